@@ -10,6 +10,7 @@ import { addTranslations } from './describeApplication'
 import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
+import { relayUsage } from './session/usage.cloud'
 import { admitProgram } from './session/programs.cloud'
 import { keepClean } from './data/base/oldRows.cloud'
 import { cloudParts } from './data/cloudParts'
@@ -29,6 +30,7 @@ export function registerCloud(application: Application): void {
   application.confirmIdentity = confirmIdentity
   application.admitProgram = admitProgram
   application.mayHear = mayHear
+  application.relayUsage = relayUsage
   application.secretColumns = secretColumns
   application.refusalOf = (answer) =>
     isRecord(answer) && answer.EsitoBool === false

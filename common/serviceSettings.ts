@@ -70,6 +70,11 @@ const SETTINGS = {
     page: true,
   },
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
+  /** The owner's statistics server. With an address, it gets who uses the app, when and how. */
+  analyticsUrl: { variable: 'ANALYTICS_URL', kind: settingKinds.address },
+  /** The application's name there. */
+  analyticsApp: { variable: 'ANALYTICS_APP' },
+  analyticsKey: { variable: 'ANALYTICS_KEY', secret: true },
   /** Hosts with their ports, parted by blanks. The cloud may fetch files from them although they aren't public. */
   privateHosts: { variable: 'PRIVATE_HOSTS' },
   /** Who sends the app's mails. */

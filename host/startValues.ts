@@ -13,6 +13,7 @@ export function startParameters(settings: HostSettings, url: string): Record<str
   return {
     ...pageSettings(settings.services, url),
     launcherID: settings.launcherId,
+    ...(settings.services.analyticsUrl && { analyticsServerUrl: url }),
     enableDttTrace: String(settings.trace !== 'off'),
     logDttQueries: String(settings.debug || settings.trace === 'queries'),
   }
@@ -83,7 +84,13 @@ export function sendConfiguration(
   { request, response }: Visit,
 ): void {
   const origin = originFor(request, { publicUrl, url })
-  const configuration = { launcherID: launcherId, syncServerUrl: origin, ...pageSettings(services, origin) }
+  const configuration = {
+    launcherID: launcherId,
+    syncServerUrl: origin,
+    ...pageSettings(services, origin),
+    // This server passes on what pages send.
+    ...(services.analyticsUrl && { analyticsServerUrl: origin }),
+  }
   response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
   response.end(JSON.stringify(configuration))
 }

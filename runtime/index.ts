@@ -17,6 +17,7 @@ export { Session } from './session/session'
 export type { StylePayload } from './session/sessionStyle'
 export type { Visitor } from './session/visitor'
 export { Locale } from './values/locale'
+export { openAnalytics } from './analytics/openAnalytics'
 export { valueList } from './values/valueList'
 export type { ListOperations } from './values/valueList'
 

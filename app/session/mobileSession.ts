@@ -10,6 +10,7 @@ import { showNotifications } from './notifications'
 import { tellOfLastOrder } from '../screens/orders/checkout/lastOrder'
 import { clearBadge, prepareShell } from './shell'
 import { startApp } from './start'
+import { recordUsage } from './usage'
 
 /** Milliseconds in which the first screen gets its rows and pictures. */
 const FIRST_SCREEN = 1500
@@ -28,6 +29,7 @@ export class MobileSession extends AppSession {
     tellOfLostConnection(this)
     inBackground(this, () => tellOfLastOrder(this))
     inBackground(this, () => this.loadOtherScreens())
+    inBackground(this, () => recordUsage(this))
   }
 
   override async openTrace(address: string): Promise<void> {

@@ -46,6 +46,7 @@ export async function onConnect(sync: Sync, outcome: ConnectOutcome): Promise<un
 
 export async function onDisconnect(sync: Sync): Promise<void> {
   sync.perfLog.disconnect()
+  if (sync.isClientProxy() && sync.performanceLogEnabled) sync.app.analytics?.logSyncPerformance()
   sync.run(() => sync.onDisconnect?.())
   for (const plugin of sync.plugins) sync.run(() => plugin.fireOnDisconnect())
   const { log } = sync.perfLog

@@ -51,9 +51,11 @@ function resume(session: Session, content: unknown): unknown {
   return result
 }
 
-function changeVisibility({ sync }: Session, content: unknown): void {
-  if (record(content).isHidden === true) sync?.onPause()
-  else sync?.onResume()
+function changeVisibility({ sync, analytics }: Session, content: unknown): void {
+  const isHidden = record(content).isHidden === true
+  for (const part of [sync, analytics])
+    if (isHidden) part?.onPause()
+    else part?.onResume()
 }
 
 /** A command has failed in the renderer, or a script of its page. */

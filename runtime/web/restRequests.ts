@@ -3,6 +3,8 @@
 
 import type { HostRequest } from '../../common/protocol'
 import { mustLog, textForOthers, toError } from '../errors/exceptions'
+import { commands } from '../analytics/server'
+import type { AppRequest } from '../session/answers'
 import type { Session } from '../session/session'
 import { inBackground } from '../errors/inBackground'
 import { receivedFiles } from './uploads'
@@ -11,6 +13,8 @@ declare module '../application/application' {
   interface Application {
     /** The service for documents. Only the cloud has it. */
     answerProgram?: (session: Session, request: HostRequest) => Promise<void>
+    /** Takes what phones record of their use. Only a cloud whose owner wants that has it. */
+    relayUsage?: ((session: Session, request: AppRequest) => Promise<void>) | undefined
   }
 }
 
@@ -27,9 +31,12 @@ export function handleRestRequest(session: Session, request: HostRequest): void 
   // They go with the session, also when nobody wants them.
   const files = receivedFiles(session, request)
   inBackground(session, async () => {
-    if (!session.onCommand) return session.sendResponse(500, 'REST handler not implemented')
+    const { relayUsage } = session.application
+    const isUsage = request.query?.cmd === commands.send && relayUsage
+    if (!session.onCommand && !isUsage) return session.sendResponse(500, 'REST handler not implemented')
     try {
-      await session.onCommand({ ...request, files })
+      if (isUsage) return await relayUsage(session, { ...request, files })
+      await session.onCommand?.({ ...request, files })
     } catch (thrown) {
       const error = toError(thrown)
       logFailure(session, error)

@@ -55,7 +55,7 @@ export function outboxHandler(outbox: Outbox) {
  * Whether somebody at this machine asks. The request must not come through a proxy, nor under the name of another site
  * that leads to this machine.
  */
-function isFromHere({ socket, headers }: IncomingMessage): boolean {
+export function isFromHere({ socket, headers }: IncomingMessage): boolean {
   const isForwarded = Object.keys(headers).some((name) => PROXY_HEADERS.test(name))
   const host = (headers.host ?? '').replace(/:\d+$/, '')
   return !isForwarded && OWN_MACHINE.test(socket.remoteAddress ?? '') && OWN_MACHINE.test(host)

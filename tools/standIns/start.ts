@@ -2,9 +2,10 @@
 
 import { join } from 'node:path'
 import type { Address } from '../../host/addresses'
-import { outboxHandler } from '../outbox/handler'
+import { isFromHere, outboxHandler } from '../outbox/handler'
 import { Outbox } from '../outbox/messages'
 import { CARD_KEYS } from './accounts'
+import { ANALYTICS_KEY, analyticsService, Statistics } from './analytics'
 import { cardService } from './cards/service'
 import { mapsService } from './maps/maps'
 import { startMessageServices } from './messages'
@@ -31,7 +32,9 @@ export async function startStandIns(folder: string, outbox = new Outbox()): Prom
   const maps = await mapsService([GOOGLE_KEY]).start()
   const translation = await translationService([GOOGLE_KEY]).start()
   const messages = await startMessageServices(outbox)
-  const services = { cards, maps, translation, ...messages.services }
+  const statistics = new Statistics()
+  const analytics = await analyticsService(statistics).start()
+  const services = { analytics, cards, maps, translation, ...messages.services }
   const [pages, readOutbox] = [pagesOf(services), outboxHandler(outbox)]
   return {
     cards,
@@ -44,18 +47,29 @@ export async function startStandIns(folder: string, outbox = new Outbox()): Prom
       MAPS_KEY: GOOGLE_KEY,
       TRANSLATE_URL: translation.origin,
       TRANSLATE_KEY: GOOGLE_KEY,
+      ANALYTICS_URL: analytics.origin,
+      ANALYTICS_KEY,
       PRODUCT_SITE: 'lunaverde.test',
       MAKER_SITE: 'zentaro.test',
     },
     notes: (address) => [
       'No service outside is asked. Pay with the card 4242 4242 4242 4242, any date to come and any three digits.',
       `Mails, SMS and push messages don't leave: read them at ${address}/outbox, on this machine alone.`,
+      `Which screens people use, and where they stop: ${address}/usage, on this machine alone.`,
     ],
     addresses: [
       {
         path: '/outbox*',
         methods: 'all',
         answer: ({ request, response }) => readOutbox(request, response),
+      },
+      {
+        path: '/usage',
+        answer({ request, response }) {
+          const type = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }
+          if (isFromHere(request)) response.writeHead(200, type).end(statistics.page())
+          else response.writeHead(403).end()
+        },
       },
       {
         path: '/standIns/*',

@@ -1,10 +1,12 @@
-// What a session reports for usage analytics. Nothing records it yet, so sessions have no analytics.
+// What sessions report of their use. Most sessions report nothing: they have nobody who takes it.
 
 export interface Analytics {
-  logEvent(event: UsageEvent): void
-  /** A screen was opened. */
+  logEvent(event: UsageEvent | string, params?: Record<string, unknown>): void
+  /** A screen was opened, or appears again. */
   logPage(view: UsedScreen): void
   logException(error: Error): void
+  /** Takes the channel's record of its connection, which has just ended. */
+  logSyncPerformance(): void
   /** The app has gone to the background, and come back. */
   onPause(): void
   onResume(): void
@@ -17,13 +19,14 @@ export interface Analytics {
 export interface UsedScreen {
   readonly pid?: string | undefined
   readonly name?: string | undefined
+  readonly className?: string | undefined
 }
 
 export interface UsageEvent {
-  /** Design id and name of the element. */
+  /** Design id and name of the element or the screen. */
   eleId: string
   eleName: string
-  eleType: 'element'
+  eleType: 'element' | 'page'
   eventName: string
   /** Design id of its screen. */
   parentViewId: string

@@ -1,0 +1,107 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { ANALYTICS_KEY, analyticsService, Statistics } from '../../tools/standIns/analytics'
+import { FS } from '../fs/fs'
+import { NodeDriver } from '../fs/node/nodeDriver'
+import type { Session } from './session'
+import { UsageRecorder } from './usageRecorder'
+
+afterEach(() => void vi.useRealTimers())
+
+/** Recorders of several processes that share a folder, and the server that they send to. */
+async function openCloud() {
+  const rootPath = await mkdtemp(join(tmpdir(), 'usage-'))
+  const statistics = new Statistics()
+  const service = await analyticsService(statistics).start()
+  onTestFinished(async () => {
+    await service.stop()
+    await rm(rootPath, { recursive: true })
+  })
+  const open = (): UsageRecorder => {
+    const session: Session = {
+      id: '',
+      sessionName: 'ada',
+      cookies: {},
+      fs: new FS(new NodeDriver({ rootPath, publicUrl: '' })),
+      runningSession: true,
+      sync: null,
+      device: {},
+      application: {
+        info: {},
+        isOffline: () => false,
+        log: () => undefined,
+        handleException: (error) => expect.unreachable(String(error)),
+      },
+      setCookie: () => undefined,
+      typedTexts: () => ['segreto'],
+    }
+    const recorder = new UsageRecorder(session)
+    Object.assign(recorder, { serverUrl: service.origin, apiKey: ANALYTICS_KEY, enabled: true })
+    return recorder
+  }
+  const waiting = (): Promise<string[]> => readdir(join(rootPath, 'files/private/_logs'))
+  return { open, service, statistics, waiting }
+}
+
+test('each event arrives once, although the server refuses and breaks off', async () => {
+  const { open, service, statistics, waiting } = await openCloud()
+  const [one, other] = [open(), open()]
+  const names = Array.from({ length: 1300 }, (_, i) => `event ${i}`)
+  for (const [i, name] of names.entries()) {
+    ;(i % 3 ? one : other).logEvent(name)
+    if (i % 100 === 0) {
+      service.fail((['error', 'cutBefore', 'cutAfter', 'page'] as const)[(i / 100) % 4]!, { times: 2 })
+      await Promise.all([one.save({ close: true, send: true }), other.save({ send: true })])
+    }
+  }
+  service.work()
+  one.terminate()
+  other.terminate()
+  await Promise.all([one.save({ send: true }), other.save({ send: true })])
+  expect(await waiting()).toEqual([])
+  expect([...statistics.events.values()].map(({ eventName }) => eventName).toSorted()).toEqual(
+    names.toSorted(),
+  )
+})
+
+test('a server that doesn’t know the key is asked once for all files', async () => {
+  const { open, service, waiting } = await openCloud()
+  const recorder = open()
+  recorder.apiKey = 'wrong'
+  for (let i = 0; i < 3; i++) {
+    recorder.logEvent('tap')
+    await recorder.save({ close: true })
+  }
+  await recorder.save({ send: true })
+  expect(service.requests).toHaveLength(1)
+  expect(await waiting()).toHaveLength(3)
+})
+
+test('a screen counts the pauses that follow; after a long one the user begins anew', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { open } = await openCloud()
+  const recorder = open()
+  const { stats } = recorder
+  const { sessionId } = stats
+  const rest = (minutes: number): void => {
+    recorder.onPause()
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+    recorder.onResume()
+  }
+  const tap = { eleId: 'e', eleName: 'btn', eleType: 'element', eventName: 'analytics_click' } as const
+  rest(15)
+  expect(stats.sessionId).toBe(sessionId)
+  recorder.logPage({ pid: 'shop', name: 'Negozio' })
+  recorder.logEvent({ ...tap, parentViewId: 'part of it' })
+  expect(stats.events).toMatchObject([
+    { eventName: 'analytics_show', eleName: 'Negozio', currentIdleTime: 900_000 },
+    { eventName: 'analytics_click', parentViewId: 'shop', currentIdleTime: 0, totalIdleTime: 900_000 },
+  ])
+  rest(16)
+  expect(stats.sessionId).not.toBe(sessionId)
+  recorder.logException(new Error('no segreto here'))
+  expect(stats.exceptions).toMatchObject([{ msg: 'no … here' }])
+  await recorder.save()
+})
