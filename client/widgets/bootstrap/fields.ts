@@ -128,55 +128,52 @@ export class BSInput extends Input {
 
   /** An error takes the place of the help text and of the state for as long as it lasts. */
   private showLook(): void {
-    const { columns, domObj, errorMessage, help, isChoice, label, look, mark, root } = this
-    const state = errorMessage ? 'error' : look.get('state')
+    const { domObj, errorMessage, help, isChoice, label, look } = this
     const text = errorMessage || look.get('helpText')
-    const hasMark = look.get('feedback') === true && typeof state === 'string'
-    const height = look.get('height')
-    const isStatic = domObj.localName === 'p'
-    const fieldWords = isStatic ? 'form-control-static' : 'form-control'
-    if (!isChoice) domObj.classList.add(fieldWords)
-    for (const size of ['sm', 'lg']) domObj.classList.toggle(`input-${size}`, size === height)
-
     label.textContent = plainText(look.get('label') ?? '')
     label.hidden = !label.textContent
     help.textContent = plainText(text ?? '')
     help.hidden = !text
     if (text) domObj.setAttribute('aria-describedby', help.id)
     else domObj.removeAttribute('aria-describedby')
-
-    const outer = root.contains(domObj) ? root : this.parent.domObj.parentElement
-    const isHorizontal = root.closest('.form-horizontal') !== null || this.isInHorizontalForm()
-    const width = WIDTHS.find((name) => look.get(name))
-    const share = Number(width && look.get(width))
-    const columnsOf = (kind: string, count: number): string => (width ? `col-${width}-${kind}${count}` : '')
-    columns.className = columnsOf('', share)
-    label.className = isChoice ? '' : 'control-label'
-    if (isHorizontal && width) {
-      const words = isChoice ? columnsOf('offset-', ALL_COLUMNS - share) : ''
-      if (words) columns.classList.add(words)
-      else label.classList.add(columnsOf('', ALL_COLUMNS - share))
-    }
-    if (root.contains(domObj)) {
-      const isInline = isChoice && look.get('inline') === true
-      root.className = [
-        'field',
-        look.get('formGroup') && 'form-group',
-        isChoice && 'choice',
-        isInline && 'inline',
-      ]
-        .filter(Boolean)
-        .join(' ')
-      if (isHorizontal && typeof height === 'string') root.classList.add(`form-group-${height}`)
-    }
-    for (const known of ['success', 'warning', 'error'])
-      outer?.classList.toggle(`has-${known}`, known === state)
-    outer?.classList.toggle('has-feedback', hasMark)
-    mark.hidden = !hasMark
-    if (hasMark) showIcon(this.client, mark, STATE_ICONS[state] ?? '', 'form-control-feedback')
+    if (!isChoice) domObj.classList.add(domObj.localName === 'p' ? 'form-control-static' : 'form-control')
+    for (const size of ['sm', 'lg']) domObj.classList.toggle(`input-${size}`, size === look.get('height'))
+    this.showColumns()
+    this.showState(errorMessage ? 'error' : look.get('state'))
   }
 
-  private isInHorizontalForm(): boolean {
-    return this.parent.domObj.closest('.form-horizontal') !== null
+  private showColumns(): void {
+    const { columns, domObj, isChoice, label, look, root } = this
+    const height = look.get('height')
+    const isHorizontal = this.parent.domObj.closest('.form-horizontal') !== null
+    const width = WIDTHS.find((name) => look.get(name))
+    const count = Number(width && look.get(width))
+    columns.className = width ? `col-${width}-${count}` : ''
+    label.className = isChoice ? '' : 'control-label'
+    if (isHorizontal && width) {
+      if (isChoice) columns.classList.add(`col-${width}-offset-${ALL_COLUMNS - count}`)
+      else label.classList.add(`col-${width}-${ALL_COLUMNS - count}`)
+    }
+    if (!root.contains(domObj)) return
+    const words = {
+      field: true,
+      'form-group': look.get('formGroup') === true,
+      choice: isChoice,
+      inline: isChoice && look.get('inline') === true,
+      'form-group-sm': isHorizontal && height === 'sm',
+      'form-group-lg': isHorizontal && height === 'lg',
+    }
+    for (const [word, isThere] of Object.entries(words)) root.classList.toggle(word, isThere)
+  }
+
+  /** In a group of fields the state is shown on the whole group. */
+  private showState(state: unknown): void {
+    const { client, domObj, look, mark, parent, root } = this
+    const outer = root.contains(domObj) ? root : parent.domObj.parentElement
+    const icon = typeof state === 'string' && look.get('feedback') === true ? STATE_ICONS[state] : undefined
+    for (const known of Object.keys(STATE_ICONS)) outer?.classList.toggle(`has-${known}`, known === state)
+    outer?.classList.toggle('has-feedback', icon !== undefined)
+    mark.hidden = icon === undefined
+    if (icon) showIcon(client, mark, icon, 'form-control-feedback')
   }
 }
