@@ -15,10 +15,10 @@ import { Pace } from './pace'
 const MOST_MESSAGE_BYTES = 1024 * 1024
 
 /** Sockets that may be open from one network at a time. All customers of a mobile carrier may share one. */
-const MOST_OF_NETWORK = 3000
+const MOST_OF_NETWORK = 5000
 
 /** New sockets a second from one network. Each costs its process some milliseconds. */
-const PACE = 200
+const PACE = 1000
 
 /** Refuses attachments: a message can name one in many places, and each would be written out for the application. */
 class TextDecoder extends Decoder {
