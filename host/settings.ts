@@ -33,6 +33,8 @@ export interface HostSettings {
   uploadLimit: number
   /** True with LOG=debug: the log also has debug entries and all statements, these without values. */
   debug: boolean
+  /** Each process notes all steps of its database connections, in a file of `app/files/temp` in the data folder. */
+  sqlLog: boolean
   /** Records what sessions do, for the viewer. With "queries" also their statements, without values. */
   trace: string
   /** The tenant that a plain browser shows. A phone learns it from its shell. */
@@ -71,6 +73,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     workers: whole('WORKERS', Math.min(4, availableParallelism()), 1),
     uploadLimit: whole('UPLOAD_LIMIT', 10 * MEGABYTE),
     debug: text('LOG', oneOf('debug')) === 'debug',
+    sqlLog: text('SQL_LOG', settingKinds.flag) === 'true',
     trace: text('TRACE', oneOf('on', 'off', 'queries')) || 'on',
     launcherId: environment.LAUNCHER_ID ?? '',
     shellOrigins: text('SHELL_ORIGINS', settingKinds.origins),

@@ -15,6 +15,7 @@ export function startParameters(settings: HostSettings, url: string): Record<str
     launcherID: settings.launcherId,
     ...(settings.services.analyticsUrl && { analyticsServerUrl: url }),
     enableDttTrace: String(settings.trace !== 'off'),
+    logSql: String(settings.sqlLog),
     logDttQueries: String(settings.debug || settings.trace === 'queries'),
   }
 }

@@ -11,6 +11,7 @@ import type { QueryObject } from './query'
 import { createRowReader, guessColumns } from './rows'
 import type { ColumnDefinition, RowReader, RowSchema, ValueConverter } from './rows'
 import type { DataModelSchema } from './schema/definition'
+import type { SqlLog } from './sqlLog'
 import { NO_SCHEMA } from './sqlValues'
 import { withoutValues } from '../trace/withoutValues'
 import { StatementError } from './statementError'
@@ -31,7 +32,8 @@ export abstract class Execution implements ValueConverter {
   schema: DataModelSchema = NO_SCHEMA
 
   /** Statements that overlap share their connection. */
-  private readonly connection = new ConnectionShare(() => this.connect())
+  private readonly connection = new ConnectionShare(() => this.openForUse())
+  private log: SqlLog | undefined
   private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
 
   /** `app`: the session that the instance belongs to; tools work without one. */
@@ -56,6 +58,14 @@ export abstract class Execution implements ValueConverter {
 
   /** A connection of the driver, as a rule from its pool. */
   protected abstract connect(): Promise<DriverConnection>
+
+  /** Notes what the connection does, if somebody wants to know. */
+  protected async openForUse(): Promise<DriverConnection> {
+    if (this.app?.application.params.logSql !== 'true') return this.connect()
+    const { SqlLog: Log } = await import('./sqlLog')
+    this.log ??= new Log(this.app, this.schema.name)
+    return this.log.open(() => this.connect())
+  }
 
   /** `readOnly`: the statement only reads. `parameters`: as `createSqlStatement` has filled them. */
   async executeSQL(

@@ -58,7 +58,7 @@ export abstract class Transactions extends Execution {
     const endTurn = await this.transactionTurns.take()
     let connection: DriverConnection | undefined
     try {
-      connection = await this.connect()
+      connection = await this.openForUse()
       await connection.begin()
     } catch (thrown) {
       connection?.release()
