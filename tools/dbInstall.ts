@@ -13,7 +13,7 @@ try {
   if (waiting.length > 0) {
     console.log("Another version works with them, and couldn't live with these changes:")
     for (const change of waiting) console.log(`  ${change}`)
-    console.log('They wait until it has ended. The next "npm start" of this version makes them.')
+    console.log('They wait until it has ended. Then "npm start" of this version makes them, or this command.')
   }
 } catch (error) {
   fail(`The tables aren't ready: ${reasonOf(error)}`)

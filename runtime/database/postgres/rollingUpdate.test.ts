@@ -317,3 +317,17 @@ test('what a version has given up goes with the installation after it, when nobo
   await third.database.updateSchema()
   expect(await columns(third)).toEqual(['Code', 'Name', 'Short'])
 })
+
+test('a version that runs already gets all that it lacks', async () => {
+  const url = await create()
+  await open(url, FIRST).database.updateSchema()
+  await Promise.all(processes.splice(0).map((pools) => pools.end()))
+  const wanted = FIRST.map((one) => ({
+    ...one,
+    fields: one.fields.map((old) => (old.name === 'Name' ? { ...old, maxlen: 40 } : { ...old, notn: true })),
+  }))
+  const [running, installing] = [open(url, wanted).database, open(url, wanted).database]
+  expect(await running.compareSchema()).toBe('other')
+  expect(await installing.updateSchema()).toBe(true)
+  expect(await running.compareSchema()).toBe('current')
+})

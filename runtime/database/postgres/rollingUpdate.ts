@@ -54,23 +54,23 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
 
   /** Makes these changes, first those that the app can't begin without. False when another version still runs. */
   async finishUpdate(): Promise<boolean> {
-    const versions = await this.runningVersions()
-    const isRunning = versions.delete(versionOf(this.schema))
-    if (versions.size > 0) return false
-    const { needed = [] } = (await this.waitingChanges()) ?? {}
-    const users = needed.length > 0 && !isRunning ? 'nobody' : 'itself'
-    await this.exclusively(COPY_TABLE, () => this.share(users, true))
+    const { others } = await this.runningVersions()
+    if (others.size > 0) return false
+    const isNeeded = Boolean((await this.waitingChanges())?.needed.length)
+    await this.exclusively(COPY_TABLE, () => this.share(isNeeded ? 'nobody' : 'itself', true))
     return true
   }
 
   protected override async changeTables(stored: string | undefined): Promise<boolean> {
-    const versions = stored === undefined ? new Set<string>() : await this.runningVersions()
-    if (versions.size === 0) return super.changeTables(stored)
-    const { version } = await this.readShared()
-    versions.delete(versionOf(this.schema))
-    const users = versions.size > 0 ? 'others' : 'itself'
+    const { runs, others } = await this.runningVersions()
+    if (stored === undefined || !(runs || others.size > 0)) return super.changeTables(stored)
+    const { version, tables } = await this.readShared()
     // An earlier installation has left things for versions that were older than its own.
-    const keep = [...versions].some((running) => running !== version)
+    const keep = [...others].some((running) => running !== version)
+    const users = others.size > 0 ? 'others' : 'itself'
+    const { needed } = shareTables(tables, this.schema.tables, this.ddl, { users, keep })
+    // Whoever runs without what he needs has waited long enough.
+    if (users === 'itself' && needed.length > 0) return super.changeTables(stored)
     return this.exclusively(COPY_TABLE, () => this.share(users, keep))
   }
 
@@ -79,18 +79,18 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
     return { application_name: `${this.schema.name} ${versionOf(this.schema)} ${this.pools.id}` }
   }
 
-  /** The versions that other processes work with. */
-  private async runningVersions(): Promise<Set<string>> {
+  /** Whether other processes work with this version, and which other versions run. */
+  private async runningVersions(): Promise<{ runs: boolean; others: ReadonlySet<string> }> {
     const { rows } = await this.executeSQL(
       'select application_name as name from pg_stat_activity where datname = current_database()',
       true,
     )
-    const versions = new Set<string>()
+    const others = new Set<string>()
     for (const { name } of rows) {
       const [model, version = '', process] = String(name).split(' ')
-      if (model === this.schema.name && process !== this.pools.id) versions.add(version)
+      if (model === this.schema.name && process !== this.pools.id) others.add(version)
     }
-    return versions
+    return { runs: others.delete(versionOf(this.schema)), others }
   }
 
   private async share(users: Users, keep: boolean): Promise<boolean> {
