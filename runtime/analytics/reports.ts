@@ -1,6 +1,8 @@
 // What sessions report of their use. Most sessions report nothing: they have nobody who takes it.
 
 export interface Analytics {
+  /** Where the records go. */
+  serverUrl: string
   logEvent(event: UsageEvent | string, params?: Record<string, unknown>): void
   /** A screen was opened, or appears again. */
   logPage(view: UsedScreen): void

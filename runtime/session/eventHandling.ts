@@ -75,7 +75,11 @@ function handleTargetEvent(session: Session, event: ClientEvent, target: object)
     if (event.id === 'onClick') logClick(session, target)
     session.dttobj.setRequestName(`${target.name}.${event.id}`)
   }
-  letRun(session, (target as EventTarget).handleEvent(event))
+  const { name = '', pid = '' } = target as { name?: string; pid?: string }
+  const leave = session.dttobj.enter(`${name}.${event.id}`, pid)
+  const result = (target as EventTarget).handleEvent(event)
+  if (result instanceof Promise) inBackground(session, () => result.finally(leave))
+  else leave()
   // The other renderers of the session must show this change, too. Each recognises its own event and ignores it.
   if (event.bc === true && target instanceof RemElem)
     session.sendCommands([{ obj: target.id, id: event.id, content: event.content }], true)

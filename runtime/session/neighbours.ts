@@ -7,6 +7,8 @@ import type { ClientCommand } from '../../common/protocol'
 export interface RendererProxy {
   /** `cid`: the client that gets the commands, where a session has several. */
   send(sender: object, commands: ClientCommand[], cid?: string): void
+  /** Takes what the live trace has recorded. */
+  sendDTT?(record: object): void
 }
 
 /** The channel to the cloud, or on the cloud to a phone. Here stands what sessions need of it. */

@@ -12,23 +12,32 @@ import { inBackground } from '../errors/inBackground'
 const COOKIE = 'app_params'
 const COOKIE_DAYS = 100_000
 
-/** Parameters of the runtime itself. Most of them are for the debug trace. */
-const SYSTEM_PARAMETERS: ReadonlySet<string> = new Set([
-  'analyticsServerUrl',
-  'enableDtt',
-  'enableDttTrace',
-  'trackCodeLine',
-  'logDttQueries',
-  'filterDttTrace',
-  'gmapKey',
-])
+/** What a change of the runtime's own parameters does. Those without a routine are read whenever they are needed. */
+const SYSTEM_PARAMETERS: ReadonlyMap<string, ((session: Session, value: string) => unknown) | null> = new Map(
+  [
+    ['syncServerUrl', moveChannel],
+    [
+      'analyticsServerUrl',
+      ({ analytics }, value) => analytics && Object.assign(analytics, { serverUrl: value }),
+    ],
+    ['enableDtt', showLive],
+    ['enableDttTrace', null],
+    ['trackCodeLine', null],
+    ['logDttQueries', null],
+    ['filterDttTrace', null],
+    ['gmapKey', null],
+  ],
+)
 
 /** Takes the parameters that the native shell keeps in a cookie. */
-export function readParameters({ application, cookies }: Session): void {
+export function readParameters(session: Session): void {
+  const { application, cookies } = session
   const text = cookies[COOKIE]
   if (typeof text !== 'string') return
   try {
     application.params = readTexts(JSON.parse(text))
+    const { enableDtt } = application.params
+    if (enableDtt) inBackground(session, () => showLive(session, enableDtt))
   } catch (error) {
     // The parameters themselves may hold keys, so the message leaves them out.
     application.log('WARN', `Unable to read app parameters: ${String(error)}`)
@@ -71,9 +80,19 @@ export function takeShellParameter(session: Session, content: unknown): void {
 }
 
 function fireParameterChange(session: Session, name: string, old: string | undefined, value: string): void {
-  if (name === 'syncServerUrl') moveChannel(session, value)
-  else if (!SYSTEM_PARAMETERS.has(name))
-    inBackground(session, () => session.onParameterChange?.(name, old, value))
+  inBackground(session, () =>
+    SYSTEM_PARAMETERS.has(name)
+      ? SYSTEM_PARAMETERS.get(name)?.(session, value)
+      : session.onParameterChange?.(name, old, value),
+  )
+}
+
+/** Events hold what people type, so only a page shows this, and only its own. */
+function showLive(session: Session, wanted: string): Promise<void> | undefined {
+  if (!session.runsLocally()) return undefined
+  return session.dttobj.showLive(
+    wanted === session.id ? (record) => session.proxy?.sendDTT?.(record) : undefined,
+  )
 }
 
 /** An open channel connects to the new server. */

@@ -11,6 +11,7 @@ export interface Session {
   readonly isWebApi: boolean
   /** Takes what the session records. Nothing while nobody wants that. */
   readonly traceStore: TraceStore | null
+  readonly eleMap: ReadonlyMap<string, object>
   readonly application: {
     readonly params: Readonly<Record<string, string>>
     readonly info: Readonly<Record<string, unknown>>

@@ -2,11 +2,14 @@
 // the parameter "enableDttTrace" is "true", the cloud also records them in files, with the operations of each session.
 
 import type { ClientEvent } from '../../common/protocol'
+import { plainText } from '../../common/texts'
 import { mustLog } from '../errors/exceptions'
 import { withoutInput } from '../errors/withoutInput'
 import type { LogLevel } from '../errors/log'
 import type { Session } from './session'
 import { itemTypes } from './items'
+import type { ItemType, TraceItem } from './items'
+import type { LiveRecord, LiveTrace } from './live/liveTrace'
 import { readPhoneRequests } from './phoneRequests'
 import { Recorder } from './recorder'
 import { withoutValues } from './withoutValues'
@@ -14,6 +17,8 @@ import { withoutValues } from './withoutValues'
 export interface Trace {
   /** Begins a request with the renderer's events. These may hold passwords. */
   beginRequest(events: readonly ClientEvent[]): void
+  /** A handler begins, or without an id an operation of the cloud. The caller says when it has ended. */
+  enter(name: string, id: string): () => void
   /** Names the open request, unless it already has a name. */
   setRequestName(name: string): void
   endRequest(): void
@@ -42,6 +47,8 @@ export interface Trace {
    * off.
    */
   keep(): string
+  /** Shows the developer at his own page what each event causes, until it is called without `deliver`. */
+  showLive(deliver?: (record: LiveRecord) => void): Promise<void>
   /** The session has ended. */
   ended(): void
 }
@@ -49,36 +56,60 @@ export interface Trace {
 /** Lines that one session may log in a minute. A stranger can send a renderer's messages a million times over. */
 const MOST_LINES = 100
 const MINUTE = 60_000
+const nothing = (): void => undefined
 
 export class SessionTrace implements Trace {
   private lines = 0
   private counting = performance.now()
   private kept: Recorder | undefined
   private lastWarning = ''
+  private live: LiveTrace | undefined
   private readonly recorded = new WeakSet<Error>()
 
   constructor(private readonly session: Session) {}
 
-  beginRequest(): void {}
+  beginRequest(events: readonly ClientEvent[]): void {
+    this.live?.beginRequest(events)
+  }
+
+  enter(name: string, id: string): () => void {
+    return this.live?.enter(name, id) ?? nothing
+  }
 
   setRequestName(name: string): void {
+    this.live?.setRequestName(name)
     this.recorder?.setRequestName(name)
   }
 
-  endRequest(): void {}
+  endRequest(): void {
+    this.live?.endRequest()
+  }
+
+  async showLive(deliver?: (record: LiveRecord) => void): Promise<void> {
+    if (!deliver) {
+      this.live = undefined
+      return
+    }
+    const { LiveTrace: Live } = await import('./live/liveTrace')
+    const { application, eleMap } = this.session
+    const designIdOf = (id: string): string | undefined => {
+      const element: { pid?: string } | undefined = eleMap.get(id)
+      return element?.pid
+    }
+    this.live = new Live(plainText(application.info.id ?? ''), designIdOf, deliver)
+  }
 
   addException(id: string, error: Error, input?: unknown): void {
     const isNew = mustLog(error)
-    const { recorder } = this
-    if (!isNew && (!recorder || this.recorded.has(error))) return
+    if (!isNew && this.recorded.has(error)) return
     const message = this.withoutInput(error.message, input)
     const stack = this.withoutInput(error.stack ?? '', input)
     if (isNew) this.write(`Exception: ${message}`, { id, stack })
-    if (!recorder || this.recorded.has(error)) return
+    if (this.recorded.has(error)) return
     this.recorded.add(error)
     const params = [{ _n: 'message', _v: message }, ...(stack ? [{ _n: 'stack', _v: stack }] : [])]
-    recorder.add(itemTypes.exception, { ...(id && { objid: id }), name: 'Exception', params })
-    recorder.count('exceptions', message)
+    this.note(itemTypes.exception, { ...(id && { objid: id }), name: 'Exception', params })
+    this.recorder?.count('exceptions', message)
   }
 
   addWarning(id: string, text: string, input?: unknown): void {
@@ -88,28 +119,26 @@ export class SessionTrace implements Trace {
     if (message === this.lastWarning) return
     this.lastWarning = message
     const params = [{ _n: 'message', _v: message }]
-    this.recorder?.add(itemTypes.warning, { ...(id && { objid: id }), name: 'Warning', params })
+    this.note(itemTypes.warning, { ...(id && { objid: id }), name: 'Warning', params })
     this.recorder?.count('warnings', message)
   }
 
   log(...values: readonly unknown[]): void {
-    this.recorder?.add(itemTypes.log, { msg: values })
+    this.note(itemTypes.log, { msg: values })
   }
 
   beginOperation(name: string): (outcome: string) => void {
-    return this.recorder?.begin(name) ?? (() => undefined)
+    return this.recorder?.begin(name) ?? nothing
   }
 
   addRefusal(text: string, input?: unknown): void {
-    const { recorder } = this
-    if (!recorder) return
     const sentence = this.withoutInput(text, input)
-    recorder.add(itemTypes.log, { kind: 'refusal', msg: [sentence] })
-    recorder.count('refusals', sentence)
+    this.note(itemTypes.log, { kind: 'refusal', msg: [sentence] })
+    this.recorder?.count('refusals', sentence)
   }
 
   addMessage(text: string): void {
-    this.recorder?.add(itemTypes.log, { kind: 'message', msg: [this.withoutInput(text)] })
+    this.note(itemTypes.log, { kind: 'message', msg: [this.withoutInput(text)] })
   }
 
   takeOver(requests: unknown, now: unknown): void {
@@ -120,12 +149,11 @@ export class SessionTrace implements Trace {
   }
 
   addStatement(model: string, sql: string): ((rows: number) => void) | undefined {
-    const { recorder } = this
     const { application, logId } = this.session
-    if (!recorder || application.params.logDttQueries !== 'true') return undefined
+    if (!this.live && (!this.recorder || application.params.logDttQueries !== 'true')) return undefined
     const start = performance.now()
     const statement = withoutValues(sql).replace(/\s+/g, ' ')
-    const id = recorder.add(itemTypes.query, {
+    const id = this.note(itemTypes.query, {
       name: `${model} query`,
       params: [
         { _n: 'DataModel', _v: model },
@@ -141,7 +169,7 @@ export class SessionTrace implements Trace {
         { _n: 'Data', _v: '[]' },
         { _n: 'Elapsed time (ms)', _v: elapsed },
       ]
-      recorder.add(itemTypes.result, { objid: id, params })
+      this.note(itemTypes.result, { objid: id, params })
     }
   }
 
@@ -156,6 +184,12 @@ export class SessionTrace implements Trace {
   private get recorder(): Recorder | undefined {
     const { traceStore } = this.session
     return traceStore ? (this.kept ??= new Recorder(this.session, traceStore)) : undefined
+  }
+
+  /** Gives the item's id. */
+  private note(type: ItemType, content: Omit<TraceItem, 'type' | 'timeStamp'>): string {
+    const id = this.recorder?.add(type, content) ?? ''
+    return this.live?.add(type, content) ?? id
   }
 
   private withoutInput(text: string, input?: unknown): string {

@@ -36,8 +36,9 @@ export class AskedCommands {
       const timer = plugin.commandTimeout > 0 ? this.startTimer(uid) : undefined
       this.pending.set(uid, { command, resolve, reject, timer })
     })
+    const tellAnswered = sync.app.dttobj.enter(`Cloud: ${describe(command)}`, '')
     await sync.sendMessage({ type: 'cmd', cmd: command, class: plugin.id, uid })
-    return answer
+    return answer.finally(tellAnswered)
   }
 
   answered({ cmdId, error, result }: SyncMessage): void {

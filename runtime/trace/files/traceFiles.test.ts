@@ -44,6 +44,7 @@ async function openFolder(): Promise<Traces> {
             application,
             traceStore: files,
             typedTexts: () => [],
+            eleMap: new Map(),
           }),
       }
     },
