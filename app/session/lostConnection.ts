@@ -32,6 +32,7 @@ export function tellOfLostConnection(session: Session): void {
     inBackground(session, async () => {
       // The app closes the connection itself while it is in the background.
       if (!sync.enabled || (await backWithin(SHORT_LOSS)) || !sync.enabled) return
+      session.dttobj.log('onDisconnect - DISCONNESSO')
       if (!(await whileWaiting(session, CONNESSIONE, () => backWithin(LONGEST_COVER), 'connection')))
         showToast(session, SENZA_RETE)
     })

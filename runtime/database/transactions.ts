@@ -65,11 +65,14 @@ export abstract class Transactions extends Execution {
       endTurn()
       throw this.failure(thrown, 'begin')
     }
+    const { dttobj } = this.app ?? {}
+    dttobj?.addStatement(this.schema.name, 'begin')
     this.open = new Transaction(connection, {
       scope: this.scope,
       savepoints: this.compiler.dialect.savepoints ?? STANDARD_SAVEPOINTS,
       report: (thrown, step) => this.failure(thrown, step),
       ended: () => {
+        dttobj?.addStatement(this.schema.name, this.open?.isKept ? 'commit' : 'rollback')
         this.open = undefined
         endTurn()
       },

@@ -40,7 +40,7 @@ export interface Trace {
   addMessage(text: string): void
   /** Records what the phone has recorded. `now`: the time there when it was sent. */
   takeOver(requests: unknown, now: unknown): void
-  /** Records a statement. Gives what its caller tells the number of rows; nothing when nobody wants to know. */
+  /** Records a statement, or a step of a transaction. Gives what its caller tells the number of rows; nothing when nobody wants to know. */
   addStatement(model: string, sql: string): ((rows: number) => void) | undefined
   /**
    * Has the session recorded whoever it is, and gives the address under which its trace is found. Empty while the trace is
@@ -56,6 +56,7 @@ export interface Trace {
 /** Lines that one session may log in a minute. A stranger can send a renderer's messages a million times over. */
 const MOST_LINES = 100
 const MINUTE = 60_000
+const TRANSACTION_STEPS: ReadonlySet<string> = new Set(['begin', 'commit', 'rollback'])
 const nothing = (): void => undefined
 
 export class SessionTrace implements Trace {
@@ -154,7 +155,7 @@ export class SessionTrace implements Trace {
     const start = performance.now()
     const statement = withoutValues(sql).replace(/\s+/g, ' ')
     const id = this.note(itemTypes.query, {
-      name: `${model} query`,
+      name: TRANSACTION_STEPS.has(sql) ? `${model} ${sql} transaction` : `${model} query`,
       params: [
         { _n: 'DataModel', _v: model },
         { _n: 'SQL', _v: statement },

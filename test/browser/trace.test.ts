@@ -2,6 +2,10 @@
 
 import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { FS } from '../../runtime/fs/fs'
+import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
+import { traceAddressOf } from '../../runtime/trace/days'
+import { findSessions } from '../../runtime/trace/reading'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { openPhone } from '../storm/phone'
 import { installTown } from '../support/borgochiaro'
@@ -53,6 +57,11 @@ test('the link in the log shows the sessions, and what happened in one of them',
   }
   const viewer = await open()
   await viewer.getByText(REFUSAL).click()
+  await viewer.getByText('Utente.accedi').waitFor()
+
+  const files = new FS(new NodeDriver({ rootPath: server.appFolder, publicUrl: '' }))
+  const [session] = await findSessions(files, new Date(0), new Date())
+  await viewer.goto(server.host.traceLink(traceAddressOf(session!)))
   await viewer.getByText('Utente.accedi').waitFor()
 })
 

@@ -14,6 +14,7 @@ import type { Visit } from './visits'
 const ROWS_AT_ONCE = 50
 /** Whoever looks for an earlier one says its name. */
 const MOST_SESSIONS = 300
+const LEEWAY = 5 * 60_000
 const ROW = 'd-flex bg-color-white mb-2 rounded align-items-center p-3'
 const HEAD = { className: ROW, style: { fontWeight: '600', flexWrap: 'wrap', gap: '12px' } } as const
 const TIME = { style: { flex: '0 0 90px' } } as const
@@ -41,6 +42,7 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
             placeholder: 'Nome utente',
             style: FIELD,
           }),
+          fldOra: plainInput({ type: 'time', title: 'Ora', style: FIELD }),
           btnProblemi: plainButton({ text: 'Solo problemi', style: FIELD }),
           btnAggiorna: plainButton({ text: 'Aggiorna', style: FIELD }),
           txtQuante: cell(),
@@ -91,11 +93,12 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
 
   override onBuild(): void {
     const { cntCerca, cntContainer } = this.cntPage
-    const { fldGiorno, fldNome, btnProblemi, btnAggiorna } = cntCerca
+    const { fldGiorno, fldNome, fldOra, btnProblemi, btnAggiorna } = cntCerca
     fldGiorno.value = formatData(new Date(), DAY)
     fldGiorno.onChange = () => this.load()
     btnAggiorna.onClick = () => this.load()
     fldNome.onInput = () => this.filter()
+    fldOra.onChange = () => this.filter()
     btnProblemi.onClick = () => {
       this.onlyProblems = !this.onlyProblems
       btnProblemi.style = { ...FIELD, color: this.onlyProblems ? ALARM : '' }
@@ -131,13 +134,16 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   }
 
   private filter(): void {
-    const { fldNome, txtQuante } = this.cntPage.cntCerca
+    const { fldGiorno, fldOra, fldNome, txtQuante } = this.cntPage.cntCerca
+    const moment = fldOra.value ? inTown(`${String(fldGiorno.value)} ${String(fldOra.value)}`).valueOf() : 0
     const name = String(fldNome.value ?? '')
       .trim()
       .toLowerCase()
     const wanted = this.found.filter(
       (visit) =>
-        (visit.name || 'Ospite').toLowerCase().includes(name) && (!this.onlyProblems || visit.problem),
+        (visit.name || 'Ospite').toLowerCase().includes(name) &&
+        (!this.onlyProblems || visit.problem) &&
+        (!moment || isNear(visit, moment)),
     )
     const shown = wanted.slice(0, MOST_SESSIONS)
     txtQuante.innerText =
@@ -150,6 +156,11 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
     this.listed = shown
     this.dmSessions.collection = visitsShown(this.app, shown)
   }
+}
+
+/** Nobody remembers the minute exactly. */
+function isNear({ start, end }: Visit, moment: number): boolean {
+  return start.getTime() < moment + LEEWAY && (end?.getTime() ?? Infinity) > moment - LEEWAY
 }
 
 export class Debug extends screenOf('NorbexLibrary.Debug', {

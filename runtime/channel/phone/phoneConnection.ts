@@ -311,6 +311,7 @@ function reportRefusal(sync: Sync, { error, cancelReason }: ConnectOutcome): voi
     : // Whoever searches the logs knows it misspelt.
       `Connection refused by server: ${cancelReason ?? 'unwnown reason'}`
   sync.app.dttobj.addWarning('', text)
+  sync.app.analytics?.logException(error instanceof Error ? error : new Error(text))
 }
 
 function isCommand(params: unknown): boolean {
