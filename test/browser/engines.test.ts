@@ -4,11 +4,13 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import pg from 'pg'
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, test } from 'vitest'
 import { startStandIns } from '../../tools/standIns/start'
 import type { RunningStandIns } from '../../tools/standIns/start'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
+import { addCustomers } from '../support/customers'
+import type { EnginePage } from '../support/engines/engine'
 import { ENGINES } from '../support/engines/engines'
 import { visit } from '../support/engines/visitor'
 import type { Visitor } from '../support/engines/visitor'
@@ -22,6 +24,7 @@ let folder: string
 let standIns: RunningStandIns
 let server: TestHost
 let sql: pg.Client
+let customers: string[]
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'engines-'))
@@ -35,6 +38,7 @@ beforeAll(async () => {
   })
   sql = new pg.Client(server.database.url)
   await sql.connect()
+  customers = await addCustomers(sql, Object.keys(ENGINES).length)
 })
 afterAll(async () => {
   await sql.end()
@@ -42,22 +46,21 @@ afterAll(async () => {
   await standIns.stop()
   await rm(folder, { recursive: true })
 })
-// Nobody has a card yet.
-beforeEach(() => sql.query('update "Cliente" set "StripeCustomerID" = null, "StripeCardID" = null'))
 
-test.each(Object.entries(ENGINES))(
+test.concurrent.for(Object.entries(ENGINES))(
   '%s: a customer orders and pays by card, and the merchant takes the order',
   { timeout: 180_000 },
-  async (_name, open) => {
+  async ([engine, open], { expect, onTestFinished }) => {
+    const customer = customers.pop()!
+    // So that the merchant finds the order.
+    await sql.query(
+      'update "Cliente" set "Nome" = $1 where "Codice" = (select "IDCodice" from "Utente" where "Username" = $2)',
+      [engine, customer],
+    )
     const page = await open(PHONE)
     onTestFinished(() => page.close())
     const visitor = visit(page)
-    const start = async (): Promise<void> => {
-      await page.go(server.origin)
-      // The offer.
-      await visitor.tap('Chiudi')
-    }
-    await start()
+    await start(page, visitor)
     for (const what of ['Vedi tutto', 'Da Gino', 'Pizze classiche', '[title="Aggiungi al carrello"]'])
       await visitor.tap(what)
     await visitor.tap('Vai al Carrello')
@@ -67,7 +70,7 @@ test.each(Object.entries(ENGINES))(
       await visitor.tap(what)
     await chooseTomorrow(visitor)
     for (const what of ['Fascia oraria', '[role=radio]', 'Invia ordine']) await visitor.tap(what)
-    await signIn(visitor, 'ada')
+    await signIn(visitor, customer, PASSWORDS.ada)
     for (const what of ['Invia ordine', 'Ok']) await visitor.tap(what)
     await visitor.type('.stripe-cardNumber', '4242424242424242')
     await visitor.type('.stripe-cardExpiry', '1299')
@@ -80,24 +83,23 @@ test.each(Object.entries(ENGINES))(
     // Safari empties the storage after a week without a visit, and she is still known.
     await page.go(`${server.origin}/client/ionic/md.css`)
     await page.run(() => localStorage.clear())
-    await start()
+    await start(page, visitor)
     for (const what of ['[title=Account]', 'Logout', 'Ok', '[title=Account]']) await visitor.tap(what)
-    await signIn(visitor, 'gino')
-    // The last order is the newest.
-    for (const what of ['Ordini ricevuti', '#', 'Inizia la preparazione']) await visitor.tap(what)
+    await signIn(visitor, 'gino', PASSWORDS.gino)
+    for (const what of ['Ordini ricevuti', `${engine} Neri`, 'Inizia la preparazione'])
+      await visitor.tap(what)
     expect(await visitor.reads('In lavorazione')).toContain('Pagato con carta: € 17,00')
   },
 )
 
-test.each(Object.entries(ENGINES))(
+test.concurrent.for(Object.entries(ENGINES))(
   '%s: a tap copies a coupon, and opens the mail program',
   { timeout: 180_000 },
-  async (_name, open) => {
+  async ([, open], { expect, onTestFinished }) => {
     const page = await open(PHONE)
     onTestFinished(() => page.close())
     const visitor = visit(page)
-    await page.go(server.origin)
-    await visitor.tap('Chiudi')
+    await start(page, visitor)
     await page.run(noteAnswers)
     // Browsers allow both only as part of a tap.
     for (const what of ['[aria-label=Menu]', 'Contatti', 'info@']) await visitor.tap(what)
@@ -123,9 +125,15 @@ function noteAnswers(): void {
   }
 }
 
-async function signIn(visitor: Visitor, name: keyof typeof PASSWORDS): Promise<void> {
+async function start(page: EnginePage, visitor: Visitor): Promise<void> {
+  await page.go(server.origin)
+  // The offer.
+  await visitor.tap('Chiudi')
+}
+
+async function signIn(visitor: Visitor, name: string, password: string): Promise<void> {
   await visitor.type('[autocomplete=username]', name)
-  await visitor.type('[autocomplete=current-password]', PASSWORDS[name])
+  await visitor.type('[autocomplete=current-password]', password)
   await visitor.tap('Accedi')
 }
 

@@ -8,8 +8,10 @@ import type { EnginePage } from './engine'
 
 declare const window: Window & { Client?: Client }
 
-/** Milliseconds. Sooner, a tap would end a scroll, or count as the second one on what has opened a question. */
+/** Milliseconds. People don't tap sooner on what they have just seen, and the app takes no such taps. */
 const STILL = 450
+/** Milliseconds until somebody taps again because nothing has happened. Sooner it would still be the first tap. */
+const IMPATIENCE = 800
 
 export interface Visitor {
   /** `what`: how its text begins, or a selector that begins with a dot or bracket. */
@@ -41,8 +43,10 @@ export function visit(page: EnginePage): Visitor {
       if (!sight.place || Date.now() - since < STILL) return false
       await page.run(watchTap)
       await page.tap(...sight.place)
-      // The app takes no taps while a page comes, or while it waits for something. People tap again then.
-      return page.run(wasTapped)
+      if (await page.run(wasTapped)) return true
+      // The app takes no taps while a page comes, or while it waits for something.
+      since = Date.now() + IMPATIENCE - STILL
+      return false
     })
   }
 
