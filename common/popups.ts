@@ -113,6 +113,8 @@ export interface LoadingOptions {
   style?: string
   showSpinner?: boolean
   showBackdrop?: boolean
+  /** The page's own way back can still be pressed. */
+  canGoBack?: boolean
   /** Milliseconds until the cover goes by itself. */
   duration?: number
   /** Takes the cover away. */

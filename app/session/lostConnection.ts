@@ -33,7 +33,8 @@ export function tellOfLostConnection(session: Session): void {
       // The app closes the connection itself while it is in the background.
       if (!sync.enabled || (await backWithin(SHORT_LOSS)) || !sync.enabled) return
       session.dttobj.log('onDisconnect - DISCONNESSO')
-      if (!(await whileWaiting(session, CONNESSIONE, () => backWithin(LONGEST_COVER), 'connection')))
+      const cover = { id: 'connection', canGoBack: true }
+      if (!(await whileWaiting(session, CONNESSIONE, () => backWithin(LONGEST_COVER), cover)))
         showToast(session, SENZA_RETE)
     })
   }

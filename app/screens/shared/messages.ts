@@ -89,16 +89,16 @@ export async function showInputMessage(
 }
 
 /**
- * Covers the screen while the routine runs. The cover is removed in any case. `id`: for a cover that is independent of
+ * Covers the screen while the routine runs. The cover is removed in any case. One with an id of its own is independent of
  * others.
  */
 export async function whileWaiting<T>(
   session: Session,
   text: TranslatableText | string,
   routine: () => Promise<T>,
-  id = COVER,
+  { id = COVER, ...options }: LoadingOptions = {},
 ): Promise<T> {
-  cover(session, { id, message: textOf(session, text) })
+  cover(session, { id, ...options, message: textOf(session, text) })
   try {
     return await routine()
   } finally {

@@ -57,7 +57,10 @@ export function setLoading(client: Client, options: LoadingOptions, onDone: () =
   else onDone()
 }
 
-function createCover(client: Client, { message: text, showSpinner, showBackdrop }: LoadingOptions): Cover {
+function createCover(
+  client: Client,
+  { message: text, showSpinner, showBackdrop, canGoBack }: LoadingOptions,
+): Cover {
   // The cover will take the place of this node, below all popups that open from now on, and below a question that the user
   // is still reading.
   const question = overlaysOf(client).find(({ options }) => options.role === 'alertdialog')
@@ -76,6 +79,7 @@ function createCover(client: Client, { message: text, showSpinner, showBackdrop 
       label: text ? undefined : 'Un momento',
       place,
     })
+    if (canGoBack) cover.overlay.backdrop.addEventListener('click', (event) => goBackBelow(client, event))
     showBox(client, cover.overlay, box, showBackdrop !== false)
   }
   const patience = setTimeout(show, PATIENCE)
@@ -103,6 +107,14 @@ function holdInput(place: Node): () => void {
   for (const type of ['click', 'keydown'])
     window.addEventListener(type, hold, { capture: true, signal: listening.signal })
   return () => listening.abort()
+}
+
+/** Presses the page's arrow if it is below the finger. */
+function goBackBelow({ root }: Client, { clientX: x, clientY: y }: MouseEvent): void {
+  const page = [...root.querySelectorAll('ion-page')].at(-1)
+  const arrow = page?.querySelector<HTMLElement>('.back-button')
+  const { left, right, top, bottom } = arrow?.getBoundingClientRect() ?? new DOMRect()
+  if (x >= left && x <= right && y >= top && y <= bottom) arrow?.click()
 }
 
 function uncover({ overlay, box, timer, waiting, release }: Cover): void {

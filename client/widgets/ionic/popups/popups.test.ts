@@ -168,6 +168,31 @@ test('a question that comes while a wait is still short stands over its cover', 
   await expect.poll(() => page.locator('ion-backdrop').count()).toBe(0)
 })
 
+test.each([true, false])(
+  'the way back can be pressed under a cover that allows it: %s',
+  async (canGoBack) => {
+    const steps = await page.evaluate(async (isAllowed) => {
+      let pressed = 0
+      const shown = document.createElement('ion-page')
+      shown.innerHTML =
+        '<button class="back-button" style="position: fixed; inset: 0 auto auto 0">Indietro</button>'
+      shown.firstElementChild!.addEventListener('click', () => pressed++)
+      document.querySelector('#app-ui')!.prepend(shown)
+      const cover = (options: object): void =>
+        fixture.run([{ id: 'popup', cnt: { options: { type: 'loading', ...options }, cbId: 'l' } }])
+      cover({ canGoBack: isAllowed })
+      while (!document.querySelector('ion-loading')) await new Promise((resolve) => setTimeout(resolve, 10))
+      const tap = new MouseEvent('click', { clientX: 5, clientY: 5 })
+      document.querySelector('ion-loading ion-backdrop')!.dispatchEvent(tap)
+      cover({ dismiss: true })
+      shown.remove()
+      return pressed
+    }, canGoBack)
+    expect(steps).toBe(canGoBack ? 1 : 0)
+    await expect.poll(() => page.locator('ion-loading').count()).toBe(0)
+  },
+)
+
 test('under a cover the keys of the screen rest', async () => {
   await page.evaluate(() => fixture.run([{ obj: 'opener', id: 'updateElement', cnt: { cmdKey: 'ENTER' } }]))
   const clicks = (): Promise<number> =>
