@@ -32,9 +32,14 @@ export function watchTouches(frame: MainFrame): void {
   if (frame.device.isMobile && frame.device.insideShell) addExitGesture(frame)
 }
 
+/** Safari on iPhones goes back by itself when a finger comes from the edge. Both together would go back two pages. */
+function ownsEdges({ device }: MainFrame): boolean {
+  return device.insideShell || device.operatingSystem !== 'ios'
+}
+
 function onTouchStart(frame: MainFrame, event: TouchEvent): void {
   const { target, touches } = event
-  const x = touches.length === 1 ? touches[0]!.screenX : undefined
+  const x = touches.length === 1 && ownsEdges(frame) ? touches[0]!.screenX : undefined
   frame.lastTouchEvent = { srcElement: target as Node, timeStamp: timeOf(event), edge: edgeAt(x) }
   preventAfterScroll(frame, event, SCROLL_TOUCH_TIME)
 }
