@@ -19,6 +19,12 @@ export const REQUEST_TABLE: OwnTable = {
   cleaning: `delete from z_request where ts < now() - interval '7 days'`,
 }
 
+/** Phones that keep copies may repeat a request as long as they may stay away. */
+const LONG_REQUEST_TABLE: OwnTable = {
+  ...REQUEST_TABLE,
+  cleaning: `delete from z_request where ts < now() - interval '30 days'`,
+}
+
 export interface Outcome {
   readonly answer: unknown
   /** False: the database keeps nothing of the request. */
@@ -37,7 +43,7 @@ export async function answerOnce(
 ): Promise<unknown> {
   let hasBegun = false
   try {
-    await ensureTable(session, store, REQUEST_TABLE)
+    await ensureTable(session, store, session.application.copies ? LONG_REQUEST_TABLE : REQUEST_TABLE)
     return await store.exclusively(`request ${id}`, async () => {
       const known = await findNote(store, id)
       if (known) return known.answer
