@@ -11,7 +11,6 @@ import { installTown } from '../test/support/borgochiaro'
 import { addCustomers } from '../test/support/customers'
 import { startTestHost } from '../test/support/host'
 import type { TestHost } from '../test/support/host'
-import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
 import { withPostgres } from './postgres'
 
@@ -61,7 +60,8 @@ async function compare(url: string, times: number, ask: Ask): Promise<Measuremen
     }
   for (const phone of crowds.flat()) phone.sync!.enabled = false
   for (const server of servers) await server.stop()
-  const [on, off] = costs.map((times) => median(times)) as [number, number]
+  // Others disturb the processor's caches. The quietest round tells most.
+  const [on, off] = costs.map((times) => Math.min(...times)) as [number, number]
   return {
     ratio: on / off,
     notes: `${(on * 1000).toFixed(0)} µs each, without it ${(off * 1000).toFixed(0)}`,
