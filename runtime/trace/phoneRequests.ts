@@ -7,7 +7,8 @@ import { itemTypes, logKinds } from './items'
 import type { TraceItem, TraceRequest } from './items'
 
 const MOST_REQUESTS = 50
-const MOST_ITEMS = 100
+const MOST_ITEMS = 50
+const MOST_VALUES = 10
 const LONGEST_TEXT = 2000
 /** Phones keep what they have recorded until they reach the cloud again. */
 const LONGEST_WAY = 24 * 3_600_000
@@ -54,7 +55,7 @@ function readItem(item: unknown, delay: number): TraceItem[] {
       timeStamp: Math.min(Math.max(time, Date.now() - LONGEST_WAY), Date.now()),
       ...(kind && { kind }),
       ...(typeof name === 'string' && { name: textOf(name) }),
-      ...(msg !== undefined && { msg: [msg].flat().slice(0, MOST_ITEMS).map(textOf) }),
+      ...(msg !== undefined && { msg: [msg].flat().slice(0, MOST_VALUES).map(textOf) }),
       ...(Array.isArray(params) && { params: params.slice(0, 2).filter(isRecord).map(readParameter) }),
     },
   ]

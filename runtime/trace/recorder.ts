@@ -180,8 +180,8 @@ export class Recorder {
   }
 
   /**
-   * Passers-by are only kept with a failure, and so are programs, which ask all day. The parameter names the users who are wanted, parted by commas; without it,
-   * all are.
+   * Passers-by are only kept with a failure, and so are programs, which ask all day. The parameter names the users who are
+   * wanted, parted by commas; without it, all are.
    */
   private isWanted(): boolean {
     const { entry, isAskedFor } = this

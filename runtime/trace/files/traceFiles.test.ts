@@ -107,6 +107,25 @@ test('what a disk doesn’t take comes later, each at its place', async () => {
   expect(await findSessions(traces.fs, new Date(0), new Date())).toHaveLength(2)
 })
 
+test('a session that never stops tells so once, and leaves room for others', async () => {
+  const traces = await openFolder()
+  const { open, files } = traces.start()
+  const [endless, ada] = [open('endless'), open('ada')]
+  for (let i = 0; i < 4; i++) {
+    endless.log('x'.repeat(400_000))
+    await files.written()
+  }
+  ada.log('first')
+  await files.written()
+  const { endless: texts, ...others } = await told(traces)
+  expect(texts!.map((one) => String(one).slice(0, 16))).toEqual([
+    'x'.repeat(16),
+    'x'.repeat(16),
+    'Too many entries',
+  ])
+  expect(others).toEqual({ ada: [['first']] })
+})
+
 test('of a passer-by it tells only after a failure, and then what went before', async () => {
   const traces = await openFolder()
   const { open, files } = traces.start()

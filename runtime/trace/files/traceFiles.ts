@@ -21,12 +21,16 @@ const SIGN_OF_LIFE = 5000
 const HOUR = 3_600_000
 /** Sessions that have lasted over midnight still end in the folder of their day. */
 const DAY = 24 * HOUR
-/** Strangers can cause as many entries as they like, and a full disk would stop the database as well. */
-const MOST_AN_HOUR = 16 * 1024 * 1024
+/**
+ * Strangers can cause as many entries as they like, and a full disk would stop the database as well. With this, a day of four
+ * processes stays below the size of the folder. A busy evening takes a third.
+ */
+const MOST_AN_HOUR = 8 * 1024 * 1024
 /** Half of it is left to those who have signed in. */
 const MOST_OF_STRANGERS = MOST_AN_HOUR / 2
 /** Of one session in a day. */
 const MOST_OF_ONE = 1024 * 1024
+const TOO_MUCH = 'Too many entries: the rest of the day is left out'
 /** Bytes that may wait for a disk that takes nothing. */
 const MOST_WAITING = 4 * 1024 * 1024
 
@@ -67,15 +71,14 @@ export class TraceFiles implements TraceStore {
   save(session: TracedSession, request: TraceRequest): void {
     const size = this.sizes.get(session) ?? 0
     if (size > MOST_OF_ONE) return
-    const content = this.secrets.reduce(
-      (shown, secret) => shown.replaceAll(secret, '…'),
-      JSON.stringify(request),
-    )
-    const { appid } = this.options
-    const record = `${inAscii(JSON.stringify({ appid, sid: session.sessionID, req: content }))},\n`
+    let record = this.recordOf(session, request)
+    if (size + record.length > MOST_OF_ONE) {
+      const last = { type: itemTypes.log, msg: [TOO_MUCH], timeStamp: Date.now() }
+      record = this.recordOf(session, { ...request, items: [last] })
+      this.sizes.set(session, Infinity)
+    } else this.sizes.set(session, size + record.length)
     const folder = this.folderOf(session)
     if (!this.hasRoom(record.length, !session.sessionName) || folder.unwrittenBytes > MOST_WAITING) return
-    this.sizes.set(session, size + record.length)
     session.updated = new Date()
     // The others wait for the next sign of life.
     if (size === 0 || session.end || request.items.some(isFailure)) this.urgent.add(session)
@@ -97,6 +100,11 @@ export class TraceFiles implements TraceStore {
 
   clean(before?: Date): Promise<void> {
     return cleanTraces(this.options.folder, { before })
+  }
+
+  private recordOf({ sessionID: sid }: TracedSession, request: TraceRequest): string {
+    const req = this.secrets.reduce((shown, secret) => shown.replaceAll(secret, '…'), JSON.stringify(request))
+    return `${inAscii(JSON.stringify({ appid: this.options.appid, sid, req }))},\n`
   }
 
   private flushIn(delay: number): void {
