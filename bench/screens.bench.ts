@@ -13,6 +13,8 @@ import { withPostgres } from './postgres'
 const LATE = 50
 const ROUNDS = 5
 const PATIENCE = 1000
+/** A list has elements for the rows near the screen alone. */
+const SEEN_SHOPS = 5
 const PHONE = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true, locale: 'it-IT' }
 
 /** How many times slower the processor runs. */
@@ -82,12 +84,9 @@ async function measureLateCloud(context: BrowserContext, address: string): Promi
     await page.goto(address, { waitUntil: 'commit' })
     const home = await timeUntil(page, '.shop-tile', 12)
     await closeOffer(page)
-    const list = await timeOfTap(page, ':text("Vedi tutto")', '.shop-card', 45)
-    const shop = await timeOfTap(page, '.shop-card', '.shop-hero ~ ion-list .category-circle', 2)
-    // Otherwise the next round begins where this one ends.
-    await page.evaluate(() => localStorage.clear())
-    await context.clearCookies()
-    await page.close()
+    const list = await timeOfTap(page, ':text("Vedi tutto")', '.shop-card', SEEN_SHOPS)
+    const shop = await timeOfTap(page, '.shop-card', '.beside:has(.shop-hero) ~ ion-list .category-circle', 2)
+    await forget(page, address)
     // The first round has nothing in the browser's cache.
     if (i > 0)
       for (const [name, time] of Object.entries({ home, list, shop })) times[name as 'home'].push(time)
@@ -115,10 +114,7 @@ async function measureSlowPhone(context: BrowserContext, address: string): Promi
       await devTools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
       times.set(button, [...(times.get(button) ?? []), time])
     })
-    // Otherwise the next visit begins where this one ends.
-    await page.evaluate(() => localStorage.clear())
-    await context.clearCookies()
-    await page.close()
+    await forget(page, address)
   }
   for (let i = 0; i < SLOW_ROUNDS; i++) {
     await visit(async (page, open) => {
@@ -145,6 +141,14 @@ async function measureSlowPhone(context: BrowserContext, address: string): Promi
     ratio: Math.max(...middles.map(([, time]) => time)) / IMMEDIATE,
     notes: middles.map(([button, time]) => `${button} ${time.toFixed(0)} ms`).join(', '),
   }
+}
+
+/** Otherwise the next visit begins where this one ends. The app itself must be gone, or it would note again where it is. */
+async function forget(page: Page, address: string): Promise<void> {
+  await page.goto(`${address}client/ionic/md.css`)
+  await page.evaluate(() => localStorage.clear())
+  await page.context().clearCookies()
+  await page.close()
 }
 
 /** Taps count once people could have read the offer. */

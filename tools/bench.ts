@@ -3,10 +3,13 @@
 
 import { readdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type { Benchmark } from '../bench/benchmark'
 
 const FOLDER = 'bench'
+/** Minutes for one benchmark. Each needs less than two. */
+const LONGEST = 10
 
 const wanted = process.argv.slice(2)
 const files = (await readdir(FOLDER))
@@ -27,10 +30,16 @@ process.exit()
 
 async function measure({ name, target, run }: Benchmark): Promise<void> {
   try {
-    const { ratio, notes } = await run()
+    const { ratio, notes } = await Promise.race([run(), timeUp()])
     const comparison = `${ratio.toFixed(2)} times the yardstick (target: at most ${target})`
     console.log(`  ${name}: ${comparison}${notes ? `, ${notes}` : ''}`)
   } catch (error) {
     console.error(`  ${name}: failed:`, error)
   }
+}
+
+/** Whatever a benchmark waits for, the run ends. */
+async function timeUp(): Promise<never> {
+  await pause(LONGEST * 60_000, undefined, { ref: false })
+  throw new Error(`It has no result after ${LONGEST} minutes`)
 }

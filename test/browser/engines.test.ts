@@ -49,7 +49,7 @@ afterAll(async () => {
 
 test.concurrent.for(Object.entries(ENGINES))(
   '%s: a customer orders and pays by card, and the merchant takes the order',
-  { timeout: 180_000 },
+  { timeout: 300_000 },
   async ([engine, open], { expect, onTestFinished }) => {
     const customer = customers.pop()!
     // So that the merchant finds the order.
@@ -94,7 +94,7 @@ test.concurrent.for(Object.entries(ENGINES))(
 
 test.concurrent.for(Object.entries(ENGINES))(
   '%s: a tap copies a coupon, and opens the mail program',
-  { timeout: 180_000 },
+  { timeout: 300_000 },
   async ([, open], { expect, onTestFinished }) => {
     const page = await open(PHONE)
     onTestFinished(() => page.close())
@@ -140,10 +140,11 @@ async function signIn(visitor: Visitor, name: string, password: string): Promise
 /** Late in the evening no hours are left today. */
 async function chooseTomorrow(visitor: Visitor): Promise<void> {
   const format = new Intl.DateTimeFormat('en', { timeZone: 'Europe/Rome', dateStyle: 'short' })
-  const [month, day, year] = format.format(Date.now() + DAY).split('/')
+  const [today, tomorrow] = [Date.now(), Date.now() + DAY].map((time) => format.format(time).split('/'))
+  const [month, day, year] = tomorrow!
   await visitor.tap('Data')
-  await visitor.tap(`20${year}`)
-  await visitor.tap(`[aria-label=Mese] > :nth-child(${month})`)
+  if (year !== today![2]) await visitor.tap(`20${year}`)
+  if (month !== today![0]) await visitor.tap(`[aria-label=Mese] > :nth-child(${month})`)
   await visitor.tap(`[aria-label=Giorno] > :nth-child(${day})`)
   await visitor.tap('Ok')
 }

@@ -23,9 +23,10 @@ export async function provideBuild(folder: string, settings: Omit<BuildSettings,
 export async function sharedBuild(settings: BuildSettings): Promise<string> {
   const name = Object.entries(settings).flatMap(([key, value]) => (value ? [key, String(value)] : []))
   const folder = join(inject('builds'), name.join('-').replaceAll('/', '-'))
-  const fresh = `${folder}.new`
+  const [fresh, lock] = [`${folder}.new`, `${folder}.lock`]
   while (!existsSync(folder)) {
-    const isOurs = await mkdir(fresh).then(
+    // Whoever makes it builds. It stays, so that nobody builds a second time.
+    const isOurs = await mkdir(lock).then(
       () => true,
       () => false,
     )
@@ -36,7 +37,8 @@ export async function sharedBuild(settings: BuildSettings): Promise<string> {
         await rename(fresh, folder)
       } catch (error) {
         // The next test that needs it finds out by itself what is wrong.
-        await rm(fresh, { recursive: true })
+        await rm(fresh, { recursive: true, force: true })
+        await rm(lock, { recursive: true })
         throw error
       }
   }

@@ -12,6 +12,10 @@ declare const window: Window & { Client?: Client }
 const STILL = 450
 /** Milliseconds until somebody taps again because nothing has happened. Sooner it would still be the first tap. */
 const IMPATIENCE = 800
+/** Milliseconds in which the page shows that it has heard of a tap. */
+const REACTION = 4000
+/** Some taps change nothing. */
+const MOST_TRIES = 2
 
 export interface Visitor {
   /** `what`: how its text begins, or a selector that begins with a dot or bracket. */
@@ -23,6 +27,8 @@ export interface Visitor {
 
 interface Sight {
   readonly text: string
+  /** What a tap may change. */
+  readonly state: string
   /** The middle of the thing, if a finger reaches it. */
   readonly place?: readonly [x: number, y: number]
 }
@@ -34,8 +40,17 @@ export function visit(page: EnginePage): Visitor {
       throw new Error(`Nobody could ${wish} here: ${text.slice(0, 500)}`, { cause: error })
     })
 
+  /** Whether the page has changed in the time that people wait for it. */
+  const reacts = (before: string): Promise<boolean> =>
+    vi
+      .waitUntil(async () => (await page.run(look, '')).state !== before, { timeout: REACTION, interval: 50 })
+      .then(
+        () => true,
+        () => false,
+      )
+
   const tap = (what: string): Promise<unknown> => {
-    let [place, since] = ['', 0]
+    let [place, since, tries] = ['', 0, 0]
     return until(`tap "${what}"`, async () => {
       const sight = await page.run(look, what)
       const now = String(sight.place)
@@ -43,8 +58,8 @@ export function visit(page: EnginePage): Visitor {
       if (!sight.place || Date.now() - since < STILL) return false
       await page.run(watchTap)
       await page.tap(...sight.place)
-      if (await page.run(wasTapped)) return true
-      // The app takes no taps while a page comes, or while it waits for something.
+      // The app takes no taps while a page comes or is filled, or while it waits for something.
+      if ((await page.run(wasTapped)) && ((await reacts(sight.state)) || ++tries === MOST_TRIES)) return true
       since = Date.now() + IMPATIENCE - STILL
       return false
     })
@@ -80,16 +95,20 @@ function look(what: string): Sight {
     )
     .at(0)
   const text = top?.innerText ?? ''
+  const { className = '', id = '' } = document.activeElement ?? {}
+  const chosen = [...(top?.querySelectorAll('[aria-selected=true]') ?? [])].map((node) => node.textContent)
+  const isWaiting = document.querySelector('ion-loading') !== null
+  const state = [text, id, className, ...chosen, isWaiting].join()
   const found = [...(what ? (top?.querySelectorAll<HTMLElement>('*') ?? []) : [])]
     .filter((node) => (/^[.[]/.test(what) ? node.matches(what) : node.innerText?.trim().startsWith(what)))
     .findLast(isSeen)
-  if (!top || !found) return { text }
+  if (!top || !found) return { text, state }
   const { x, y, width, height } = found.getBoundingClientRect()
   const middle = [x + width / 2, y + height / 2] as const
   const whole = found.closest('button, .item, [tabindex="0"]') ?? found
-  if (whole.contains(document.elementFromPoint(...middle))) return { text, place: middle }
+  if (whole.contains(document.elementFromPoint(...middle))) return { text, state, place: middle }
   found.scrollIntoView({ block: 'center', behavior: 'instant' })
-  return { text }
+  return { text, state }
 }
 
 function watchTap(): void {
