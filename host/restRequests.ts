@@ -73,7 +73,7 @@ export class RestRequests {
     }
     await this.pass(response, { sid: generateUID36(), worker }, async () => ({
       ...about,
-      body: await this.uploads.receiveText(request, MOST_ASKED),
+      body: await this.uploads.receiveText(request, about.remoteAddress ?? '', MOST_ASKED),
     }))
   }
 

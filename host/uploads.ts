@@ -7,6 +7,7 @@ import { extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
+import { networkOf } from '../common/networks'
 import type { UploadedFile } from '../common/protocol'
 import { Pace } from './pace'
 import { TooLargeError } from './temporaryFiles'
@@ -39,16 +40,19 @@ export interface UploadTarget {
 /** What one request has in memory. */
 interface Share {
   bytes: number
+  readonly network: string
 }
 
 export class Uploads {
   private inMemory = 0
+  /** The part of each network. */
+  private readonly ofNetworks = new Map<string, number>()
   private readonly pace = new Pace(PACE)
 
   constructor(private readonly target: UploadTarget) {}
 
   async receive(request: IncomingMessage, remoteAddress: string): Promise<ReceivedBody> {
-    const share: Share = { bytes: 0 }
+    const share: Share = { bytes: 0, network: networkOf(remoteAddress) }
     const hasRoom = (bytes: number): boolean => this.hasRoom(share, bytes)
     const isForm = request.headers['content-type']?.startsWith('multipart/form-data')
     const content = Readable.from(this.paced(request, remoteAddress))
@@ -57,19 +61,19 @@ export class Uploads {
         ? await receiveForm(request.headers, content, remoteAddress, this.target, hasRoom)
         : { files: [], body: await text(limited(content, hasRoom)) }
     } finally {
-      this.inMemory -= share.bytes
+      this.take(share, -share.bytes)
     }
   }
 
   /** A body that stays a text, whatever it says of itself. */
-  async receiveText(request: IncomingMessage, most: number): Promise<string> {
-    const share: Share = { bytes: 0 }
+  async receiveText(request: IncomingMessage, remoteAddress: string, most: number): Promise<string> {
+    const share: Share = { bytes: 0, network: networkOf(remoteAddress) }
     try {
       return await text(
         limited(request, (bytes) => share.bytes + bytes <= most && this.hasRoom(share, bytes)),
       )
     } finally {
-      this.inMemory -= share.bytes
+      this.take(share, -share.bytes)
     }
   }
 
@@ -81,10 +85,20 @@ export class Uploads {
   }
 
   private hasRoom(share: Share, bytes: number): boolean {
-    if (share.bytes + bytes > this.target.limit || this.inMemory + bytes > MOST_IN_MEMORY) return false
+    // A network leaves as much free as it takes. Bodies that never end would otherwise keep everybody else's out.
+    const ofNetwork = (this.ofNetworks.get(share.network) ?? 0) + bytes
+    const free = MOST_IN_MEMORY - this.inMemory - bytes
+    if (share.bytes + bytes > this.target.limit || ofNetwork > free) return false
+    this.take(share, bytes)
+    return true
+  }
+
+  private take(share: Share, bytes: number): void {
+    const ofNetwork = (this.ofNetworks.get(share.network) ?? 0) + bytes
+    if (ofNetwork > 0) this.ofNetworks.set(share.network, ofNetwork)
+    else this.ofNetworks.delete(share.network)
     share.bytes += bytes
     this.inMemory += bytes
-    return true
   }
 }
 

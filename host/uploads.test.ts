@@ -1,0 +1,30 @@
+import type { IncomingMessage } from 'node:http'
+import { PassThrough } from 'node:stream'
+import { setImmediate as turn } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import type { TemporaryFiles } from './temporaryFiles'
+import { Uploads } from './uploads'
+
+const MEGABYTE = 1024 * 1024
+
+test('bodies that never end keep out nobody of another network', async () => {
+  const uploads = new Uploads({ files: {} as TemporaryFiles, publicUrl: '', limit: 10 * MEGABYTE })
+  const send = (remoteAddress: string) => {
+    const body = new PassThrough()
+    const request = Object.assign(body, { headers: {} }) as unknown as IncomingMessage
+    return { body, received: uploads.receiveText(request, remoteAddress, MEGABYTE) }
+  }
+  const endless = Array.from({ length: 40 }, () => send('10.0.0.1'))
+  for (const { body } of endless) body.write(Buffer.alloc(MEGABYTE, 'a'))
+  await turn()
+  const ask = (remoteAddress: string): Promise<string> => {
+    const { body, received } = send(remoteAddress)
+    body.end('b')
+    return received
+  }
+  await expect(ask('10.0.0.1')).rejects.toThrow('troppo grande')
+  expect(await ask('10.0.0.2')).toBe('b')
+  for (const { body } of endless) body.end()
+  await Promise.allSettled(endless.map(({ received }) => received))
+  expect(await ask('10.0.0.1')).toBe('b')
+})
