@@ -3,6 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
+import { quickly } from '../../test/support/patience'
 import { openMobileWidgets, told, update } from '../../test/support/widgetsPage'
 import type { Fixture } from '../client.fixture'
 
@@ -47,22 +48,26 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
 test.each(Object.entries(CHANGES))(
   'a tap does nothing when its button %s just before, or since the first of several taps',
   async (_name, change) => {
-    const page = await open()
-    await change(page)
-    await tap(page)
-    await page.waitForTimeout(500)
-    // He is still tapping on what he saw at first.
-    await tap(page)
-    expect(await told(page)).toEqual([])
+    const [, heard] = await quickly(700, open, async (page) => {
+      await change(page)
+      await tap(page)
+      await page.waitForTimeout(500)
+      // He is still tapping on what he saw at first.
+      await tap(page)
+      return told(page)
+    })
+    expect(heard).toEqual([])
 
-    const second = await open()
-    await tap(second)
-    await change(second)
-    for (const pause of [0, 300, 600]) {
-      await second.waitForTimeout(pause)
-      await tap(second)
-    }
-    expect(await told(second)).toEqual(['next onClick'])
+    const [second, once] = await quickly(900, open, async (page) => {
+      await tap(page)
+      await change(page)
+      for (const pause of [0, 200, 400]) {
+        await page.waitForTimeout(pause)
+        await tap(page)
+      }
+      return told(page)
+    })
+    expect(once).toEqual(['next onClick'])
     // By now he has seen what stands there.
     await second.waitForTimeout(800)
     await tap(second)
@@ -80,11 +85,13 @@ test('quick taps on a button that stays the same all count, and so do those on i
 })
 
 test('Enter twice presses a button once, if that means something else by then', async () => {
-  const page = await open()
-  await page.locator('#next').focus()
-  await page.keyboard.press('Enter')
-  await page.keyboard.press('Enter')
-  await update(page, 'next', { label: 'Consegnato' })
-  await page.keyboard.press('Enter')
-  expect(await told(page)).toEqual(['next onClick', 'next onClick'])
+  const [, heard] = await quickly(700, open, async (page) => {
+    await page.locator('#next').focus()
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('Enter')
+    await update(page, 'next', { label: 'Consegnato' })
+    await page.keyboard.press('Enter')
+    return told(page)
+  })
+  expect(heard).toEqual(['next onClick', 'next onClick'])
 })

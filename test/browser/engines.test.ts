@@ -24,7 +24,8 @@ let folder: string
 let standIns: RunningStandIns
 let server: TestHost
 let sql: pg.Client
-let customers: string[]
+/** A user name for each engine. */
+let customers: Map<string, string>
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'engines-'))
@@ -38,7 +39,14 @@ beforeAll(async () => {
   })
   sql = new pg.Client(server.database.url)
   await sql.connect()
-  customers = await addCustomers(sql, Object.keys(ENGINES).length)
+  const names = await addCustomers(sql, Object.keys(ENGINES).length)
+  customers = new Map(Object.keys(ENGINES).map((engine, at) => [engine, names[at]!]))
+  // So that the merchant finds their orders.
+  for (const [engine, name] of customers)
+    await sql.query(
+      'update "Cliente" set "Nome" = $1 where "Codice" = (select "IDCodice" from "Utente" where "Username" = $2)',
+      [engine, name],
+    )
 })
 afterAll(async () => {
   await sql.end()
@@ -51,12 +59,7 @@ test.concurrent.for(Object.entries(ENGINES))(
   '%s: a customer orders and pays by card, and the merchant takes the order',
   { timeout: 300_000 },
   async ([engine, open], { expect, onTestFinished }) => {
-    const customer = customers.pop()!
-    // So that the merchant finds the order.
-    await sql.query(
-      'update "Cliente" set "Nome" = $1 where "Codice" = (select "IDCodice" from "Utente" where "Username" = $2)',
-      [engine, customer],
-    )
+    const customer = customers.get(engine)!
     const page = await open(PHONE)
     onTestFinished(() => page.close())
     const visitor = visit(page)
@@ -94,7 +97,8 @@ test.concurrent.for(Object.entries(ENGINES))(
 
 test.concurrent.for(Object.entries(ENGINES))(
   '%s: a tap copies a coupon, and opens the mail program',
-  { timeout: 300_000 },
+  // Safari allows it for a second after the tap, in which a busy machine may not come to it.
+  { timeout: 300_000, retry: 3 },
   async ([, open], { expect, onTestFinished }) => {
     const page = await open(PHONE)
     onTestFinished(() => page.close())

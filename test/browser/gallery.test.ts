@@ -12,6 +12,8 @@ import { ENGINES } from '../support/engines/engines'
 const SIZE = { width: 1640, height: 844 }
 /** The page shows so many looks, each in a frame. */
 const LOOKS = 4
+/** Milliseconds until all engines have drawn a page on a busy machine, without a graphics card. */
+const LONGEST = 120_000
 
 let pages: [engine: string, page: EnginePage][]
 let server: PageServer
@@ -24,15 +26,20 @@ afterAll(async () => {
   await server.close()
 })
 
-test.each(groups.map((screen) => screen.designs.at(-1)!.name))('%s', async (group) => {
-  const found = pages.map(async ([engine, page]) => {
-    await page.go(`${server.origin}/client/gallery.html?group=${group}`)
-    await expect.poll(() => page.run(inFrames, isDrawn.toString())).toEqual(Array(LOOKS).fill(true))
-    const faults = (await page.run(inFrames, findFaults.toString())) as string[][]
-    return faults.flat().map((fault) => `${engine} ${fault}`)
-  })
-  expect((await Promise.all(found)).flat()).toEqual([])
-})
+test.each(groups.map((screen) => screen.designs.at(-1)!.name))(
+  '%s',
+  { timeout: 2 * LONGEST },
+  async (group) => {
+    const found = pages.map(async ([engine, page]) => {
+      await page.go(`${server.origin}/client/gallery.html?group=${group}`)
+      const areDrawn = expect.poll(() => page.run(inFrames, isDrawn.toString()), { timeout: LONGEST })
+      await areDrawn.toEqual(Array(LOOKS).fill(true))
+      const faults = (await page.run(inFrames, findFaults.toString())) as string[][]
+      return faults.flat().map((fault) => `${engine} ${fault}`)
+    })
+    expect((await Promise.all(found)).flat()).toEqual([])
+  },
+)
 
 test('a field offers what fits the typed text, and the list goes to whom is tapped', async () => {
   const browser = await launchBrowser()

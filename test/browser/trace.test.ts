@@ -57,12 +57,12 @@ test('the link in the log shows the sessions, and what happened in one of them',
   }
   const viewer = await open()
   await viewer.getByText(REFUSAL).click()
-  await viewer.getByText('Utente.accedi').waitFor()
+  await viewer.getByText('Utente.accedi').first().waitFor()
 
   const files = new FS(new NodeDriver({ rootPath: server.appFolder, publicUrl: '' }))
   const [session] = await findSessions(files, new Date(0), new Date())
   await viewer.goto(server.host.traceLink(traceAddressOf(session!)))
-  await viewer.getByText('Utente.accedi').waitFor()
+  await viewer.getByText('Utente.accedi').first().waitFor()
 })
 
 test('a visitor who opens the viewer by its name reads nothing', async () => {

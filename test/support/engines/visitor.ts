@@ -95,10 +95,10 @@ function look(what: string): Sight {
     )
     .at(0)
   const text = top?.innerText ?? ''
-  const { className = '', id = '' } = document.activeElement ?? {}
+  const { className = '', id = '', parentElement } = document.activeElement ?? {}
   const chosen = [...(top?.querySelectorAll('[aria-selected=true]') ?? [])].map((node) => node.textContent)
   const isWaiting = document.querySelector('ion-loading') !== null
-  const state = [text, id, className, ...chosen, isWaiting].join()
+  const state = [text, id, className, parentElement?.className, ...chosen, isWaiting].join()
   const found = [...(what ? (top?.querySelectorAll<HTMLElement>('*') ?? []) : [])]
     .filter((node) => (/^[.[]/.test(what) ? node.matches(what) : node.innerText?.trim().startsWith(what)))
     .findLast(isSeen)
