@@ -84,7 +84,7 @@ const READERS = new Map<string, Reader>([
   ],
   ['$top', (options, text) => (options.top = wholeNumber('$top', text))],
   ['$skip', (options, text) => (options.skip = wholeNumber('$skip', text))],
-  ['$skiptoken', (options, text) => (options.from = readPageStart(text))],
+  ['$skiptoken', (options, text, { open }) => (options.from = readPageStart(text, open))],
   ['childLevel', (options, text) => (options.childLevel = wholeNumber('childLevel', text))],
   [
     '$format',
@@ -127,13 +127,15 @@ export function writePageStart(start: PageStart): string {
   return toBase64(JSON.stringify(start))
 }
 
-function readPageStart(text: string): PageStart {
+function readPageStart(text: string, open: OpenClass): PageStart {
   const known: unknown = parseJson(decoded(text))
   const { after, size, left } = isRecord(known) ? known : {}
+  const row = typeof after === 'string' ? parseJson(after) : undefined
   const isWhole = (number: unknown): number is number => Number.isSafeInteger(number) && Number(number) > 0
   if (
     typeof after !== 'string' ||
-    !isRecord(parseJson(after)) ||
+    !isRecord(row) ||
+    row['@s.type'] !== open.documentClass.schema.className ||
     !isWhole(size) ||
     !(left === undefined || isWhole(left))
   )

@@ -10,6 +10,7 @@ import { placeOrders } from '../../../test/support/shopOrders'
 import { basic, openProgram, ORIGIN } from '../../../test/support/webApi'
 import type { Program, ProgramRequest } from '../../../test/support/webApi'
 import { Negozio as NegozioTable, NegozioTag } from '../../../app/tables/shopTables'
+import { toBase64 } from '../../../common/buffers'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { columnsOf, defineSchema } from '../../documents/documentSchema'
@@ -42,6 +43,10 @@ class Etichetta extends documentClass(
     remoteMethods: {},
   }),
 ) {}
+
+const PAGE_OF_ANOTHER_CLASS = toBase64(
+  JSON.stringify({ after: JSON.stringify({ '@s.type': 'Test.Bottega' }), size: 5 }),
+)
 
 const everybody = { rows: 'everybody', columns: 'all' } as const
 const botteghe = [
@@ -286,6 +291,7 @@ test.each<[ProgramRequest & { path: string }, number, string?]>([
   [{ path: '/Comanda?$orderby=Nome' }, 400, "'Nome' is unknown"],
   [{ path: '/Comanda?$top=-1' }, 400, "-1 is not a valid value for option '$top'"],
   [{ path: '/Comanda?$skiptoken=x' }, 400, '$skiptoken'],
+  [{ path: `/Comanda?$skiptoken=${PAGE_OF_ANOTHER_CLASS}` }, 400, '$skiptoken'],
   [{ path: '/Comanda?$search=x' }, 501, '$search'],
   [{ path: '/Comanda?x=1' }, 400, "Option 'x' is unknown"],
   [{ path: '/Comanda', headers: { accept: 'application/xml' } }, 406, 'application/xml'],
