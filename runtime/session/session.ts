@@ -418,6 +418,11 @@ export class Session {
     return this.isSS
   }
 
+  /** Whether a program asks for documents over the web API, and nobody sees a screen. */
+  isWebApiRequest(): boolean {
+    return this.isWebApi
+  }
+
   /** Whether the app runs on the phone itself. */
   runsLocally(): boolean {
     return this.application.isOffline()
