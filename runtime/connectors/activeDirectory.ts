@@ -31,6 +31,9 @@ type Operation =
   | 'getGroupMembershipForUser'
   | 'getUsersForGroup'
 
+/** Milliseconds for an answer of the directory. */
+const TIME_LIMIT = 30_000
+
 type Answer = (error: unknown, result: unknown) => void
 type Client = Record<Operation, (...given: unknown[]) => void>
 
@@ -60,7 +63,12 @@ export class ActiveDirectory {
         ? [options]
         : given
     return new Promise((done, failed) => {
-      const answer: Answer = (error, result) => (error ? failed(error) : done(result))
+      const timer = setTimeout(() => failed(new Error("The directory doesn't answer")), TIME_LIMIT)
+      const answer: Answer = (error, result) => {
+        clearTimeout(timer)
+        if (error) failed(error)
+        else done(result)
+      }
       client[operation](...args, answer)
     })
   }
@@ -70,7 +78,7 @@ async function openClient(config: Readonly<Record<string, unknown>>): Promise<Cl
   const name: string = 'activedirectory2'
   const load = () => import(name) as Promise<{ readonly default: new (config: unknown) => Client }>
   const loaded = await optionalPackage(load, name, 'Asking a directory')
-  return new loaded.default(config)
+  return new loaded.default({ connectTimeout: TIME_LIMIT, timeout: TIME_LIMIT, ...config })
 }
 
 /** The client writes names into its search as they are. It only escapes those that are whole paths ("CN=…"). */

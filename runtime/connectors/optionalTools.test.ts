@@ -3,7 +3,7 @@
 import { execFile, spawn } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -82,9 +82,34 @@ test('a picture gets smaller and turns, and no operation reads other files', asy
   for (const attempt of [
     () => photo.comment('@/etc/passwd'),
     () => photo.draw('image over 0,0 0,0 "/etc/passwd"'),
+    () => photo.draw(['image over 0,0 0,0 "/etc/passwd"']),
+    () => photo.drawText('0,0 "a" image over 0,0 9,9 "/etc/passwd" text 0', 0, 'b'),
+    () => photo.append('-write', 'png:/tmp/x'),
+    () => photo.append('msl:files/x'),
+    () => photo.tile('/etc/passwd'),
+    () => photo.font('/etc/passwd'),
+    () => photo.setFormat('msl'),
     () => photo.composite(session.fs.file('x', 'resource'), session.fs.file('private/log/x')),
   ])
     expect(attempt).toThrow()
+  const spoilt = new GM(session, 'red.png')
+  spoilt.resize(3)
+  spoilt.draw('nonsense 1')
+  await expect(spoilt.save()).rejects.toThrow()
+  expect(await new GM(session, 'red.png').size()).toEqual({ width: 80, height: 40 })
+  const twice = new GM(session, 'red.png')
+  twice.append(session.fs.file('red.png'))
+  await twice.save('twice.png')
+  expect(await new GM(session, 'twice.png').size()).toEqual({ width: 80, height: 80 })
+  await twice.thumb(10, 10, session.fs.file('thumb.png'))
+  await photo.morph(session.fs.file('red.png'), session.fs.file('between.png'))
+  const written = await readdir(join(folder, 'files'))
+  expect(written.filter((name) => /^(between|red|thumb|twice)/.test(name)).toSorted()).toEqual([
+    'between.png',
+    'red.png',
+    'thumb.png',
+    'twice.png',
+  ])
   await expect(photo.save('out.msl')).rejects.toThrow("can't be written")
   await writeFile(join(folder, 'files/fake.png'), '<image xlink:href="file:///etc/passwd"/>')
   await expect(new GM(session, 'fake.png').size()).rejects.toThrow('no picture')

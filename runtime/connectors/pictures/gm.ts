@@ -6,9 +6,10 @@
 //   await photo.save('small.jpg')
 //
 // The tool also reads files and addresses that a text or a drawing names, and some formats are small programs. So no text
-// may begin with "@", no drawing may hold a picture, and only formats made of pixels are read and written.
+// may begin with "@", no drawing may hold a picture, files are only given as objects of the app, and only formats made of
+// pixels are read and written.
 
-import { open } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import { Directory } from '../../fs/directory'
 import { File } from '../../fs/file'
 import { NodeDriver } from '../../fs/node/nodeDriver'
@@ -86,8 +87,7 @@ export class GM extends PictureOperations {
   /** Writes the picture to its file or to another path. */
   async save(path?: string): Promise<void> {
     const file = path === undefined ? this.source : this.app.fs.file(path, this.source?.type)
-    const target = pathToWrite(file)
-    await this.run((tool, done) => tool.write!(target, done))
+    await writeWhole(file, (target) => this.run((tool, done) => tool.write!(target, done)))
     this.source = file
   }
 
@@ -96,14 +96,16 @@ export class GM extends PictureOperations {
   }
 
   async thumb(width: number, height: number, output: File, quality = 75): Promise<void> {
-    const target = pathToWrite(output)
-    await this.run((tool, done) => tool.thumb!(width, height, target, quality, done))
+    await writeWhole(output, (target) =>
+      this.run((tool, done) => tool.thumb!(width, height, target, quality, done)),
+    )
   }
 
   /** Writes a picture between this one and the other. */
   async morph(other: File, output: File): Promise<void> {
-    const [from, target] = [await pathToRead(other), pathToWrite(output)]
-    await this.run((tool, done) => tool.morph!(from, target, done))
+    const from = await pathToRead(other)
+    // The package looks for the result by this name, which must therefore be a mere path.
+    await writeWhole(output, (_target, path) => this.run((tool, done) => tool.morph!(from, path, done)))
   }
 
   /** `file`: a picture of what differs is written there. */
@@ -130,7 +132,10 @@ export class GM extends PictureOperations {
     const { source, blank } = this
     const library = (await load()).subClass({ timeout: TIME_LIMIT })
     const tool = blank ? library(blank.width, blank.height, blank.color) : library(await pathToRead(source))
-    for (const [name, args] of this.recorded) tool[name]!(...args)
+    for (const [name, args] of this.recorded) {
+      const given = await Promise.all(args.map((argument) => pathOf(name, argument)))
+      tool[name]!(...given)
+    }
     return new Promise((resolve, reject) => {
       end(tool, (error, result) => (error ? reject(error) : resolve(result)))
     })
@@ -140,19 +145,22 @@ export class GM extends PictureOperations {
 for (const name of OPERATIONS)
   Object.defineProperty(GM.prototype, name, {
     value(this: GM, ...args: unknown[]) {
-      for (const text of args) mustBeHarmless(name, text)
-      this.record(name, args)
+      for (const argument of args) mustBeHarmless(name, argument)
+      if (name === 'drawText' && !args.slice(0, 2).every((place) => typeof place === 'number'))
+        throw new Error('A text stands at two numbers')
+      this.record(name, name === 'setFormat' ? [pixelFormat(String(args[0]))] : args)
     },
   })
 for (const [name, access] of Object.entries(FILE_OPERATIONS))
   Object.defineProperty(GM.prototype, name, {
     value(this: GM, ...args: unknown[]) {
-      for (const text of args) mustBeHarmless(name, text)
-      const isObject = (given: unknown) => given instanceof File || given instanceof Directory
-      this.record(
-        name,
-        args.map((given) => (isObject(given) ? checked(given, access) : given)),
-      )
+      for (const argument of args) {
+        const isFontName = name === 'font' && typeof argument === 'string' && /^[a-z][\w-]*$/i.test(argument)
+        const isPlain = ['number', 'boolean', 'undefined'].includes(typeof argument)
+        if (isFileObject(argument)) checked(argument, access)
+        else if (!isPlain && !isFontName) throw new Error(INVALID_PATH)
+      }
+      this.record(name, args)
     },
   })
 for (const name of QUERIES)
@@ -174,10 +182,41 @@ async function load(): Promise<Library> {
 }
 
 function mustBeHarmless(name: string, text: unknown): void {
-  if (typeof text !== 'string') return
+  if (typeof text !== 'string') {
+    const isPoint = Array.isArray(text) && text.every((part) => typeof part === 'number')
+    if (isPoint || ['number', 'boolean', 'undefined'].includes(typeof text)) return
+    throw new Error(`"${name}" takes texts, numbers and points`)
+  }
   const isDrawing = /^(draw|setDraw)/.test(name) && name !== 'drawText'
   if (text.startsWith('@') || (isDrawing && /@|\bimage\b/i.test(text)))
     throw new Error(`A picture can't show what "${text.slice(0, 20)}" names`)
+}
+
+function isFileObject(given: unknown): given is File | Directory {
+  return given instanceof File || given instanceof Directory
+}
+
+/** What the tool gets for an argument of an operation. */
+async function pathOf(name: string, argument: unknown): Promise<unknown> {
+  if (!isFileObject(argument)) return argument
+  const path = checked(argument, FILE_OPERATIONS[name as FileOperation])
+  const isPicture = argument instanceof File && name !== 'font' && name !== 'profile'
+  return isPicture ? pathToRead(argument) : path
+}
+
+/** The file has the whole new picture or stays as it was. */
+async function writeWhole(
+  file: File | undefined,
+  write: (target: string, path: string) => Promise<unknown>,
+): Promise<void> {
+  const [format, path] = targetOf(file)
+  const unfinished = `${path}.${crypto.randomUUID()}.${format}`
+  try {
+    await write(`${format}:${unfinished}`, unfinished)
+    await rename(unfinished, path)
+  } finally {
+    await rm(unfinished, { force: true })
+  }
 }
 
 function checked(object: File | Directory, access: Access): string {
@@ -189,8 +228,12 @@ function checked(object: File | Directory, access: Access): string {
 
 /** The format is named, so that the tool doesn't guess it from the name. */
 function pathToWrite(file: File | undefined): string {
+  return targetOf(file).join(':')
+}
+
+function targetOf(file: File | undefined): [format: string, path: string] {
   if (!file) throw new Error(INVALID_PATH)
-  return `${pixelFormat(file.extension())}:${checked(file, 'write')}`
+  return [pixelFormat(file.extension()), checked(file, 'write')]
 }
 
 async function pathToRead(file: File | undefined): Promise<string> {
