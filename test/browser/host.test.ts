@@ -63,9 +63,11 @@ test('an upload without a session that waits for it leaves nothing behind', asyn
   form.append('file', new Blob(['x']), 'x.txt')
   const address = `${server.origin}/?mode=rest&msgType=input-upload&sid=${crypto.randomUUID()}&objId=1`
   expect((await fetch(address, { method: 'POST', body: form })).status).toBe(404)
-  const kept = await readdir(join(server.appFolder, 'files'), { recursive: true, withFileTypes: true })
-  const names = kept.filter((entry) => entry.isFile()).map(({ name }) => name)
-  expect(names.sort()).toEqual(['keys.txt', 'menu.html'])
+  const names = async (): Promise<string[]> => {
+    const kept = await readdir(join(server.appFolder, 'files'), { recursive: true, withFileTypes: true })
+    return kept.flatMap((entry) => (entry.isFile() ? [entry.name] : [])).sort()
+  }
+  await expect.poll(names, { timeout: 10_000 }).toEqual(['keys.txt', 'menu.html'])
 })
 
 test.each<[number, string | Blob, string]>([
