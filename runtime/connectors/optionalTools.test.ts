@@ -1,7 +1,6 @@
 // Paper, pictures, codes, messages and mailboxes, with the real programs that make or read them.
 
-import { execFile, spawn } from 'node:child_process'
-import type { ChildProcess } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
@@ -13,6 +12,7 @@ import jsQR from 'jsqr'
 import PostalMime from 'postal-mime'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { readServiceSettings } from '../../common/serviceSettings'
+import { startServer } from '../../test/support/program'
 import { openSession } from '../../test/support/session'
 import { googleSettings, GoogleService, SAMPLE_ACCOUNT } from '../../tools/standIns/google'
 import { NodeDriver } from '../fs/node/nodeDriver'
@@ -126,21 +126,26 @@ test('another program reads a QR code', async () => {
 })
 
 test('elements on one topic hear each other, not themselves, and a silent server is told', async () => {
-  const port = await freePort()
-  const server: ChildProcess = spawn('redis-server', [
-    '--port',
-    String(port),
-    '--save',
-    '',
-    '--requirepass',
-    'pw',
-  ])
   const heard: unknown[] = []
   const place = { app: session }
-  const at = { topic: 'orders', port, password: 'pw' }
+  const login = { topic: 'orders', password: 'pw' }
+  const { port, program } = await startServer(
+    'redis-server',
+    (free) => ['--port', String(free), '--save', '', '--requirepass', login.password],
+    async (free) => {
+      const first = new Pubsub(place, { id: 'p0', port: free, ...login })
+      const isThere = await first.connect().then(
+        () => true,
+        () => false,
+      )
+      await first.close()
+      return isThere
+    },
+  )
+  const at = { ...login, port }
   const [one, other] = [new Pubsub(place, { id: 'p1', ...at }), new Pubsub(place, { id: 'p2', ...at })]
   try {
-    await vi.waitFor(() => one.connect(), { timeout: 20_000 })
+    await one.connect()
     await other.connect()
     one.onMessage = (_id, message) => heard.push(['one', message])
     other.onMessage = (id, message) => heard.push([id === one.pubID, message])
@@ -149,8 +154,7 @@ test('elements on one topic hear each other, not themselves, and a silent server
     await expect(new Pubsub(place, { id: 'p3', ...at, password: 'wrong' }).connect()).rejects.toThrow()
   } finally {
     await Promise.allSettled([one.close(), other.close()])
-    server.kill()
-    await once(server, 'exit')
+    await program.stop()
   }
   await expect(new Pubsub(place, { id: 'p4', ...at }).connect()).rejects.toThrow()
 })
@@ -217,11 +221,3 @@ test('a mailbox is read and answered, and a strict reader understands the answer
   expect(read.bcc).toBeUndefined()
   expect(read.attachments).toMatchObject([{ filename: 'menù.txt', mimeType: 'text/plain' }])
 })
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0)
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  await new Promise((done) => server.close(done))
-  return port
-}

@@ -1,9 +1,10 @@
-// A program that serves a test, and ends with it.
+// Programs that serve a test, and end with it.
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { findProgram } from '../../common/programs'
+import { freePort } from '../../tools/freePort'
 
 export interface Program {
   /** The first group of the pattern in what the program writes. Fails when the program ends without it. */
@@ -53,5 +54,28 @@ export function startProgram(
       program.kill(signal)
       await ended
     },
+  }
+}
+
+const MOST_ATTEMPTS = 5
+
+/**
+ * Starts a program that must be told its port, and waits until it answers there. Another program may take the port first,
+ * even the same one of another test. Then it is started again at another port.
+ */
+export async function startServer(
+  name: string,
+  options: (port: number) => readonly string[],
+  answers: (port: number) => Promise<boolean>,
+  environment?: Record<string, string>,
+): Promise<{ port: number; program: Program }> {
+  for (let attempt = 1; ; attempt++) {
+    const port = await freePort()
+    const program = startProgram(name, options(port), environment)
+    while (!program.hasEnded) {
+      if (await answers(port)) return { port, program }
+      await pause(50)
+    }
+    if (attempt === MOST_ATTEMPTS) throw new Error(`${name} has ended: ${program.output}`)
   }
 }

@@ -4,8 +4,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { freePort } from '../../../tools/freePort'
-import { startProgram } from '../program'
+import { startProgram, startServer } from '../program'
 import type { Program } from '../program'
 import { callText, tapActions, typeActions } from './engine'
 import type { EnginePage, Screen } from './engine'
@@ -58,30 +57,30 @@ async function startDriver(
   environment: Record<string, string>,
   options: readonly string[],
 ): Promise<{ driver: Program; call: Call }> {
-  const capabilities = {
-    alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', ...options] } },
+  const browserOptions = { args: ['--automation', ...options] }
+  const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browserOptions } }
+  const ask = async <Result>(port: number, method: string, path: string, body?: object): Promise<Result> => {
+    const given = { method, ...(body && { body: JSON.stringify(body) }) }
+    const answer = await fetch(`http://127.0.0.1:${port}/session${path}`, given)
+    const { value } = (await answer.json()) as { value: Result & { error?: string; message?: string } }
+    if (value?.error) throw new Error(`${value.error}: ${value.message}`)
+    return value
   }
-  for (;;) {
-    const port = await freePort()
-    const driver = startProgram('WebKitWebDriver', [`--port=${port}`], environment)
-    const address = `http://127.0.0.1:${port}/session`
-    const ask = async <Result>(method: string, path: string, body?: object): Promise<Result> => {
-      const answer = await fetch(address + path, { method, ...(body && { body: JSON.stringify(body) }) })
-      const { value } = (await answer.json()) as { value: Result & { error?: string; message?: string } }
-      if (value?.error) throw new Error(`${value.error}: ${value.message}`)
-      return value
-    }
-    const isNobodyThere = (error: unknown): undefined => {
-      if (!(error instanceof TypeError)) throw error
-    }
-    // Another program may have taken the port since we looked for a free one. Then the driver ends.
-    while (!driver.hasEnded) {
-      const session = await ask<{ sessionId: string }>('POST', '', { capabilities }).catch(isNobodyThere)
-      if (session)
-        return { driver, call: (method, path, body) => ask(method, `/${session.sessionId}${path}`, body) }
-      await pause(50)
-    }
-  }
+  let id = ''
+  const { port, program } = await startServer(
+    'WebKitWebDriver',
+    (free) => [`--port=${free}`],
+    async (free) => {
+      const session = await ask<{ sessionId: string }>(free, 'POST', '', { capabilities }).catch((error) => {
+        // Nobody listens there yet.
+        if (!(error instanceof TypeError)) throw error
+      })
+      id = session?.sessionId ?? ''
+      return id !== ''
+    },
+    environment,
+  )
+  return { driver: program, call: (method, path, body) => ask(port, method, `/${id}${path}`, body) }
 }
 
 /** The page is smaller than its window by what the browser's own bars take. */
