@@ -5,6 +5,7 @@ import type { CalendarOptions } from 'fullcalendar'
 import { answers, does, given, told } from '../widgetMembers'
 import type { Plain } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
+import { CALENDAR_VIEWS } from './calendarViews'
 
 /** Times are local: "2027-03-03T10:00". Those of whole days have no hours. */
 export interface CalendarEvent {
@@ -28,25 +29,13 @@ export interface DayNotice {
   allDay: boolean
 }
 
-const VIEWS = [
-  'dayGridMonth',
-  'dayGridWeek',
-  'dayGridDay',
-  'timeGridWeek',
-  'timeGridDay',
-  'listDay',
-  'listWeek',
-  'listMonth',
-  'listYear',
-] as const
-
 export const calendarWidgets = {
   Calendar: {
     tag: 'div',
     words: 'calendar',
     reports: { rows: 'input' },
     properties: {
-      calendarView: { own: VIEWS },
+      calendarView: { own: CALENDAR_VIEWS },
       /** Settings of the calendar's library. */
       calendarOptions: given<Plain<CalendarOptions>>(),
     },

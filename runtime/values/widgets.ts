@@ -2,6 +2,7 @@
 // Our screens write most of these values themselves. Applications and design tools find them here.
 
 import { LAYOUTS } from '../../common/screens'
+import { CALENDAR_VIEWS } from '../../common/widgets/calendarViews'
 import { bilingual, nameList, valueList } from './valueList'
 
 /** Sizes of a device that a screen is designed for. */
@@ -106,17 +107,7 @@ export const googleChartsLists = {
 export const canvasGaugeLists = { gaugeType: valueList({ Linear: 'linear', Radial: 'Radial' }) }
 
 export const calendarLists = {
-  views: nameList(
-    'dayGridMonth',
-    'dayGridWeek',
-    'dayGridDay',
-    'timeGridWeek',
-    'timeGridDay',
-    'listDay',
-    'listWeek',
-    'listMonth',
-    'listYear',
-  ),
+  views: nameList(...CALENDAR_VIEWS),
   themes: nameList(
     'cerulean',
     'cosmo',
