@@ -20,10 +20,7 @@ export async function createFileFromBlob(
   const name = `${generateUID36()}.png`
   try {
     await session.fs.directory(folderName).create()
-    const file = session.fs.file(`${folderName}/${name}`)
-    await file.create(null)
-    await file.write(buffer)
-    await file.close()
+    await session.fs.file(`${folderName}/${name}`).writeContent(buffer)
     return name
   } catch (error) {
     session.dttobj.addWarning('', `ECCEZIONE: ${error instanceof Error ? error.message : String(error)}`)

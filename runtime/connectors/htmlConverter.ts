@@ -11,7 +11,7 @@ import { Url } from '../fs/url'
 import type { Session } from '../session/session'
 import { downloadTyped } from './download'
 import { optionalPackage } from './optionalPackage'
-import { servicesOf } from './request'
+import { openHostsOf } from './request'
 
 /** `omitBackground`: also a PDF is then printed without backgrounds. */
 export interface ConversionOptions extends PrintOptions, CaptureOptions {
@@ -89,12 +89,7 @@ export class HTMLConverter {
       await page.waitForTimeout(delay)
       return fileType === 'pdf' ? page.pdf(printOptions(options)) : capture(page, fileType, options)
     })
-    await output.create(null)
-    try {
-      await output.write(content)
-    } finally {
-      await output.close()
-    }
+    await output.writeContent(content)
     return output
   }
 
@@ -123,8 +118,7 @@ export class HTMLConverter {
         return await (path ? route.fulfill({ body: await readFile(path) }) : route.abort())
       }
       if (route.request().method() !== 'GET') return await route.abort()
-      const openHosts = servicesOf(application).privateHosts.split(/\s+/)
-      const { type, bytes } = await downloadTyped(webAddress(address), openHosts)
+      const { type, bytes } = await downloadTyped(webAddress(address), openHostsOf(application))
       return await route.fulfill({ body: Buffer.from(bytes), ...(type && { contentType: type }) })
     } catch (error) {
       // The page goes without it, as in any browser.

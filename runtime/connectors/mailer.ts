@@ -3,7 +3,7 @@
 import { isRecord } from '../../common/values'
 import { File } from '../fs/file'
 import { download } from './download'
-import { askService, servicesOf } from './request'
+import { askService, openHostsOf, servicesOf } from './request'
 import type { Cloud } from './request'
 
 const TIME_LIMIT = 10_000
@@ -298,7 +298,7 @@ function extensionOf(name: string): string {
 }
 
 async function bytesOf(cloud: Cloud, file: File | LinkedFile): Promise<Uint8Array> {
-  if (!(file instanceof File)) return download(file.url, servicesOf(cloud).privateHosts.split(/\s+/))
+  if (!(file instanceof File)) return download(file.url, openHostsOf(cloud))
   if (!file.getFullPath()) throw new Error('Invalid file path')
   return file.readContent()
 }

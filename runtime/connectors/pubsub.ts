@@ -85,6 +85,8 @@ export class Pubsub {
       await subscriber.subscribe(this.currentTopic, this.hear)
     } catch (error) {
       subscriber.destroy()
+      this.clients?.publisher.destroy()
+      this.clients = undefined
       throw error
     }
     return true

@@ -30,6 +30,11 @@ export function servicesOf({ services }: Cloud): ServiceSettings {
   return services
 }
 
+/** Hosts with their ports that may lie in a private network, although files are loaded from them. */
+export function openHostsOf(cloud: Cloud): readonly string[] {
+  return servicesOf(cloud).privateHosts.split(/\s+/)
+}
+
 /** Connections stay open for the next requests. Services close idle ones after 5 seconds, so we do that before. */
 const IDLE = { keepAlive: true, timeout: 4000 }
 const kept = { plain: new PlainAgent(IDLE), safe: new SafeAgent(IDLE) }

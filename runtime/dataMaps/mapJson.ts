@@ -60,7 +60,7 @@ export function loadFromJSON(map: RowSet, json: unknown): void {
 /** For the debug trace. */
 export function getDebugInfo(map: DataMap, childLevel: number): object {
   const { name, length, count, loaded, position, orderBy, groupBy } = map
-  const info = { _class: 'RowSet', _name: name, length, count, loaded, position, orderBy, groupBy }
+  const info = { _class: 'DataMap', _name: name, length, count, loaded, position, orderBy, groupBy }
   if (childLevel <= 0) return info
   const describe = (rows: typeof map.rows): object[] => rows.flatMap((row) => row?.getDebugInfo() ?? [])
   return { ...info, rows: describe(map.rows), uiRows: describe(map.uiRows) }

@@ -1,3 +1,4 @@
+import type { Bytes } from '../../common/buffers'
 import { Directory } from './directory'
 import type { WriteData } from './driver'
 import { decryptFile, encryptFile } from './encryptedFile'
@@ -122,6 +123,16 @@ export class File {
       await this.open()
       const length = await this.length()
       return (length > 0 ? await this.read(length, 0) : null) ?? new Uint8Array()
+    } finally {
+      await this.close()
+    }
+  }
+
+  /** Creates or empties the file, and writes these bytes into it. */
+  async writeContent(bytes: Bytes): Promise<void> {
+    await this.create(null)
+    try {
+      await this.write(bytes)
     } finally {
       await this.close()
     }

@@ -7,12 +7,13 @@ import * as tables from '../../tables/catalogueTables'
 import { dbVyk } from '../../tables/dbVyk'
 
 /**
- * The keys of the shop's active products in active categories, in capitals. Products that are only sold by chat aren't
- * among them.
+ * Those of the products that are active in an active category of the shop: their keys in capitals. Products that are
+ * only sold by chat aren't among them.
  */
 export async function productsOnSale(
   session: Session,
   IDNegozio: string | null,
+  products: readonly (string | null)[],
 ): Promise<ReadonlySet<string>> {
   const product = source(tables.Prodotto, 'P')
   const category = source(tables.CategoriaProdotto, 'C')
@@ -20,6 +21,7 @@ export async function productsOnSale(
     select: [product.Codice],
     from: [tableOf(product), join(category, category.Codice, product.IDCategoriaProdotto)],
     where: [
+      op('in', product.Codice, value(products)),
       op('=', product.IDNegozio, value(IDNegozio)),
       op('=', product.Attivo, value(true)),
       op('=', product.Whatsapp, value(false)),

@@ -101,7 +101,7 @@ export function productCategories(
 }
 
 /**
- * Products in the order that the shop has chosen. `nome`: a text that their names must contain, in which "%" stands for
+ * Products in the order that the shop has chosen. `name`: a text that their names must contain, in which "%" stands for
  * any text and "_" for any character.
  */
 export function productsOf(

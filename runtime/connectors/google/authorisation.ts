@@ -3,7 +3,7 @@
 import { randomBytes } from 'node:crypto'
 import { isRecord } from '../../../common/values'
 import type { Session } from '../../session/session'
-import { askService, cloudOf, servicesOf } from '../request'
+import { askService, cloudOf, openHostsOf, servicesOf } from '../request'
 import type { ServiceAnswer, ServiceRequest } from '../request'
 
 /** What the service gives for a user's consent. The app keeps it, as the secret that it is, and gives it back. */
@@ -27,6 +27,7 @@ export interface ConsentOptions {
   state?: string
 }
 
+export const API_ERROR = 'The API returned an error: '
 const TIME_LIMIT = 30_000
 const NO_CLIENT = 'Missing  parameters for generating the url'
 const NO_TOKEN = 'Missing parameters for authentication'
@@ -56,7 +57,7 @@ export class GoogleClient {
 
   /** Private hosts from which files may be fetched nevertheless. */
   get openHosts(): readonly string[] {
-    return servicesOf(this.app.application).privateHosts.split(/\s+/)
+    return openHostsOf(this.app.application)
   }
 
   /** The address of the page on which the user agrees. */
@@ -131,6 +132,16 @@ export class GoogleClient {
 
   private send(address: string, request: Omit<ServiceRequest, 'limit'>): Promise<ServiceAnswer> {
     return askService(cloudOf(this.app), 'Google', address, { ...request, limit: TIME_LIMIT })
+  }
+}
+
+/** Says in its error what has failed. A call without its parameters has not been made at all. */
+export async function explained<T>(prefix: string, work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    const text = error instanceof Error ? error.message : String(error)
+    throw text.startsWith('Missing') ? error : new Error(prefix + text)
   }
 }
 

@@ -4,7 +4,7 @@ import { isRecord } from '../../../common/values'
 import type { File } from '../../fs/file'
 import type { Session } from '../../session/session'
 import { servicesOf } from '../request'
-import { GoogleClient } from './authorisation'
+import { API_ERROR, explained, GoogleClient } from './authorisation'
 import type { GoogleOptions } from './authorisation'
 
 export interface DocumentRequest {
@@ -26,7 +26,6 @@ const PDF = 'application/pdf'
 const SCOPES = ['documents', 'drive', 'script.external_request'].map(
   (name) => `https://www.googleapis.com/auth/${name}`,
 )
-const API_ERROR = 'The API returned an error: '
 const SCRIPT_ERROR = 'Error while script execution'
 
 export class GAC extends GoogleClient {
@@ -73,25 +72,11 @@ export class GAC extends GoogleClient {
   private async download(file: File, docID: string, format = PDF): Promise<void> {
     const address = `${this.driveFile(docID)}/export?mimeType=${encodeURIComponent(format)}`
     const { bytes } = await explained('Error during download: ', () => this.ask(address))
-    await file.create(null)
-    try {
-      await file.write(bytes)
-    } finally {
-      await file.close()
-    }
+    await file.writeContent(bytes)
   }
 
   private driveFile(docID: string): string {
     return `${servicesOf(this.app.application).googleApiUrl}/drive/v3/files/${encodeURIComponent(docID)}`
-  }
-}
-
-async function explained<T>(prefix: string, work: () => Promise<T>): Promise<T> {
-  try {
-    return await work()
-  } catch (error) {
-    const text = error instanceof Error ? error.message : String(error)
-    throw text.startsWith('Missing') ? error : new Error(prefix + text)
   }
 }
 

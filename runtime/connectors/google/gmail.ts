@@ -3,7 +3,7 @@
 import { isRecord } from '../../../common/values'
 import type { Session } from '../../session/session'
 import { servicesOf } from '../request'
-import { GoogleClient, key } from './authorisation'
+import { API_ERROR, explained, GoogleClient, key } from './authorisation'
 import type { GoogleOptions } from './authorisation'
 import { GmailMessage } from './gmailMessage'
 import type { MessageOptions } from './gmailMessage'
@@ -35,19 +35,13 @@ export class Gmail extends GoogleClient {
       (Array.isArray(value) ? value : [value]).map((one): [string, string] => [name, String(one)]),
     )
     const address = `${googleApiUrl}/gmail/v1/users/me/${path}`
-    try {
-      const { status, json } = await this.ask(
-        parameters.length > 0 ? `${address}?${new URLSearchParams(parameters).toString()}` : address,
-        {
-          method,
-          ...(body && { headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) }),
-        },
-      )
-      return { status, data: isRecord(json) ? json : {} }
-    } catch (error) {
-      const text = error instanceof Error ? error.message : String(error)
-      throw text.startsWith('Missing') ? error : new Error(`The API returned an error: ${text}`)
-    }
+    const { status, json } = await explained(API_ERROR, () =>
+      this.ask(parameters.length > 0 ? `${address}?${new URLSearchParams(parameters).toString()}` : address, {
+        method,
+        ...(body && { headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) }),
+      }),
+    )
+    return { status, data: isRecord(json) ? json : {} }
   }
 
   // --- Labels ---

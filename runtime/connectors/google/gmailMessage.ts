@@ -146,12 +146,7 @@ export class GmailMessage {
     const { data } = await this.mailbox.call('GET', path)
     const content = plainText(data.data ?? '')
     if (!file) return content
-    await file.create(null)
-    try {
-      await file.write(fromBase64Url(content))
-    } finally {
-      await file.close()
-    }
+    await file.writeContent(fromBase64Url(content))
     return undefined
   }
 

@@ -40,12 +40,7 @@ export async function createQRCode(
     return { size, path: dark.join('') }
   }
   const file = app.fs.file(path)
-  await file.create(null)
-  try {
-    await file.write(png(data))
-  } finally {
-    await file.close()
-  }
+  await file.writeContent(png(data))
   return file
 }
 

@@ -1,5 +1,5 @@
 // Reads the text of a filter ("10;20", ">5", "5:10", "a*c", "03/2024") into criteria, for services that don't
-// understand SQL. Nothing here loads rows from such a service yet; its client will call this. `conditions.ts` reads the same texts for databases.
+// understand SQL. `conditions.ts` reads the same texts for databases.
 
 import { isNull } from '../../../common/values'
 import { dataMapLists } from '../../values/runtime'

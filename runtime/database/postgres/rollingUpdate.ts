@@ -48,7 +48,7 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
 
   /** What the installation has left until other versions have ended. Undefined when another version was installed last. */
   async waitingChanges(): Promise<WaitingChanges | undefined> {
-    const { version, needed = [], later = [] } = await this.readShared()
+    const { version, needed = [], later = [] } = this.sharedCopy(await this.readCopy())
     return version === versionOf(this.schema) ? { needed, later } : undefined
   }
 
@@ -64,7 +64,7 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
   protected override async changeTables(stored: string | undefined): Promise<boolean> {
     const { runs, others } = await this.runningVersions()
     if (stored === undefined || !(runs || others.size > 0)) return super.changeTables(stored)
-    const { version, tables } = await this.readShared()
+    const { version, tables } = this.sharedCopy(stored)
     // An earlier installation has left things for versions that were older than its own.
     const keep = [...others].some((running) => running !== version)
     const users = others.size > 0 ? 'others' : 'itself'
@@ -95,7 +95,7 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
 
   private async share(users: Users, keep: boolean): Promise<boolean> {
     const stored = await this.readCopy()
-    const { tables: held } = await this.readShared()
+    const { tables: held } = this.sharedCopy(stored)
     const { tables, needed, later } = shareTables(held, this.schema.tables, this.ddl, { users, keep })
     const copy = (next: Tables, state: Partial<SharedCopy> = {}): string =>
       JSON.stringify({ ...this.schema, tables: next, ...state })
@@ -155,8 +155,7 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
     }
   }
 
-  private async readShared(): Promise<SharedCopy> {
-    const stored = await this.readCopy()
+  private sharedCopy(stored: string | undefined): SharedCopy {
     if (stored === undefined) return { ...this.schema, tables: [] }
     const copy = JSON.parse(stored) as SharedCopy
     return { version: versionOf(copy), ...copy }

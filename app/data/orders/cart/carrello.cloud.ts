@@ -92,9 +92,9 @@ async function fillNewLine(line: Carrello): Promise<void> {
   const prodotto = await VProdotto.loadByKey(session, { Codice: line.IDProdotto })
   const [negozio, offered] = await Promise.all([
     prodotto && Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }),
-    productsOnSale(session, prodotto?.IDNegozio ?? null),
+    prodotto && productsOnSale(session, prodotto.IDNegozio, [prodotto.Codice]),
   ])
-  const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered.has(prodotto?.Codice ?? '')
+  const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered?.has(prodotto?.Codice ?? '')
   if (!prodotto || !negozio || !isOffered) return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
   const scelte = readChoices(line.Scelte)

@@ -43,7 +43,7 @@ export interface CheckedOrder {
   readonly premio: VPremio | undefined
 }
 
-/** Throws a `Rifiuto` for the first thing that is wrong. */
+/** Throws a `Refusal` for the first thing that is wrong. */
 export async function checkOrder(
   session: Session,
   cliente: Cliente,
@@ -132,7 +132,8 @@ async function checkReward(
 }
 
 async function checkProducts(session: Session, lines: readonly Carrello[]): Promise<void> {
-  const offered = await productsOnSale(session, lines[0]!.IDNegozio)
+  const products = lines.map(({ IDProdotto }) => IDProdotto)
+  const offered = await productsOnSale(session, lines[0]!.IDNegozio, products)
   const missing = lines.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
   if (missing) throw new Refusal(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
 }

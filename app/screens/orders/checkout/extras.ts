@@ -8,6 +8,7 @@ import { noteStep } from '../../../session/diary'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
 import { DatiOrdine } from '../../../data/orders/checkout/datiOrdine'
+import { DATI_FATTURAZIONE } from '../../../data/orders/checkout/orderRequest'
 import { pointsRule, VPremio } from '../../../data/promotions/premio'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
@@ -117,16 +118,6 @@ export const extras = () =>
 
 const NOTE = ['NotaOrdine', 'NotaAltriProdotti'] as const
 const DESTINATARIO = ['NomeRegalo', 'CognomeRegalo', 'Telefono', 'MessaggioRegalo'] as const
-const FATTURAZIONE = [
-  'RagSoc',
-  'PIva',
-  'CodSDI',
-  'Pec',
-  'IndirizzoFatt',
-  'CittaFatt',
-  'PvFatt',
-  'CapFatt',
-] as const
 
 interface Checkout {
   readonly view: View
@@ -153,7 +144,7 @@ export class Extras {
     Altro.Regalo.field.onChange = () => this.clearUnless('Regalo', DESTINATARIO)
     Fattura.Fattura.field.onChange = () => {
       Fattura.cntDatiFatturazione.visible = this.record.Fattura === true
-      this.clearUnless('Fattura', FATTURAZIONE)
+      this.clearUnless('Fattura', DATI_FATTURAZIONE)
     }
     Premio.itmScegliPremio.onClick = () => actions.run(() => this.chooseReward())
     Premio.btnClearPremio.onClick = () => this.useReward(null)
@@ -216,7 +207,7 @@ export class Extras {
     dati.linkElementToColumn('CodCoupon', Coupon.itmCoupon.fldCoupon)
     for (const name of NOTE) this.linkText(name, Note[name])
     for (const name of DESTINATARIO) this.linkText(name, Altro.destinatario[name])
-    for (const name of FATTURAZIONE) this.linkText(name, Fattura.cntDatiFatturazione[name])
+    for (const name of DATI_FATTURAZIONE) this.linkText(name, Fattura.cntDatiFatturazione[name])
   }
 
   private linkText(name: string, { item: { field } }: ElementOf<typeof note>): void {
