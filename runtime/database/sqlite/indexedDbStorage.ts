@@ -1,13 +1,18 @@
-// Keeps the phone's databases in the browser's own store, for all tabs of the app.
+// Keeps the phone's databases in the browser's own store, for all tabs of the app. A database stands there in pieces, of
+// which each commit only writes those that have changed: the whole of a large one would be felt while scrolling.
 
 import type { DatabaseStorage, StoredDatabase } from './sqlJsEngine'
 
 const STORE = 'databases'
+/** Bytes of a piece. */
+const PIECE = 65_536
 /** Milliseconds that a statement waits for another transaction of its own tab. */
 const TURN_TIMEOUT = 30_000
 
 export class IndexedDbStorage implements DatabaseStorage {
   private opening: Promise<IDBDatabase> | undefined
+  /** What this tab has read or written last. */
+  private readonly known = new Map<string, StoredDatabase>()
 
   takeTurn(name: string): Promise<() => void> {
     return new Promise((resolve, reject) => {
@@ -26,22 +31,38 @@ export class IndexedDbStorage implements DatabaseStorage {
 
   async read(name: string): Promise<StoredDatabase> {
     const store = await this.store('readonly')
-    const [version, bytes] = await Promise.all([readVersion(store, name), answer<unknown>(store.get(name))])
-    return { version, bytes: bytes instanceof Uint8Array ? bytes : null }
+    const [version, whole, pieces] = await Promise.all([
+      readVersion(store, name),
+      answer<unknown>(store.get(name)),
+      answer<Uint8Array[]>(store.getAll(piecesFrom(name, 0))),
+    ])
+    // Older versions of the app have stored databases as a whole.
+    const bytes = whole instanceof Uint8Array ? whole : pieces.length > 0 ? joined(pieces) : null
+    const stored = { version, bytes }
+    if (!(whole instanceof Uint8Array)) this.known.set(name, stored)
+    return stored
   }
 
   async write(name: string, bytes: Uint8Array, previous: number): Promise<number> {
+    const known = this.known.get(name)
+    const changed = changedPieces(bytes, known?.version === previous ? known.bytes : null)
     const store = await this.store('readwrite')
     if ((await readVersion(store, name)) !== previous)
       throw new Error(`Another tab has changed the database ${name} meanwhile`)
-    store.put(bytes, name)
-    store.put(previous + 1, versionKey(name))
+    store.delete(piecesFrom(name, Math.ceil(bytes.length / PIECE)))
+    for (const piece of changed) store.put(bytes.slice(piece * PIECE, (piece + 1) * PIECE), [name, piece])
+    const version = previous + 1
+    store.put(version, [name, VERSION])
+    store.delete(name)
+    // This is no number, so a tab with an older version of the app can't write any more.
+    store.put('in pieces', formerVersion(name))
     await new Promise((resolve, reject) => {
       store.transaction.oncomplete = resolve
       store.transaction.onabort = () =>
         reject(store.transaction.error ?? new Error('The store refused the data'))
     })
-    return previous + 1
+    this.known.set(name, { version, bytes })
+    return version
   }
 
   private async store(mode: IDBTransactionMode): Promise<IDBObjectStore> {
@@ -63,13 +84,46 @@ export class IndexedDbStorage implements DatabaseStorage {
   }
 }
 
+function piecesFrom(name: string, first: number): IDBKeyRange {
+  return IDBKeyRange.bound([name, first], [name, Infinity])
+}
+
+function joined(pieces: readonly Uint8Array[]): Uint8Array {
+  const bytes = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0))
+  for (const [i, piece] of pieces.entries()) bytes.set(piece, i * PIECE)
+  return bytes
+}
+
+/** The numbers of the pieces that differ from the stored ones. */
+function changedPieces(bytes: Uint8Array, stored: Uint8Array | null): number[] {
+  const all = Array.from({ length: Math.ceil(bytes.length / PIECE) }, (_, i) => i)
+  if (!stored) return all
+  const [now, before] = [words(bytes), words(stored)]
+  const size = PIECE / now.BYTES_PER_ELEMENT
+  return all.filter((piece) => {
+    const end = Math.min((piece + 1) * size, now.length)
+    for (let i = piece * size; i < end; i++) if (now[i] !== before[i]) return true
+    return false
+  })
+}
+
+/** Databases consist of whole pages, so no byte is left over. */
+function words({ buffer, byteOffset, byteLength }: Uint8Array): Int32Array {
+  return new Int32Array(buffer, byteOffset, byteLength / Int32Array.BYTES_PER_ELEMENT)
+}
+
 /** The version has an entry of its own, so that it can be read without the bytes. */
-function versionKey(name: string): string {
-  return `${name}.version`
+const VERSION = 'version'
+
+function formerVersion(name: string): string {
+  return `${name}.${VERSION}`
 }
 
 async function readVersion(store: IDBObjectStore, name: string): Promise<number> {
-  return Number((await answer<unknown>(store.get(versionKey(name)))) ?? 0)
+  const [version, former] = await Promise.all(
+    [[name, VERSION], formerVersion(name)].map((key) => answer<unknown>(store.get(key))),
+  )
+  return Number(version ?? former ?? 0)
 }
 
 function answer<T>(request: IDBRequest<T>): Promise<T> {

@@ -16,3 +16,15 @@ export async function texts(connection: SqliteConnection): Promise<unknown[]> {
   const { rows } = await connection.query('select text from notes order by rowid', [], true)
   return rows.map(({ text }) => text)
 }
+
+/** Stores the database as older versions of the app did. */
+export async function storeAsWhole(): Promise<void> {
+  const { version, bytes } = await new IndexedDbStorage().read('test')
+  const opening = indexedDB.open('sqlite')
+  await new Promise((resolve) => (opening.onsuccess = resolve))
+  const store = opening.result.transaction('databases', 'readwrite').objectStore('databases')
+  store.clear()
+  store.put(bytes, 'test')
+  store.put(version, 'test.version')
+  await new Promise((resolve) => (store.transaction.oncomplete = resolve))
+}
