@@ -37,7 +37,7 @@ import { Uploads } from './uploads'
 import { webApi } from './webApi'
 import { WorkerPool } from './workerPool'
 
-const PHONE_PAGE = '/index.html'
+const FOLDER_PAGE = '/index.html'
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
 /** In milliseconds. One process then removes what is old or too much of the trace. */
@@ -169,7 +169,7 @@ export async function startHost(
     {
       path: '/*',
       answer: ({ request, response, pathname }) =>
-        sendPublicFile(folders, request, response, pathname === '/' ? PHONE_PAGE : pathname),
+        sendPublicFile(folders, request, response, pathname.replace(/\/$/, FOLDER_PAGE)),
     },
   ]
   const answer = answerBy(addresses)

@@ -13,6 +13,7 @@ import { createBuildRecord } from './buildRecord'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
 import { writeFirstPages } from './firstPages'
+import { buildLauncher } from './launcher'
 import { pageTemplate } from './pageTemplate'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
@@ -90,6 +91,8 @@ export interface BuildSettings {
    * always may.
    */
   shellOrigins?: string
+  /** Also builds the launcher for phones. It belongs to the tenant with this id. */
+  launcherId?: string
 }
 
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
@@ -102,6 +105,9 @@ export async function buildAll(settings: BuildSettings = {}): Promise<void> {
     writePages(settings),
     writeResources(folder),
     writeWidgetSheets(folder),
+    settings.launcherId === undefined
+      ? undefined
+      : buildLauncher(folder, { launcherId: settings.launcherId }),
   ])
   await Promise.all([writeFirstPages(folder), writeAppCache(folder)])
   if (settings.compressed) await compressFiles(folder)
@@ -231,6 +237,7 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   await buildAll({
     development: process.argv.includes('--development'),
     shellOrigins: process.env.SHELL_ORIGINS,
+    launcherId: process.env.LAUNCHER_ID ?? '',
     compressed: true,
   })
 }

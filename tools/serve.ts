@@ -41,6 +41,7 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
     }
     // When another start already serves the folder, its built files must stay.
     const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
+    if (embedded) settings.launcherId ||= LAUNCHER
     await build(settings)
     const { port, bind } = settings
     if (!embedded)
@@ -56,7 +57,6 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
       settings.services = readServiceSettings({ ...standIns.environment, ...process.env })
       settings.services.cipherKey ||= embedded.cipherKey
       await installDatabase(settings.databaseUrl)
-      settings.launcherId ||= LAUNCHER
       notes.push(
         ...(await welcomeVisitors(settings.databaseUrl, {
           keptIn: embedded.folder,
@@ -72,6 +72,7 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
     for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
     if (!embedded) console.log(host.connections)
     console.log(`What happened in each session: ${host.traceLink()}`)
+    console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)
     console.log(`The app is ready at ${address}/`)
     onStart?.(host)
     await stopped

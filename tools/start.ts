@@ -5,5 +5,5 @@ import { serve } from './serve'
 
 await serve({
   folder: 'dist',
-  build: ({ shellOrigins }) => buildAll({ shellOrigins, compressed: true }),
+  build: ({ shellOrigins, launcherId }) => buildAll({ shellOrigins, launcherId, compressed: true }),
 })

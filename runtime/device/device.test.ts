@@ -7,8 +7,8 @@ import { SessionEndedError } from '../errors/exceptions'
 import type { Session } from '../session/session'
 import { Device } from './device'
 import type { DevicePlugin } from './plugin'
-import { APP_MANAGER, PLUGINS } from './pluginTable'
-import type { PluginOperations } from './pluginTable'
+import { APP_MANAGER, PLUGINS } from '../../common/devicePlugins'
+import type { PluginOperations } from '../../common/devicePlugins'
 import { createTheme } from './theme'
 
 let session: Session

@@ -13,7 +13,7 @@ import { Notification } from './notification'
 import { Pdf } from './pdf'
 import { DevicePlugin } from './plugin'
 import type { Operations, Plugins } from './plugin'
-import { APP_MANAGER, LS_COOKIES, PLUGINS } from './pluginTable'
+import { APP_MANAGER, LS_COOKIES, PLUGINS } from '../../common/devicePlugins'
 import { takeReported } from './reportedFields'
 
 /** What the renderer and the native shell are known to report. Any other field is kept under its name as well. */

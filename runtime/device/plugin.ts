@@ -4,7 +4,7 @@
 import type { ClientEvent } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import type { Device } from './device'
-import type { PLUGINS, PluginOperations } from './pluginTable'
+import type { PLUGINS, PluginOperations } from '../../common/devicePlugins'
 import { takeReported } from './reportedFields'
 
 export type PluginName = keyof typeof PLUGINS

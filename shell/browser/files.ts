@@ -1,0 +1,73 @@
+// Browsers only: a worker that gives pages the files of installed apps, as a phone does. Like a phone it shows none of them
+// as a page. The launcher's page has the files.
+
+import type { FileQuestion } from './phone'
+
+interface WorkerEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
+interface RequestEvent extends WorkerEvent {
+  readonly request: Request
+  respondWith(answer: Promise<Response>): void
+}
+interface Page {
+  readonly url: string
+  postMessage(message: unknown, transfer: Transferable[]): void
+}
+
+/** The type library for pages doesn't know these parts of workers. */
+interface FileWorker {
+  readonly registration: ServiceWorkerRegistration
+  readonly clients: { claim(): Promise<void>; matchAll(options: object): Promise<readonly Page[]> }
+  skipWaiting(): Promise<void>
+  addEventListener(type: 'install' | 'activate', run: (event: WorkerEvent) => void): void
+  addEventListener(type: 'fetch', run: (event: RequestEvent) => void): void
+}
+const worker = self as unknown as FileWorker
+
+const TYPES: Readonly<Record<string, string>> = {
+  css: 'text/css',
+  html: 'text/html',
+  js: 'text/javascript',
+  json: 'application/json',
+  png: 'image/png',
+  svg: 'image/svg+xml',
+  wasm: 'application/wasm',
+  webp: 'image/webp',
+  woff2: 'font/woff2',
+}
+const HEADERS = { 'content-security-policy': "sandbox; frame-ancestors 'none'" }
+
+worker.addEventListener('install', (event) => event.waitUntil(worker.skipWaiting()))
+worker.addEventListener('activate', (event) => event.waitUntil(worker.clients.claim()))
+worker.addEventListener('fetch', (event) => {
+  const files = `${worker.registration.scope}files`
+  const address = event.request.url.replace(/[?#].*/, '')
+  if (!address.startsWith(`${files}/`)) return
+  const uri = decodeURIComponent(address.slice(files.length))
+  event.respondWith(event.request.mode === 'navigate' ? refused(403) : answer(uri))
+})
+
+async function answer(uri: string): Promise<Response> {
+  const file = await ask({ uri })
+  if (file === null) return refused(404)
+  const body = typeof file === 'string' ? Uint8Array.from(atob(file), (char) => char.charCodeAt(0)) : file
+  const type = TYPES[uri.split('.').at(-1)!] ?? 'application/octet-stream'
+  return new Response(body, { headers: { ...HEADERS, 'content-type': type } })
+}
+
+async function refused(status: number): Promise<Response> {
+  return new Response(null, { status })
+}
+
+/** Asks the launcher's page. Its address is that of the folder. */
+async function ask(question: FileQuestion): Promise<string | Blob | null> {
+  const pages = await worker.clients.matchAll({ type: 'window' })
+  const launcher = pages.find(({ url }) => url.replace(/[?#].*/, '') === worker.registration.scope)
+  if (!launcher) return null
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => resolve(data as string | Blob | null)
+    launcher.postMessage(question, [port2])
+  })
+}

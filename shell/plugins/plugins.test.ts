@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Browser } from 'playwright-core'
+import { launchBrowser } from '../../test/support/browser'
+import { callPlugin, heardBy, serveLauncher } from '../../test/support/launcherPages'
+import type { LauncherPages } from '../../test/support/launcherPages'
+import { playPhone } from '../../test/support/playedPhone'
+
+let browser: Browser
+let pages: LauncherPages
+beforeAll(async () => {
+  ;[browser, pages] = await Promise.all([launchBrowser(), serveLauncher()])
+})
+afterAll(async () => {
+  await browser.close()
+  await pages.close()
+})
+
+test('gives an app what the phone answers, and the texts of its errors', async () => {
+  const coords = { latitude: 45, longitude: 9, speed: 0, accuracy: 5 }
+  const phone = await playPhone(browser, pages.address, {
+    Geolocation: {
+      getCurrentPosition: ({ timeout }: { timeout: number }) => {
+        if (timeout === 1) throw new Error('No position')
+        return { coords }
+      },
+    },
+    StatusBar: { setBackgroundColor: () => undefined },
+  })
+  const app = await phone.app()
+  const ask = (plugin: string, method: string, parameters = {}): Promise<unknown> =>
+    callPlugin(app, plugin, method, parameters)
+  expect(await ask('geolocation', 'getCurrentPosition')).toEqual({
+    result: { latitude: 45, longitude: 9, accuracy: 5 },
+  })
+  expect(await ask('geolocation', 'getCurrentPosition', { options: { timeout: 1 } })).toEqual({
+    error: 'No position',
+  })
+  await ask('statusBar', 'setBackgroundColor', { color: '#000000' })
+  expect(phone.asked.at(-1)).toEqual({ call: 'StatusBar.setBackgroundColor', options: { color: '#000000' } })
+  expect(await ask('nfc', 'isAvailable')).toEqual({ error: 'Plugin not found' })
+  expect(await ask('geolocation', 'constructor')).toEqual({ error: 'Method not found' })
+  expect(await ask('geolocation', 'stopApp')).toEqual({ error: 'Method not found' })
+  await phone.close()
+})
+
+test('reports a watched position to the app, in a browser as well', async () => {
+  const context = await browser.newContext({
+    geolocation: { latitude: 45, longitude: 9 },
+    permissions: ['geolocation'],
+  })
+  const page = await context.newPage()
+  await page.goto(pages.address)
+  const app = (await (await page.waitForSelector('iframe')).contentFrame())!
+  await app.waitForFunction('window.call')
+  await callPlugin(app, 'geolocation', 'watchPosition')
+  await expect
+    .poll(() => heardBy(app, 'device-geolocation'))
+    .toContainEqual({ id: 'onPosition', content: expect.objectContaining({ latitude: 45 }) })
+  await context.close()
+})

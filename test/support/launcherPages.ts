@@ -1,0 +1,97 @@
+// Serves the launcher with a small app, for tests that need neither a cloud nor the real app.
+
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import type { LauncherConfiguration } from '../../common/launcher'
+import { sendPublicFile } from '../../host/publicFiles'
+import { buildLauncher } from '../../tools/launcher'
+
+export interface LauncherPages {
+  /** The launcher's page. */
+  address: string
+  /** The folder that is served. The launcher is in `shell/`. */
+  folder: string
+  close(): Promise<void>
+}
+
+/** Reports its start, keeps all messages of the launcher, and can call it. */
+export const SMALL_APP = `<!doctype html><html><head></head><body>A small app<script>
+  window.heard = []
+  const waiting = new Map()
+  addEventListener('message', ({ data }) => {
+    heard.push(data)
+    waiting.get(data.content?.cbId)?.(data.content)
+  })
+  window.call = (plugin, id, cnt) => new Promise((resolve) => {
+    const cbId = String(waiting.size + 1)
+    waiting.set(cbId, resolve)
+    parent.postMessage({ obj: 'device-' + plugin, id, cnt, cbId }, '*')
+  })
+  parent.postMessage({ viewmsg: 'appStarted', params: { sid: 'S1' } }, '*')
+</script></body></html>`
+
+/** `changes`: of the launcher's configuration. */
+export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}): Promise<LauncherPages> {
+  const folder = await mkdtemp(join(tmpdir(), 'launcher-'))
+  await buildLauncher(folder, { launcherId: 'town' })
+  await mkdir(join(folder, 'client'))
+  await writeFile(join(folder, 'client/offlineLocal.html'), SMALL_APP)
+  await writeFile(join(folder, 'client/configuration.json'), '{"syncServerUrl":"https://cloud.test"}')
+  const file = join(folder, 'shell/configuration.json')
+  const configuration = JSON.parse(await readFile(file, 'utf8')) as LauncherConfiguration
+  await writeFile(file, JSON.stringify({ ...configuration, ...changes }))
+
+  const folders = [{ prefix: '/', root: folder, headers: {} }]
+  const server = createServer((request, response) => {
+    const path = new URL(request.url!, 'http://localhost').pathname.replace(/\/$/, '/index.html')
+    sendPublicFile(folders, request, response, path).then(
+      (isSent) => isSent || response.writeHead(404).end(),
+      () => response.destroy(),
+    )
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return {
+    // Browsers have workers on "localhost" without a certificate.
+    address: `http://localhost:${(server.address() as AddressInfo).port}/shell/`,
+    folder,
+    async close() {
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+      await rm(folder, { recursive: true })
+    },
+  }
+}
+
+interface SmallApp {
+  heard: { id: string; obj?: string; content?: unknown }[]
+  call(plugin: string, id: string, cnt: unknown): Promise<{ result?: unknown; error?: unknown }>
+}
+
+/** Lets the small app call a device plugin, and gives the launcher's answer. */
+export async function callPlugin(
+  app: Frame,
+  plugin: string,
+  method: string,
+  cnt: object = {},
+): Promise<unknown> {
+  const { cbId: _cbId, ...answer } = (await app.evaluate(
+    (args) => (window as unknown as SmallApp).call(...args),
+    [plugin, method, cnt] as const,
+  )) as Record<string, unknown>
+  return answer
+}
+
+/** All messages of the launcher that the small app has got for one plugin, "device-geolocation", by their names. */
+export function heardBy(app: Frame, target: string): Promise<{ id: string; content: unknown }[]> {
+  return app.evaluate(
+    (obj) =>
+      (window as unknown as SmallApp).heard
+        .filter((message) => message.obj === obj)
+        .map(({ id, content }) => ({ id, content })),
+    target,
+  )
+}

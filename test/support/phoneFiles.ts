@@ -1,0 +1,82 @@
+// The file plugin of a played phone, with real files in a folder. Its errors have the codes of the real one.
+
+import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { PhonePlugin } from './playedPhone'
+
+interface Options {
+  path: string
+  directory?: string
+  data?: string
+  encoding?: string
+  recursive?: boolean
+  from: string
+  to: string
+  toDirectory?: string
+}
+
+const URI = 'file://'
+const CODES: Readonly<Record<string, string>> = { ENOENT: 'OS-PLUG-FILE-0008', EEXIST: 'OS-PLUG-FILE-0010' }
+
+export function phoneFiles(folder: string): PhonePlugin {
+  const place = (path: string, directory?: string): string =>
+    directory ? join(folder, directory, path) : path.replace(URI, '')
+  const operations: Record<string, (options: Options) => Promise<unknown>> = {
+    async writeFile({ path, directory, data = '', encoding, recursive }) {
+      const file = place(path, directory)
+      if (recursive) await mkdir(dirname(file), { recursive })
+      await writeFile(file, Buffer.from(data, encoding ? 'utf8' : 'base64'))
+      return { uri: URI + file }
+    },
+    readFile: async ({ path, directory, encoding }) => ({
+      data: await readFile(place(path, directory), encoding ? 'utf8' : 'base64'),
+    }),
+    async mkdir({ path, directory, recursive }) {
+      const made = place(path, directory)
+      if (await stat(made).catch(() => undefined)) throw failure('EEXIST')
+      await mkdir(made, { recursive })
+    },
+    rmdir: ({ path, directory, recursive }) => rm(place(path, directory), { recursive }),
+    deleteFile: ({ path, directory }) => rm(place(path, directory)),
+    async readdir({ path, directory }) {
+      const entries = await readdir(place(path, directory), { withFileTypes: true })
+      return {
+        files: await Promise.all(
+          entries.map(async (entry) => infoOf(entry.name, join(place(path, directory), entry.name))),
+        ),
+      }
+    },
+    stat: ({ path, directory }) => infoOf(path.split('/').at(-1)!, place(path, directory)),
+    getUri: async ({ path, directory }) => ({ uri: URI + place(path, directory) }),
+    rename: ({ from, to, directory, toDirectory }) =>
+      rename(place(from, directory), place(to, toDirectory ?? directory)),
+    copy: ({ from, to, directory, toDirectory }) =>
+      cp(place(from, directory), place(to, toDirectory ?? directory), { recursive: true }),
+  }
+  return Object.fromEntries(
+    Object.entries(operations).map(([name, run]) => [
+      name,
+      (options: object) =>
+        run(options as Options).catch((error: NodeJS.ErrnoException) => {
+          throw Object.assign(error, { code: CODES[error.code ?? ''] ?? error.code })
+        }),
+    ]),
+  )
+}
+
+async function infoOf(name: string, path: string): Promise<object> {
+  const { size, mtimeMs, ctimeMs } = await stat(path)
+  const isFolder = (await stat(path)).isDirectory()
+  return {
+    name,
+    type: isFolder ? 'directory' : 'file',
+    size,
+    mtime: mtimeMs,
+    ctime: ctimeMs,
+    uri: URI + path,
+  }
+}
+
+function failure(code: string): Error {
+  return Object.assign(new Error(code), { code })
+}

@@ -1,0 +1,156 @@
+// A phone for the launcher: a page of Chromium with the script by which the platform's pages call their phone. This process
+// answers the calls. So a test sees what the phone is asked, and can refuse, delay or begin whatever it likes.
+
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
+import { devices } from 'playwright-core'
+import type { Browser, BrowserContext, Frame, Page } from 'playwright-core'
+import { phoneFiles } from './phoneFiles'
+
+/** The operations of one plugin. Whatever they throw is the phone's refusal; `code` of the error goes with it. */
+export type PhonePlugin = Readonly<Record<string, (options: never) => unknown>>
+
+export interface PlayedPhone {
+  /** The launcher's page. */
+  page: Page
+  /** The folder with the phone's files. */
+  files: string
+  /** What the launcher has asked, in order: "Geolocation.getCurrentPosition" with its options. */
+  asked: { call: string; options: unknown }[]
+  /** The frame of an app that runs. */
+  app(name?: string): Promise<Frame>
+  /** Begins an event of the phone: `fire('App', 'appUrlOpen', { url })`. */
+  fire(plugin: string, event: string, data?: object): Promise<void>
+  /** Opens the launcher again, as after its end. */
+  restart(): Promise<void>
+  close(): Promise<void>
+}
+
+interface BridgeCall {
+  callbackId: string
+  pluginId?: string
+  methodName: string
+  options: Record<string, unknown>
+}
+
+const BRIDGE = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js'
+const TYPES: Readonly<Record<string, string>> = {
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+}
+/** What the launcher itself needs. */
+const OWN: Readonly<Record<string, PhonePlugin>> = {
+  App: { exitApp: () => undefined },
+  Device: {
+    getId: () => ({ identifier: 'phone-1' }),
+    getInfo: () => ({ model: 'Played', platform: 'android', osVersion: '16', name: 'Played phone' }),
+  },
+}
+
+/** `address`: the launcher's page. `plugins`: those of the phone. Any other one is missing there. */
+export async function playPhone(
+  browser: Browser,
+  address: string,
+  plugins: Readonly<Record<string, PhonePlugin>> = {},
+): Promise<PlayedPhone> {
+  const files = await mkdtemp(join(tmpdir(), 'phone-'))
+  const all: Record<string, PhonePlugin> = { ...OWN, Filesystem: phoneFiles(files), ...plugins }
+  const asked: PlayedPhone['asked'] = []
+  const listeners = new Map<string, (data: object) => Promise<void>>()
+  // A phone has no workers of browsers.
+  const context = await browser.newContext({ ...devices['Pixel 7'], serviceWorkers: 'block' })
+  await serveFiles(context, files)
+  await context.addInitScript({ content: await bridge(new URL(address).origin, all) })
+  const page = await context.newPage()
+
+  await page.exposeBinding('callPhone', async ({ frame }, json: string) => {
+    const { callbackId, pluginId, methodName, options } = JSON.parse(json) as BridgeCall
+    // Frames of apps have the script, too, but no phone answers them.
+    if (frame !== page.mainFrame() || !pluginId) return
+    const answer = (outcome: object): Promise<void> =>
+      page.evaluate(
+        (data) => (window as unknown as BridgeWindow).androidBridge.onmessage({ data }),
+        JSON.stringify({ callbackId, pluginId, methodName, ...outcome }),
+      )
+    if (methodName === 'addListener') {
+      listeners.set(`${pluginId}.${String(options.eventName)}`, (data) =>
+        answer({ success: true, save: true, data }),
+      )
+      return
+    }
+    if (methodName === 'removeListener') return
+    asked.push({ call: `${pluginId}.${methodName}`, options })
+    try {
+      const data = (await all[pluginId]![methodName]!(options as never)) ?? {}
+      await answer({ success: true, save: false, data })
+    } catch (error) {
+      const { message, code } = error as Error & { code?: string }
+      await answer({ success: false, save: false, error: { message, code } })
+    }
+  })
+  await page.goto(address)
+
+  return {
+    page,
+    files,
+    asked,
+    async app(name = '') {
+      const frame = await page.waitForSelector(name ? `#${name}` : 'iframe')
+      return (await frame.contentFrame())!
+    },
+    async fire(plugin, event, data = {}) {
+      const tell = listeners.get(`${plugin}.${event}`)
+      if (!tell) throw new Error(`Nobody listens to ${event} of ${plugin}`)
+      await tell(data)
+    },
+    async restart() {
+      listeners.clear()
+      await page.goto(address)
+    },
+    async close() {
+      await context.close()
+      await rm(files, { recursive: true })
+    },
+  }
+}
+
+interface BridgeWindow {
+  androidBridge: { onmessage(message: { data: string }): void }
+}
+
+/** Like a phone it gives pages their files, but shows none of them as a page. */
+async function serveFiles(context: BrowserContext, folder: string): Promise<void> {
+  await context.route('**/_capacitor_file_/**', async (route) => {
+    const path = decodeURIComponent(new URL(route.request().url()).pathname).split('_capacitor_file_')[1]!
+    const isPage = route.request().isNavigationRequest()
+    const body = isPage || !path.startsWith(folder) ? undefined : await readFile(path).catch(() => undefined)
+    if (!body) return route.fulfill({ status: isPage ? 403 : 404 })
+    return route.fulfill({ body, contentType: TYPES[extname(path)] ?? 'application/octet-stream' })
+  })
+}
+
+/** The platform's script, and what it finds in the window of a phone. */
+async function bridge(origin: string, plugins: Readonly<Record<string, PhonePlugin>>): Promise<string> {
+  const headers = Object.entries(plugins).map(([name, plugin]) => ({
+    name,
+    methods: [
+      ...Object.keys(plugin).map((method) => ({ name: method, rtype: 'promise' })),
+      { name: 'addListener', rtype: 'callback' },
+      { name: 'removeListener' },
+    ],
+  }))
+  return `if (window === top) {
+    window.androidBridge = { postMessage: (call) => callPhone(call) }
+    window.WEBVIEW_SERVER_URL = ${JSON.stringify(origin)}
+    window.Capacitor = { DEBUG: false, isLoggingEnabled: false, Plugins: {} }
+    window.CapacitorNativeConfig = { cookiesEnabled: false, httpEnabled: false }
+    ${await readFile(BRIDGE, 'utf8')}
+    window.Capacitor.PluginHeaders = ${JSON.stringify(headers)}
+  }`
+}
