@@ -82,6 +82,8 @@ export interface BuildSettings {
   development?: boolean
   /** Keeps names and lines, for people who step through the scripts. */
   readable?: boolean
+  /** Elements know the line that draws them, for the development page. */
+  keepsPlaces?: boolean
   /** Every page runs this script first. */
   pageScript?: string
   /** Also writes compressed forms of the files that browsers load. That takes longer than all the rest. */
@@ -125,6 +127,7 @@ export function bundles(
     app = DEFAULT_APP,
     development = false,
     readable = false,
+    keepsPlaces = false,
     shellOrigins = '',
   } = settings
   const shared: BuildOptions = {
@@ -160,6 +163,7 @@ export function bundles(
     loader: { '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
       ...shared.define,
+      KEEPS_PLACES: String(keepsPlaces),
       CLASSES_TO_LOAD: JSON.stringify(Object.keys(classScripts(app)).map((path) => `../${path}.js`)),
       SHELL_ORIGINS: JSON.stringify(shellOrigins.split(/\s+/).filter((origin) => origin !== '')),
     },

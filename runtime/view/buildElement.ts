@@ -3,6 +3,7 @@
 import { t } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { ElementDescription, TranslatableEntry } from './description'
+import { keepPlace } from './designPlaces'
 import { readStyle } from './elementStyle'
 import { isReserved } from './internalProperties'
 import type { RemElem } from './remElem'
@@ -13,6 +14,7 @@ export function buildElement(element: RemElem, description: ElementDescription):
   const { app } = element
   // The design id comes first, because translations use it by default.
   element.pid = designId(element.parent, description)
+  keepPlace(element, description)
   for (const [name, value] of Object.entries(description)) {
     if (name === 'id' || name === 'children' || name.startsWith('_')) continue
     if (name === 'style') element.style = readStyle(value) ?? {}
@@ -46,6 +48,7 @@ export function nameNode(parent: TreeParent, node: TreeNode): void {
 
 /** Merges a design into the element: entries that replace its own, and children, each by its design id. */
 export function mergeDescription(element: RemElem, description: ElementDescription): void {
+  keepPlace(element, description)
   if (overrides(description))
     for (const [name, value] of Object.entries(description)) {
       if (name === 'id' || name === 'oid' || name === 'children' || name.startsWith('_')) continue

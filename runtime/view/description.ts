@@ -31,6 +31,8 @@ export interface ElementDescription {
   oid?: string
   /** For such a design: its entries replace those of the element. */
   _xc?: boolean
+  /** During development: its stack names the line where the design is written. */
+  readonly _place?: Error
   readonly [widgetOfSet]?: typeof RemElem
   readonly [property: string]: unknown
 }

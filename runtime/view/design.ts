@@ -5,6 +5,7 @@
 
 import type { AnimationDefinition } from '../../common/animations'
 import type { ElementDescription, StyleRecord, TranslatableEntry } from './description'
+import { placeOfDesign } from './designPlaces'
 import type { OperationNames, PropertyNames, ReservedName } from './internalProperties'
 import type { Timer } from './timer'
 import { View } from './view'
@@ -69,6 +70,7 @@ export function designWith<W>(widget: ElementDescription): DesignFunction<W> {
   return ({ text, children, ...properties }: AnyDesign = {}) => ({
     ...widget,
     ...properties,
+    ...placeOfDesign(),
     ...(text !== undefined && { '&innerText': { t: text } }),
     ...(children && { children: named(children) }),
   })

@@ -17,6 +17,8 @@ export interface Application {
   readonly observer: Observer
   /** The classes of further sets whose widgets some screen has shown. */
   widgets?: Map<string, typeof RemElem>
+  /** During development: where the elements with these design ids are written. */
+  designPlaces?: Map<string, Error>
   isOffline(): boolean
 }
 

@@ -1,8 +1,7 @@
 // The page of development: a server sends the app's code over a socket.
 
 import { SAMPLE_APP } from '../support/sampleApp'
-import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -50,9 +49,12 @@ test('runs the code and the events that the development server sends', async () 
   await page.waitForFunction(() => document.title === 'told')
 })
 
-test('other builds hold no page that runs sent code or loads itself again', async () => {
+test('other builds hold no page that runs sent code or loads itself again, and no lines of the sources', async () => {
   const folder = await sharedBuild({ app: SAMPLE_APP })
-  expect(existsSync(join(publicFolder({ folder }), 'client/development.js'))).toBe(false)
+  const files = await readdir(publicFolder({ folder }), { recursive: true })
+  expect(files.filter((file) => /development|preview\.|gallery/.test(file))).toEqual([])
   for (const page of ['public/index.html', 'public/client/index.html', 'pages/first-md.html'])
     expect(await readFile(join(folder, page), 'utf8')).not.toContain('/dev/')
+  for (const file of files.filter((name) => name.endsWith('.js')))
+    expect(await readFile(join(publicFolder({ folder }), file), 'utf8')).not.toContain('designPlaces')
 })

@@ -7,6 +7,7 @@ import { startHost } from '../../host/host'
 import type { Address } from '../../host/addresses'
 import type { Host } from '../../host/host'
 import { readSettings } from '../../host/settings'
+import { previewAddresses } from '../../tools/dev/previewPage'
 import { CIPHER_KEY } from './borgochiaro'
 import { provideBuild } from './builds'
 import { NOTHING_OUTSIDE } from './services'
@@ -44,6 +45,8 @@ export interface TestHostOptions {
   compressed?: boolean
   /** Addresses that come before the host's own. */
   addresses?: readonly Address[]
+  /** As `npm run dev`, with the development page. */
+  development?: boolean
 }
 
 /** Milliseconds of the unit in which Linux counts a process's time. */
@@ -56,11 +59,12 @@ export async function startTestHost({
   install,
   environment: more,
   compressed,
-  addresses,
+  addresses = [],
+  development,
 }: TestHostOptions = {}): Promise<TestHost> {
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
-  await provideBuild(dist, { app, compressed })
+  await provideBuild(dist, { app, compressed, keepsPlaces: development })
   const database = given ?? (await createTestDatabase())
   await install?.(database.url)
   const environment = {
@@ -72,7 +76,10 @@ export async function startTestHost({
     ...NOTHING_OUTSIDE,
     ...more,
   }
-  const host = await startHost(readSettings(environment, database.url), dist, addresses)
+  const host = await startHost(readSettings(environment, database.url), dist, [
+    ...(development ? previewAddresses(join(dist, 'public')) : []),
+    ...addresses,
+  ])
   const processes = async (): Promise<number[]> => {
     const commands = (await readdir('/proc'))
       .filter((name) => /^\d+$/.test(name))

@@ -9,6 +9,7 @@ import { writeResources } from '../resources'
 import { serve } from '../serve'
 import { openBuilds } from './builds'
 import { errorsOf } from './errors'
+import { PREVIEW_PAGE, previewAddresses } from './previewPage'
 import { RELOAD_SCRIPT, Reload } from './reload'
 import { changesIn } from './sources'
 import { typeChecker } from './types'
@@ -20,11 +21,16 @@ const reload = new Reload()
 const builds = await openBuilds({
   folder: FOLDER,
   readable: true,
+  keepsPlaces: true,
   pageScript: RELOAD_SCRIPT,
   shellOrigins: process.env.SHELL_ORIGINS,
 })
 /** Pages of development have theirs here, too. */
-const addresses: readonly Address[] = [reload.address, builds.otherPages]
+const addresses: readonly Address[] = [
+  reload.address,
+  ...previewAddresses(publicFolder({ folder: FOLDER })),
+  builds.otherPages,
+]
 
 await serve({
   folder: FOLDER,
@@ -36,6 +42,7 @@ await serve({
     if (errors) throw new Error(errors)
   },
   onStart(host) {
+    console.log(`Click on what you want to change: http://localhost:${host.port}${PREVIEW_PAGE}`)
     takeChanges(host).catch((error: unknown) => console.error(error))
   },
 })

@@ -1,0 +1,19 @@
+// Opens the development page with the app in its frame. The server must have been started with `development`.
+
+import type { FrameLocator, Page } from 'playwright-core'
+import type { Preview } from '../../client/preview/preview'
+import { PREVIEW_PAGE } from '../../tools/dev/previewPage'
+
+declare global {
+  interface Window {
+    /** The development page itself, for tests that ask more of it than people can. */
+    Preview: Preview
+  }
+}
+
+/** Resolves once the app shows its first screen. `query`: "?device=desktop" and the like. */
+export async function openDevelopmentPage(page: Page, origin: string, query = ''): Promise<FrameLocator> {
+  await page.goto(origin + PREVIEW_PAGE + query)
+  await page.waitForFunction(() => window.Preview.frame.client?.mainFrame.appStarted)
+  return page.frameLocator('#simulator-iframe')
+}

@@ -1,0 +1,66 @@
+// The development page: the app in the frame of a phone, beside a panel with tools. It is bundled when somebody opens it, and
+// stands in no folder, so that no other build can hold it.
+
+import { build } from 'esbuild'
+import { readFile } from 'node:fs/promises'
+import { basename, extname } from 'node:path'
+import type { Address } from '../../host/addresses'
+import { sheets } from '../sheets'
+import { forThisMachine } from './ownMachine'
+import { sourceLines } from './sourceLines'
+
+export const PREVIEW_PAGE = '/client/preview.html'
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.map': 'application/json',
+}
+
+const HEADERS = {
+  'cache-control': 'no-store',
+  'x-content-type-options': 'nosniff',
+  'cross-origin-resource-policy': 'same-origin',
+  'content-security-policy': [
+    "default-src 'self'",
+    "img-src 'self' data: blob:",
+    "style-src 'self' 'unsafe-inline'",
+    "base-uri 'none'",
+    "frame-ancestors 'none'",
+  ].join('; '),
+}
+
+/** `publicFolder`: where the scripts of the app stand, with their source maps. */
+export function previewAddresses(publicFolder: string): Address[] {
+  let files = new Map<string, Uint8Array>()
+  const page: Address = {
+    path: '/client/preview.*',
+    async answer({ request, response, pathname }) {
+      if (pathname === PREVIEW_PAGE) files = await bundle()
+      const file = files.get(basename(pathname))
+      if (!file) return false
+      response.writeHead(200, { ...HEADERS, 'content-type': `${TYPES[extname(pathname)]}; charset=utf-8` })
+      response.end(request.method === 'HEAD' ? undefined : file)
+    },
+  }
+  return [page, sourceLines(publicFolder)].map(forThisMachine)
+}
+
+async function bundle(): Promise<Map<string, Uint8Array>> {
+  const { outputFiles } = await build({
+    entryPoints: [{ in: 'client/preview/index.ts', out: 'preview' }],
+    outdir: 'client',
+    bundle: true,
+    write: false,
+    format: 'esm',
+    target: 'es2022',
+    sourcemap: true,
+    plugins: [sheets],
+  })
+  const page = await readFile('client/preview/preview.html')
+  return new Map([
+    ['preview.html', page],
+    ...outputFiles.map(({ path, contents }) => [basename(path), contents] as const),
+  ])
+}
