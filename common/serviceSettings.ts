@@ -1,6 +1,7 @@
 // What this server knows of the services outside: where each answers and with which key. Only the cloud's processes
 // hold all of it, as `application.services`; a page gets what it needs to load the services' own scripts.
 
+import { readConnectorKeys } from './connectorProtocol'
 import { checkedSetting, settingKinds } from './settingKinds'
 import type { SettingKind } from './settingKinds'
 
@@ -92,6 +93,8 @@ const SETTINGS = {
   makerSite: { variable: 'MAKER_SITE', page: true },
   /** The key with which the cloud signs login keys and ciphers texts. */
   cipherKey: { variable: 'CIPHER_KEY', secret: true },
+  /** Programs on other machines that may join as cloud connectors, as name:key, parted by blanks. */
+  connectorKeys: { variable: 'CONNECTOR_KEYS', kind: settingKinds.namedKeys, secret: true },
   /** Opens the hidden options for testers. Without one they stay closed. */
   devOptionsPassword: { variable: 'DEV_OPTIONS_PASSWORD', secret: true },
 } satisfies Record<string, ServiceSetting>
@@ -135,6 +138,7 @@ export function usesTestAccounts({ testAccounts }: ServiceSettings): boolean {
 export function secretsOf(services: ServiceSettings): string[] {
   return ROWS.filter(([, { secret }]) => secret)
     .map(([name]) => services[name])
+    .concat([...readConnectorKeys(services.connectorKeys).values()])
     .filter((secret) => secret !== '')
 }
 

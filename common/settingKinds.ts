@@ -23,6 +23,11 @@ export const settingKinds = {
     words: 'an address that begins with http:// or https://',
     fits: (text) => /^https?:\/\//i.test(text) && URL.canParse(text),
   },
+  /** Short keys could be guessed. */
+  namedKeys: {
+    words: 'pairs like name:key, parted by blanks, each key with at least 20 characters',
+    fits: each((word) => /^[\w-]+:\S{20,}$/.test(word)),
+  },
   record: { words: 'a record in JSON', fits: isRecordText },
 } satisfies Record<string, SettingKind>
 

@@ -3,7 +3,7 @@
 import type { Server } from 'socket.io'
 import { msgTypeMap } from '../common/hostProtocol'
 import type { BroadcastContent, MessageToHost } from '../common/hostProtocol'
-import { isRecord } from '../common/values'
+import type { Connectors } from './connectors'
 import { createDatabase } from './databases'
 import type { FirstPage } from './firstPage'
 import { log } from './log'
@@ -26,6 +26,7 @@ export interface Receivers {
   phones: Phones
   renderers: Renderers
   serverSessions: ServerSessions
+  connectors: Connectors
   rest: RestRequests
   firstPage: FirstPage
 }
@@ -66,7 +67,7 @@ export function appMessages(to: Receivers): (worker: AppWorker, message: Message
       const status = { uptime: process.uptime(), sessions: workers.sessions() }
       worker.send({ type: msgTypeMap.serverStatusResult, cnt: { ...cnt, status } })
     },
-    [msgTypeMap.cloudConnectorMsg]: ({ cnt }, worker) => refuseConnector(worker, cnt),
+    [msgTypeMap.cloudConnectorMsg]: ({ cnt }, worker) => to.connectors.ask(worker, cnt),
     [msgTypeMap.createDB]({ dbname }, worker) {
       createDatabase(to.databaseUrl, dbname)
         .then((err) => worker.send({ type: msgTypeMap.createDBresult, dbname, err }))
@@ -79,18 +80,4 @@ export function appMessages(to: Receivers): (worker: AppWorker, message: Message
     (message: MessageToHost, worker: AppWorker) => void
   >
   return (worker, message) => byType.get(message.type)?.(message, worker)
-}
-
-/**
- * No connector to remote files and databases can join this server. Whoever asks for one is told at once, so that he
- * doesn't wait.
- */
-function refuseConnector(worker: AppWorker, { conn, data }: Record<string, unknown>): void {
-  if (!isRecord(data) || data.cbid === undefined) return
-  const { cbid, fs, plugin, app, sid } = data
-  const error = `Cloud connector ${String(conn)} is not connected`
-  worker.send({
-    type: msgTypeMap.cloudConnectorMsg,
-    cnt: { type: 'response', cbid, fs, plugin, app, sid, data: { error } },
-  })
 }

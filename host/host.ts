@@ -6,6 +6,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import type { Socket } from 'socket.io'
+import { readConnectorKeys } from '../common/connectorProtocol'
 import { msgTypeMap } from '../common/hostProtocol'
 import { secretsOf } from '../common/serviceSettings'
 import { answerBy } from './addresses'
@@ -14,6 +15,7 @@ import { appMessages } from './appMessages'
 import { connectHosts, connectionLimit } from './broadcast'
 import { browserOf, cookiesOf } from './browserCookie'
 import { mustBeSameKey } from './cipherKey'
+import { Connectors } from './connectors'
 import { FirstPage } from './firstPage'
 import { keptTexts } from './keptTexts'
 import { hideInLog, logDebugEntries } from './log'
@@ -99,10 +101,12 @@ export async function startHost(
     {
       onMessage: (worker, message) => receive(worker, message),
       onLost(worker) {
-        for (const sessions of [rest, phones, serverSessions, renderers]) sessions.workerLost(worker)
+        for (const sessions of [rest, phones, serverSessions, renderers, connectors])
+          sessions.workerLost(worker)
       },
     },
   )
+  const connectors = new Connectors(http, readConnectorKeys(settings.services.connectorKeys), workers)
   const phones = new Phones(workers)
   const serverSessions = new ServerSessions(workers)
   serverSessions.start(HOUSEKEEPING)
@@ -136,6 +140,7 @@ export async function startHost(
     phones,
     renderers,
     serverSessions,
+    connectors,
     rest,
     firstPage,
   })
@@ -191,6 +196,7 @@ export async function startHost(
       renderers.endAll()
       serverSessions.endAll()
       await workers.stop()
+      connectors.stop()
       // Somebody who is still loading a file could keep the server running for ever.
       http.closeAllConnections()
       await io.close()

@@ -1,10 +1,12 @@
-// Asks the hosting process how the server is, and what the cloud connectors do: programs elsewhere that have joined the
-// server under a name. Only the cloud has a hosting process.
+// Asks the hosting process how the server is, and the cloud connectors for what they offer: programs on other machines
+// that have joined the server under a name. Only the cloud has a hosting process.
 
 import { bufferToBase64 } from '../../common/buffers'
+import { readConnectorKeys } from '../../common/connectorProtocol'
+import type { ConnectorAnswer, ConnectorCommand } from '../../common/connectorProtocol'
 import type { MessageToApp } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
-import { isRecord, parseJson } from '../../common/values'
+import { isNull, isRecord, parseJson } from '../../common/values'
 import type { Application } from './application'
 import { File } from '../fs/file'
 import { Url } from '../fs/url'
@@ -22,8 +24,38 @@ export interface ConnectorOptions {
 
 type Source = string | Url | File
 
+/** Something that a cloud connector offers. */
+export interface ConnectorPlace {
+  /** The connector's name. */
+  readonly conn: string
+  /** The connector's key. Without one it is the one that the cloud's settings have for this name. */
+  readonly key?: string | undefined
+}
+
+/** The connector could not do what it was asked for. */
+export class ConnectorError extends Error {
+  /** The database's code of the failure. */
+  readonly code: string | undefined
+  /** What was opened on the connector for this is gone. */
+  readonly closed: boolean
+
+  constructor({ error, code, closed = false }: ConnectorAnswer) {
+    super(messageText(error))
+    this.code = code
+    this.closed = closed
+  }
+}
+
+/** The connector has gone with the question. Nobody can tell whether it has done what it was asked for. */
+export class LostConnectorError extends ConnectorError {
+  constructor() {
+    super({ error: 'Remote connector disconnected', closed: true })
+  }
+}
+
 interface Question {
-  readonly sid: string
+  /** The session that waits. */
+  readonly sid?: string | undefined
   /** The connector that is asked. */
   readonly connector?: string | undefined
   resolve(answer: unknown): void
@@ -32,13 +64,30 @@ interface Question {
 
 export class HostQuestions {
   private readonly waiting = new Map<string, Question>()
+  private readonly ends = new Map<string, number>()
 
   constructor(private readonly application: Application) {}
+
+  /** Has a connector do something with its databases, files or plugins. */
+  askConnector(place: ConnectorPlace, data: ConnectorCommand): Promise<unknown> {
+    return this.ask({ connector: place.conn }, (cbid) => this.tellConnector(place, { ...data, cbid }))
+  }
+
+  /** The same, when nobody waits for the answer. */
+  tellConnector({ conn, key }: ConnectorPlace, data: ConnectorCommand): void {
+    const known = key ?? readConnectorKeys(this.application.services?.connectorKeys ?? '').get(conn)
+    this.application.sendToHost({ type: 'ccm', cnt: { conn, type: 'remoteCmd', key: known, data } })
+  }
+
+  /** How often the connector has gone. Whatever was opened on it before is closed. */
+  endsOf(connector: string): number {
+    return this.ends.get(connector) ?? 0
+  }
 
   /** Gives nothing unless the app is an installed one. */
   async getServerStatus(app: Session): Promise<unknown> {
     if (this.application.parentType === 'master')
-      return this.ask(app, undefined, (cbId) =>
+      return this.ask({ sid: app.id }, (cbId) =>
         this.application.sendToHost({ type: 'serverStatus', cnt: { cbId, sid: app.id } }),
       )
     app.dttobj.addWarning('', "Server's status is available only for installed apps")
@@ -91,49 +140,64 @@ export class HostQuestions {
     name?: string,
     args?: readonly unknown[],
   ): Promise<unknown> {
-    return this.ask(app, name, (cbid) => {
+    return this.ask({ sid: app.id, connector: name }, (cbid) => {
       const data = { cmd, sid: app.id, app: true, cbid, args: args?.map(forJson) }
       this.application.sendToHost({ type: 'ccm', cnt: { conn: name, type: 'remoteCmd', data } })
     })
   }
 
   handleServerStatusResult({ cbId, status, error }: StatusAnswer): void {
-    this.answer(cbId, status, error)
+    this.answer(cbId, { result: status, error })
   }
 
   handleCloudConnectorMsg({ type, cbid, data }: Readonly<Record<string, unknown>>): void {
     if (!isRecord(data)) return
-    if (type === 'response') this.answer(cbid, data.result, data.error)
-    else if (type === 'disconnect')
-      this.dropAll(({ connector }) => connector === data.name, new Error('Connection closed unexpectedly'))
+    if (type === 'response') this.answer(cbid, data)
+    else if (type === 'disconnect') this.connectorGone(String(data.name), data.questions)
   }
 
   /** Code that still waits for an answer gets an error, so that it can release what it holds. */
   sessionEnded({ id }: Session): void {
-    this.dropAll(({ sid }) => sid === id, new SessionEndedError())
+    this.dropAll(
+      ({ sid }) => sid === id,
+      () => new SessionEndedError(),
+    )
   }
 
-  private ask(app: Session, connector: string | undefined, send: (id: string) => void): Promise<unknown> {
+  /** `lost`: the questions that get no answer. Others may already be on their way to the next connector of that name. */
+  private connectorGone(name: string, lost: unknown): void {
+    this.ends.set(name, this.endsOf(name) + 1)
+    const ids = Array.isArray(lost) ? new Set<unknown>(lost) : undefined
+    this.dropAll(
+      ({ connector }, id) => connector === name && ids?.has(id) !== false,
+      ({ sid }) => (sid ? new Error('Connection closed unexpectedly') : new LostConnectorError()),
+    )
+  }
+
+  private ask(who: Pick<Question, 'sid' | 'connector'>, send: (id: string) => void): Promise<unknown> {
     if (!this.application.host) return Promise.reject(new Error('Only a server has cloud connectors'))
     return new Promise((resolve, reject) => {
       const id = generateUID24()
-      this.waiting.set(id, { sid: app.id, connector, resolve, reject })
+      this.waiting.set(id, { ...who, resolve, reject })
       send(id)
     })
   }
 
-  private answer(id: unknown, result: unknown, error: unknown): void {
+  private answer(id: unknown, answer: ConnectorAnswer): void {
     const question = this.waiting.get(String(id))
     this.waiting.delete(String(id))
-    if (error === undefined || error === null) question?.resolve(result)
-    else question?.reject(new Error(messageText(error)))
+    if (isNull(answer.error)) question?.resolve(answer.result)
+    else question?.reject(new ConnectorError(answer))
   }
 
-  private dropAll(isMeant: (question: Question) => boolean, error: Error): void {
+  private dropAll(
+    isMeant: (question: Question, id: string) => boolean,
+    reason: (question: Question) => Error,
+  ): void {
     for (const [id, question] of this.waiting) {
-      if (!isMeant(question)) continue
+      if (!isMeant(question, id)) continue
       this.waiting.delete(id)
-      question.reject(error)
+      question.reject(reason(question))
     }
   }
 }

@@ -1,35 +1,30 @@
 // Asks a company's directory who somebody is, and to which groups he belongs. Only the cloud can.
 
+import { RemotePlugin } from './cloudConnectors'
 import { optionalPackage } from './optionalPackage'
 import type { Session } from '../session/session'
 
-/** Names that come first for the caller stand behind the options for the client. */
-const OPTIONS_FIRST = new Set([
-  'isUserMemberOf',
-  'findUser',
-  'findGroup',
-  'groupExists',
-  'userExists',
-  'getGroupMembershipForGroup',
-  'getGroupMembershipForUser',
-  'getUsersForGroup',
-])
+/** For each operation whether names that come first for the caller stand behind the options for the client. */
+const OPTIONS_FIRST = {
+  authenticate: false,
+  find: false,
+  findUsers: false,
+  findGroups: false,
+  getRootDSE: false,
+  findDeletedObjects: false,
+  isUserMemberOf: true,
+  findUser: true,
+  findGroup: true,
+  groupExists: true,
+  userExists: true,
+  getGroupMembershipForGroup: true,
+  getGroupMembershipForUser: true,
+  getUsersForGroup: true,
+}
 
-type Operation =
-  | 'authenticate'
-  | 'find'
-  | 'findUsers'
-  | 'findGroups'
-  | 'getRootDSE'
-  | 'findDeletedObjects'
-  | 'isUserMemberOf'
-  | 'findUser'
-  | 'findGroup'
-  | 'groupExists'
-  | 'userExists'
-  | 'getGroupMembershipForGroup'
-  | 'getGroupMembershipForUser'
-  | 'getUsersForGroup'
+type Operation = keyof typeof OPTIONS_FIRST
+
+export const DIRECTORY_OPERATIONS = Object.keys(OPTIONS_FIRST) as Operation[]
 
 /** Milliseconds for an answer of the directory. */
 const TIME_LIMIT = 30_000
@@ -37,27 +32,48 @@ const TIME_LIMIT = 30_000
 type Answer = (error: unknown, result: unknown) => void
 type Client = Record<Operation, (...given: unknown[]) => void>
 
-export class ActiveDirectory {
-  private client: Promise<Client> | undefined
+interface DirectoryConfig {
+  /** A connector's name, "://" and a plugin's name. The plugin asks the directory, which only its machine reaches. */
+  readonly cc?: string
+  /** The connector's key, if it isn't the one of the cloud's settings. */
+  readonly APIKey?: string
+  readonly [name: string]: unknown
+}
 
-  /** `config`: address, base and reader's login, as the package `activedirectory2` takes them. */
-  constructor(
-    app: Session,
-    private readonly config: Readonly<Record<string, unknown>>,
-  ) {
+export class ActiveDirectory {
+  private readonly plugin: RemotePlugin | undefined
+  private readonly directory: Directory
+
+  /** `config`: address, base and reader's login, as the package `activedirectory2` takes them, or a cloud connector. */
+  constructor(app: Session, config: DirectoryConfig) {
     if (app.application.isOffline())
       throw new Error('Cannot create App.ActiveDirectory instance in offline mode')
+    this.plugin = config.cc ? new RemotePlugin(app, config.cc, config.APIKey) : undefined
+    this.directory = new Directory(config)
   }
 
   /**
    * `given`: first the names, then the options. `exec('isUserMemberOf', 'ada', 'cooks')` tells whether she is one.
    */
+  exec(operation: Operation, ...given: readonly unknown[]): Promise<unknown> {
+    return this.plugin
+      ? this.plugin.callMethod('ActiveDirectory', operation, ...given)
+      : this.directory.exec(operation, ...given)
+  }
+}
+
+/** A directory that this machine reaches. */
+export class Directory {
+  private client: Promise<Client> | undefined
+
+  constructor(private readonly config: Readonly<Record<string, unknown>>) {}
+
   async exec(operation: Operation, ...given: readonly unknown[]): Promise<unknown> {
     this.client ??= openClient(this.config)
     const client = await this.client
     const names = given.filter((argument) => typeof argument === 'string')
     const options = given.find((argument) => typeof argument === 'object') ?? {}
-    const args = OPTIONS_FIRST.has(operation)
+    const args = OPTIONS_FIRST[operation]
       ? [options, ...names.map(escapeName)]
       : operation === 'find' && given.length === 0
         ? [options]

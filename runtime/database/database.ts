@@ -49,6 +49,12 @@ export abstract class Database extends SchemaUpdate {
    */
   abstract exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T>
 
+  /**
+   * From now on the database is one behind a cloud connector. `name`: the connector's name, a slash, and the database's name
+   * there. `key`: the connector's key, if it isn't the one of the cloud's settings. Phones reach no connectors.
+   */
+  setRemoteConnector(_name: string, _key?: string): void {}
+
   /** Loads a data map with the rows of a select. */
   async query(request: QueryRequest | string): Promise<ResultMap> {
     const start = Date.now()

@@ -4,7 +4,9 @@ import type { Application } from '../application/application'
 import { Database } from './database'
 import type { DriverConnection } from './driver'
 import { CallChainScope } from './postgres/callChainScope'
-import type { NamedLocks } from './postgres/namedLocks'
+import { NamedLocks } from './postgres/namedLocks'
+import type { LockStatements } from './postgres/namedLocks'
+import { RemoteDatabase } from './remote'
 import type { Unit } from './unit'
 
 type Log = Pick<Application, 'log'>
@@ -13,6 +15,8 @@ type Log = Pick<Application, 'log'>
 export interface ServerPools<Options> {
   connect(options: Options, log?: Log): Promise<DriverConnection>
   getLocks(options: Options, log?: Log): NamedLocks
+  /** How this kind of database locks names, where it isn't PostgreSQL's way. */
+  readonly lockStatements?: LockStatements
 }
 
 export abstract class ServerDatabase<Options extends object> extends Database {
@@ -27,10 +31,20 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   statementTime = this.app?.application.databaseLimits?.statementTime ?? 300_000
   protected override readonly scope = new CallChainScope<Unit>()
   protected options: Options | undefined
+  private remote: RemoteDatabase | undefined
 
   /** A connection text, or options of the client library. Without them the hosting process says where to connect. */
   setOptions(options: string | Options): void {
     this.options = typeof options === 'string' ? this.readAddress(options) : options
+  }
+
+  override setRemoteConnector(name: string, key?: string): void {
+    this.remote = new RemoteDatabase(name, key)
+  }
+
+  /** Name of the cloud connector behind which the database is, and the database's name there. */
+  get remoteConnector(): string | undefined {
+    return this.findRemote()?.name
   }
 
   /** Name of the database on the server. */
@@ -41,11 +55,27 @@ export abstract class ServerDatabase<Options extends object> extends Database {
 
   override async exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T> {
     if (this.isInTransaction()) throw new Error(`The lock "${name}" would keep a transaction waiting`)
-    return this.pools.getLocks(this.poolOptions(), this.app?.application).run(name, routine)
+    const locks = this.remoteConnector
+      ? new NamedLocks(() => this.connect(), this.pools.lockStatements)
+      : this.pools.getLocks(this.poolOptions(), this.app?.application)
+    return locks.run(name, routine)
+  }
+
+  override async closeConnection(): Promise<void> {
+    await super.closeConnection()
+    this.remote?.close()
+  }
+
+  /** A connection for a cloud connector, whose statements come from elsewhere. Whoever opens it must release it. */
+  openApart(): Promise<DriverConnection> {
+    return this.connect()
   }
 
   protected override async connect(): Promise<DriverConnection> {
-    return this.pools.connect(this.poolOptions(), this.app?.application)
+    const remote = this.findRemote()
+    if (!remote) return this.pools.connect(this.poolOptions(), this.app?.application)
+    this.mustNotServeVisitors()
+    return remote.connect(this.app!.application)
   }
 
   /** The client library's options for a connection text. */
@@ -55,11 +85,21 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   protected abstract limitOptions(): Partial<Options>
 
   protected poolOptions(): Options {
+    this.mustNotServeVisitors()
+    return { ...this.limitOptions(), ...(this.options ?? this.hostOptions()) }
+  }
+
+  private mustNotServeVisitors(): void {
     if (this.app?.servesVisitor)
       throw new Error(
         'Visitors reach the data of the cloud through documents alone, and only with their rights',
       )
-    return { ...this.limitOptions(), ...(this.options ?? this.hostOptions()) }
+  }
+
+  /** All objects of a session that stand for the same database follow the first of them. */
+  private findRemote(): RemoteDatabase | undefined {
+    const first = this.app?.defaultInstance.get(this.schema.name)
+    return this.remote ?? (first instanceof ServerDatabase ? first.remote : undefined)
   }
 
   private hostOptions(): Options {

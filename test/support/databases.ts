@@ -1,6 +1,7 @@
 // An empty database of each kind, the cloud's and the phone's. For tests of what must work on both.
 
 import initSqlJs from 'sql.js'
+import { CONNECTOR_NAME, openConnector } from './connectors'
 import { createMariadbDatabase } from './mariadb'
 import { createTestDatabase } from './postgres'
 import { openSession } from './session'
@@ -21,7 +22,12 @@ export interface TestStore {
   close(): Promise<void>
 }
 
-export const stores = { PostgreSQL: openPostgres, SQLite: openSqlite, MySQL: openMysql }
+export const stores = {
+  PostgreSQL: openPostgres,
+  SQLite: openSqlite,
+  MySQL: openMysql,
+  'PostgreSQL behind a cloud connector': openRemote,
+}
 
 async function openPostgres(): Promise<TestStore> {
   const server = await createTestDatabase()
@@ -39,6 +45,28 @@ async function openPostgres(): Promise<TestStore> {
     },
     async close() {
       await pools.end()
+      await server.drop()
+    },
+  }
+}
+
+async function openRemote(): Promise<TestStore> {
+  const server = await createTestDatabase()
+  const connector = await openConnector({
+    databases: { here: { kind: 'postgres', address: server.url } },
+  })
+  const Postgres = postgresClass(new PostgresPools())
+  return {
+    open(schema) {
+      const { session, application } = quietSession(false)
+      connector.serve(application)
+      const database = new Postgres(session)
+      database.setRemoteConnector(`${CONNECTOR_NAME}/here`)
+      database.schema = schema
+      return database
+    },
+    async close() {
+      await connector.stop()
       await server.drop()
     },
   }

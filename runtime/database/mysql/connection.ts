@@ -16,6 +16,7 @@ const LOCKS = {
 }
 
 export class MysqlPools implements ServerPools<PoolOptions> {
+  readonly lockStatements = LOCKS
   private readonly pools = new Map<string, Promise<Pool>>()
   private readonly locks = new Map<string, NamedLocks>()
 

@@ -28,13 +28,14 @@ export abstract class Postgres extends RollingUpdate {
   /** The role that owns the tables, where it is another one than the role that connects. */
   get dbnamePrefix(): string | undefined {
     const { username, remoteDBurls } = this.app?.application ?? {}
-    return this.options || remoteDBurls?.[this.getDBName()] ? undefined : username
+    return this.options || this.remoteConnector || remoteDBurls?.[this.getDBName()] ? undefined : username
   }
 
   override async createDb(): Promise<void> {
     const application = this.app?.application
-    // Whoever sets the address takes care that the database exists.
-    if (application?.host && !this.options) await application.createDatabase(this.schema.name)
+    // Whoever sets the address or the connector takes care that the database exists.
+    if (application?.host && !this.options && !this.remoteConnector)
+      await application.createDatabase(this.schema.name)
   }
 
   override getColumnsDefByResult({ columns = [] }: StatementResult): ColumnDefinition[] {

@@ -1,9 +1,9 @@
 // The server's disk as the file system of an installed app.
 
-import { constants, mkdirSync, readFileSync } from 'node:fs'
+import { constants, readFileSync } from 'node:fs'
 import { copyFile, cp, mkdir, open, readdir, readFile, rename, rm, stat, unlink } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
-import { join, relative, resolve, sep } from 'node:path'
+import { relative, resolve, sep } from 'node:path'
 import { toBytes } from '../../../common/buffers'
 import { generateUID36 } from '../../../common/ids'
 import type { Directory } from '../directory'
@@ -14,12 +14,11 @@ import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/ty
 import { unpackedPath } from '../location'
 import type { Location } from '../location'
 import type { Url } from '../url'
-import { checkPath, isReserved, TYPE_FOLDERS, typeRoot } from './paths'
-import type { Access } from './paths'
+import { appPlaces, TYPE_FOLDERS } from './paths'
+import type { Access, Places } from './paths'
+import { encodingOf, lines, putFile, textOf } from './pieces'
 import { httpRequest } from './request'
 import { unzipInto, zipInto } from './zip'
-
-const PIECE = 256 * 1024
 
 interface OpenFile {
   reader?: { handle: FileHandle; position: number }
@@ -32,24 +31,30 @@ export interface NodeDriverOptions {
   rootPath: string
   /** Base address under which the server serves the app's files. */
   publicUrl: string
+  /** What the driver may reach, if it isn't the folders of an app. */
+  places?: Places
+  /** Whether these addresses may be asked. Without it all may. */
+  mayAsk?: (address: URL) => boolean
 }
 
 export class NodeDriver implements FileDriver {
   readonly name = 'nodedriver'
   readonly appRoot: string
   readonly publicUrl: string
+  private readonly places: Places
+  private readonly mayAsk: ((address: URL) => boolean) | undefined
   private readonly openFiles = new WeakMap<File, OpenFile>()
 
-  constructor({ rootPath, publicUrl }: NodeDriverOptions) {
+  constructor({ rootPath, publicUrl, places, mayAsk }: NodeDriverOptions) {
     this.appRoot = resolve(rootPath.replaceAll('\\', '/'))
     this.publicUrl = publicUrl.replace(/\/$/, '')
-    for (const folder of Object.values(TYPE_FOLDERS))
-      mkdirSync(join(this.appRoot, folder), { recursive: true })
+    this.places = places ?? appPlaces(this.appRoot)
+    this.mayAsk = mayAsk
   }
 
   /** The absolute path, for code that hands the file to another program. Null when the object lies where it may not. */
   checkPath(access: Access, object: Location): string | null {
-    return checkPath(this.appRoot, access, object)
+    return this.places.find(access, object)
   }
 
   /** The server never serves private files, so they have no address. */
@@ -133,9 +138,7 @@ export class NodeDriver implements FileDriver {
   }
 
   async readAll(file: File): Promise<string> {
-    const text = await readFile(this.allowed('read', file), encodingOf(file))
-    // A byte-order mark is no part of the text.
-    return text.startsWith('\uFEFF') ? text.slice(1) : text
+    return textOf(file, await readFile(this.allowed('read', file)))
   }
 
   readSync(file: File): string | Uint8Array {
@@ -179,7 +182,7 @@ export class NodeDriver implements FileDriver {
   async renameObject(object: File | Directory, target: File | Directory): Promise<void> {
     const from = this.allowed('write', object, 'Invalid old path')
     // The folder of a whole location type can't be moved away.
-    if (from === typeRoot(this.appRoot, object.type)) throw new Error('Invalid old path')
+    if (from === this.places.root(object.type)) throw new Error('Invalid old path')
     await rename(from, this.allowed('write', target, 'Invalid new path'))
   }
 
@@ -223,13 +226,13 @@ export class NodeDriver implements FileDriver {
     const from = this.allowed('read', source, 'Invalid paths')
     const to = this.allowed('write', target, 'Invalid paths')
     if ((await kindOf(from)) === null) throw new Error(`Directory ${source.path} doesn't exist`)
-    const root = from === typeRoot(this.appRoot, source.type)
+    const root = from === this.places.root(source.type)
     // The folders of other types lie in the permanent one, but don't belong to it.
-    await cp(from, to, { recursive: true, filter: (path) => !root || !isReserved(this.appRoot, path) })
+    await cp(from, to, { recursive: true, filter: (path) => !root || !this.places.isReserved(path) })
   }
 
   async readDirectory(directory: Directory, depth: number): Promise<FoundEntry[]> {
-    const root = typeRoot(this.appRoot, directory.type)
+    const root = this.places.root(directory.type)
     const found = await this.walk(this.allowed('read', directory), depth, directory.type === 'permanent')
     return found.map(({ path, isFile }) => ({ path: relative(root, path).split(sep).join('/'), isFile }))
   }
@@ -253,7 +256,7 @@ export class NodeDriver implements FileDriver {
   async removeDirRecursive(directory: Directory): Promise<void> {
     const path = this.allowed('write', directory)
     // The folder of a location type stays itself, and so do the folders of other types in it.
-    const isRoot = path === typeRoot(this.appRoot, directory.type)
+    const isRoot = path === this.places.root(directory.type)
     const gone = isRoot
       ? (await this.walk(path, 0, directory.type === 'permanent')).map((entry) => entry.path)
       : [path]
@@ -270,23 +273,12 @@ export class NodeDriver implements FileDriver {
       // The target changes only when the download is complete.
       store: (file, write) =>
         replaceWhenComplete(this.allowed('write', file, 'invalid download path'), write),
+      mayAsk: this.mayAsk,
     })
   }
 
-  async put(localFile: File, target: File): Promise<void> {
-    if (!target) throw new Error('Destination file cannot be null')
-    try {
-      await localFile.open()
-      await target.create()
-      let piece = await localFile.read(PIECE, 0)
-      while (piece) {
-        await target.write(piece)
-        piece = piece.length < PIECE ? null : await localFile.read(PIECE)
-      }
-    } finally {
-      await localFile.close()
-      await target.close()
-    }
+  put(localFile: File, target: File): Promise<void> {
+    return putFile(localFile, target)
   }
 
   private allowed(access: Access, object: Location, refusal = 'Invalid path'): string {
@@ -317,7 +309,7 @@ export class NodeDriver implements FileDriver {
   ): Promise<{ path: string; isFile: boolean }[]> {
     const entries = await readdir(folder, { withFileTypes: true })
     const visible = entries.filter(
-      (entry) => !permanent || !isReserved(this.appRoot, resolve(folder, entry.name)),
+      (entry) => !permanent || !this.places.isReserved(resolve(folder, entry.name)),
     )
     const levels = await Promise.all(
       visible.map(async (entry) => {
@@ -328,22 +320,6 @@ export class NodeDriver implements FileDriver {
     )
     return levels.flat()
   }
-}
-
-function encodingOf(file: File): BufferEncoding {
-  const encoding = file.encoding ?? 'utf-8'
-  return Buffer.isEncoding(encoding) ? encoding : 'utf-8'
-}
-
-/** The lines without their line breaks. The last one counts even without a break. */
-async function* lines(pieces: AsyncIterable<string>): AsyncGenerator<string> {
-  let rest = ''
-  for await (const piece of pieces) {
-    const parts = (rest + piece).split('\n')
-    rest = parts.pop() ?? ''
-    for (const line of parts) yield line.endsWith('\r') ? line.slice(0, -1) : line
-  }
-  if (rest !== '') yield rest
 }
 
 async function kindOf(path: string): Promise<'file' | 'directory' | null> {

@@ -1,6 +1,7 @@
-// The one check that every path on the server's disk goes through.
+// The checks that every path on a server's disk goes through.
 
-import { resolve, sep } from 'node:path'
+import { lstatSync, mkdirSync, realpathSync } from 'node:fs'
+import { dirname, resolve, sep } from 'node:path'
 import { internalType, lastSegment } from '../location'
 import type { Location, LocationType } from '../location'
 
@@ -18,12 +19,51 @@ const RESERVED_FOLDERS = [TYPE_FOLDERS.private, TYPE_FOLDERS.blob, TYPE_FOLDERS.
 
 export type Access = 'read' | 'write'
 
-export function typeRoot(appRoot: string, type: LocationType): string {
+/** The folders that a driver may reach. */
+export interface Places {
+  /** The absolute path of the object, or null when it lies outside what it may reach. */
+  find(access: Access, object: Location): string | null
+  root(type: LocationType): string
+  /** Whether the path is nothing of the permanent folder, although it lies there. */
+  isReserved(path: string): boolean
+}
+
+/** The folders of an installed app, one for each location type. */
+export function appPlaces(appRoot: string): Places {
+  for (const folder of Object.values(TYPE_FOLDERS)) mkdirSync(resolve(appRoot, folder), { recursive: true })
+  return {
+    find: (access, object) => checkPath(appRoot, access, object),
+    root: (type) => typeRoot(appRoot, type),
+    isReserved: (path) => isReserved(appRoot, path),
+  }
+}
+
+/** One folder of this machine, which no path leaves, also not over a link. */
+export function onePlace(folder: string, isReadOnly: boolean): Places {
+  const root = realpathSync(folder)
+  return {
+    find(access, { path }) {
+      if ((access === 'write' && isReadOnly) || path.includes('\0')) return null
+      const full = resolve(root, `./${path}`)
+      return isWithin(full, root) && isWithin(realPath(full), root) ? full : null
+    },
+    root: () => root,
+    isReserved: () => false,
+  }
+}
+
+/** Where the path really leads. Of what doesn't exist yet, the folders above it tell. */
+function realPath(path: string): string {
+  // A link to nothing would let a new file appear at its other end.
+  const isThere = lstatSync(path, { throwIfNoEntry: false }) !== undefined
+  return isThere ? realpathSync(path) : realPath(dirname(path))
+}
+
+function typeRoot(appRoot: string, type: LocationType): string {
   return resolve(appRoot, TYPE_FOLDERS[type])
 }
 
-/** The absolute path of the object, or null when it lies outside what it may reach. */
-export function checkPath(appRoot: string, access: Access, { type, path }: Location): string | null {
+function checkPath(appRoot: string, access: Access, { type, path }: Location): string | null {
   if (type === internalType.resource && access === 'write') return null
   const relative = type === internalType.resource && path.includes('resources/') ? lastSegment(path) : path
   if (relative.includes('\0')) return null
@@ -33,7 +73,7 @@ export function checkPath(appRoot: string, access: Access, { type, path }: Locat
   return type === internalType.permanent && isReserved(appRoot, full) ? null : full
 }
 
-export function isReserved(appRoot: string, full: string): boolean {
+function isReserved(appRoot: string, full: string): boolean {
   return RESERVED_FOLDERS.some((folder) => isWithin(full, resolve(appRoot, folder)))
 }
 

@@ -53,6 +53,8 @@ export interface TransferFiles {
   readPath(file: File): string
   /** Runs `write` on a new file, which replaces the target once it is complete. */
   store(file: File, write: (path: string) => Promise<void>): Promise<void>
+  /** Is asked for the address of each redirect, too. */
+  mayAsk?: ((address: URL) => boolean) | undefined
 }
 
 export async function httpRequest(
@@ -122,6 +124,7 @@ async function send(
   const address = new URL(content.address)
   if (address.protocol !== 'http:' && address.protocol !== 'https:')
     throw new Error(`Can't request ${content.address}`)
+  if (files.mayAsk?.(address) === false) throw new Error(`${address.origin} may not be asked from here`)
   const headers = Object.fromEntries(content.headers)
   const body = await streamedBody(content, files)
   if (body) {

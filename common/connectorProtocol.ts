@@ -1,0 +1,44 @@
+// What the hosting process and a cloud connector say to each other: JSON texts over a web socket. A connector is a
+// program on another machine, through which the cloud uses that machine's databases, files and plugins.
+
+/** Where connectors join. Their name follows. */
+export const CONNECTOR_ADDRESS = '/connectors/'
+/** A longer message would keep the hosting process busy for too long, and all phones with it. */
+export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024
+/** Ends the socket of a connector when another one has joined with its name. */
+export const REPLACED = 4001
+
+/** A command of the application. The connector answers when it has a `cbid`. */
+export interface ConnectorCommand {
+  readonly cmd?: string
+  readonly cbid?: string
+  readonly [field: string]: unknown
+}
+
+export type MessageToConnector =
+  /** `from`: the process that asks. `key`: what it knows as the connector's key. */
+  | { type: 'remoteCmd'; from: string; key?: unknown; data: ConnectorCommand }
+  /** Whatever the process has left open can be closed. */
+  | { type: 'ended'; from: string }
+
+export interface ConnectorAnswer {
+  result?: unknown
+  /** Why the command has failed. */
+  error?: string
+  /** The database's code of the failure. */
+  code?: string
+  /** What the command was for is gone: the next one must open it again. */
+  closed?: boolean
+}
+
+export interface MessageFromConnector {
+  type: 'response'
+  cbid: string
+  data: ConnectorAnswer
+}
+
+/** The key of each connector by its name, from the setting that lists them. */
+export function readConnectorKeys(setting: string): ReadonlyMap<string, string> {
+  const words = setting.split(/\s+/).filter((word) => word !== '')
+  return new Map(words.map((word) => [word.slice(0, word.indexOf(':')), word.slice(word.indexOf(':') + 1)]))
+}

@@ -1,0 +1,82 @@
+// What the cloud may use of this machine. Whatever the configuration doesn't name, the cloud doesn't reach.
+
+import { readFile } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { isSafeAddress } from '../common/serviceSettings'
+import { checkedSetting } from '../common/settingKinds'
+import { isRecord, parseJson } from '../common/values'
+
+/** As it stands in the file, in JSON. */
+export interface Configuration {
+  /** The name under which the cloud knows this connector. */
+  readonly name: string
+  /** The cloud's address. Hosts behind a balancer are named one by one, since each has its own processes. */
+  readonly cloud: string | readonly string[]
+  readonly databases?: Readonly<Record<string, DatabasePlace>>
+  readonly folders?: Readonly<Record<string, FolderPlace>>
+  /** Origins that the cloud may ask over HTTP from here, for example "http://scales.local:8080". */
+  readonly addresses?: readonly string[]
+  readonly plugins?: Readonly<Record<string, PluginPlace>>
+}
+
+export interface DatabasePlace {
+  readonly kind: 'postgres' | 'mysql'
+  /** For example postgres://user:password@host/name. The cloud can do there whatever this user can. */
+  readonly address: string
+  /** The most connections at a time. */
+  readonly connections?: number
+}
+
+export interface FolderPlace {
+  readonly path: string
+  readonly readOnly?: boolean
+}
+
+export interface PluginPlace {
+  /** A script. What it exports can be called. */
+  readonly module?: string
+  /** The company's directory: address, base and reader's login. */
+  readonly activeDirectory?: Readonly<Record<string, unknown>>
+}
+
+export interface Settings extends Configuration {
+  /** Proves to the cloud who this is. */
+  readonly key: string
+}
+
+/** Paths in the file begin at its folder. Fails with a message for whoever starts the connector. */
+export async function readConfiguration(
+  file: string,
+  environment: Readonly<Record<string, string | undefined>>,
+): Promise<Settings> {
+  const key = checkedSetting(environment, 'CONNECTOR_KEY', { words: '', fits: () => true }, true)
+  if (!key)
+    throw new Error('The setting CONNECTOR_KEY is missing: the key that the cloud has for this connector')
+  const read = parseJson(await readFile(file, 'utf8'))
+  if (!isRecord(read) || typeof read.name !== 'string' || !read.cloud)
+    throw new Error(`${file} must be a record in JSON with "name" and "cloud"`)
+  const configuration = read as unknown as Configuration
+  for (const address of cloudsOf(configuration)) mustBeSafe(address)
+  const from = (path: string): string => resolve(dirname(file), path)
+  return {
+    ...configuration,
+    key,
+    folders: mapped(configuration.folders, (folder) => ({ ...folder, path: from(folder.path) })),
+    plugins: mapped(configuration.plugins, (plugin) =>
+      plugin.module ? { ...plugin, module: from(plugin.module) } : plugin,
+    ),
+  }
+}
+
+export function cloudsOf({ cloud }: Configuration): readonly string[] {
+  return typeof cloud === 'string' ? [cloud] : cloud
+}
+
+function mustBeSafe(address: string): void {
+  if (!URL.canParse(address) || !isSafeAddress(new URL(address)))
+    throw new Error(`The cloud's address must begin with https, so that nobody can listen: ${address}`)
+}
+
+function mapped<T>(record: Readonly<Record<string, T>> = {}, change: (value: T) => T): Record<string, T> {
+  return Object.fromEntries(Object.entries(record).map(([name, value]) => [name, change(value)]))
+}

@@ -1,0 +1,256 @@
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { CONNECTOR_KEY, CONNECTOR_NAME, openConnector } from '../test/support/connectors'
+import type { ConnectorLink } from '../test/support/connectors'
+import { createTestDatabase } from '../test/support/postgres'
+import type { TestDatabase } from '../test/support/postgres'
+import { openSession } from '../test/support/session'
+import { ActiveDirectory } from '../runtime/connectors/activeDirectory'
+import { RemoteFS, RemotePlugin } from '../runtime/connectors/cloudConnectors'
+import { PostgresPools } from '../runtime/database/postgres/pools'
+import { postgresClass } from '../runtime/database/postgres/postgres'
+import type { Postgres } from '../runtime/database/postgres/postgres'
+import { hasUnknownOutcome } from '../runtime/database/statementError'
+import type { AppWorker } from '../host/worker'
+import type { Session } from '../runtime/session/session'
+
+const PLUGIN = `
+const prices = { bread: 2 }
+export const till = { price: (name) => prices[name], fail() { throw new Error('The till is closed') } }
+export const create = ({ start = 0 }) => ({ sum: start, add(more) { return this.sum += more } })
+`
+
+let folder: string
+let database: TestDatabase
+let link: ConnectorLink
+let session: Session
+let worker: AppWorker
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'connector-'))
+  await mkdir(join(folder, 'prices/old'), { recursive: true })
+  await writeFile(join(folder, 'prices/today.csv'), 'bread;2\nwine;9')
+  await writeFile(join(folder, 'secret.txt'), 'secret')
+  await writeFile(join(folder, 'plugin.mjs'), PLUGIN)
+  database = await createTestDatabase()
+  link = await openConnector({
+    databases: { here: { kind: 'postgres', address: database.url } },
+    folders: {
+      prices: { path: join(folder, 'prices') },
+      fixed: { path: join(folder, 'prices'), readOnly: true },
+    },
+    plugins: {
+      shop: { module: join(folder, 'plugin.mjs') },
+      staff: { activeDirectory: { url: 'ldap://127.0.0.1:1', baseDN: 'dc=shop' } },
+    },
+  })
+  ;({ session, worker } = openCloud())
+})
+afterAll(async () => {
+  await link.stop()
+  await database.drop()
+  await rm(folder, { recursive: true })
+})
+
+function openCloud(): { session: Session; worker: AppWorker } {
+  const { application, session } = openSession({ offline: false })
+  application.logWriter = () => undefined
+  return { session, worker: link.serve(application) }
+}
+
+function openDatabase(name = 'here', key?: string): Postgres {
+  const store = new (postgresClass(new PostgresPools()))(session)
+  store.setRemoteConnector(`${CONNECTOR_NAME}/${name}`, key)
+  return store
+}
+
+test('values arrive as they were sent, and errors with their code', async () => {
+  const store = openDatabase()
+  const sent = [new Uint8Array([0, 255]), new Date('2026-12-24T20:30:00Z'), 'é"\'', null]
+  const sql = `select $1::bytea as bytes, $2::timestamptz as moment, $3::text as text, $4::int as nothing,
+    '{"type":"buffer","data":"x"}'::jsonb as record, 'NaN'::float8 as number`
+  const { rows } = await store.executeSQL(sql, true, sent)
+  expect(rows).toEqual([
+    {
+      bytes: expect.objectContaining({ 0: 0, 1: 255 }),
+      moment: sent[1],
+      text: 'é"\'',
+      nothing: null,
+      record: { type: 'buffer', data: 'x' },
+      number: Number.NaN,
+    },
+  ])
+  await expect(store.executeSQL('select 1/0', true)).rejects.toMatchObject({ code: '22012' })
+})
+
+test('nobody joins or asks without the key', async () => {
+  for (const [name, key] of [
+    [CONNECTOR_NAME, 'x'],
+    ['other', CONNECTOR_KEY],
+    ['__proto__', 'undefined'],
+  ]) {
+    const stranger = new WebSocket(`${link.url}/connectors/${name}`, {
+      headers: { authorization: `Bearer ${key}` },
+    })
+    const failed = new Promise((done) => stranger.once('error', ({ message }) => done(message)))
+    expect(await failed).toContain('401')
+  }
+  await expect(openDatabase('here', 'x').executeSQL('select 1', true)).rejects.toThrow('key')
+  await expect(openDatabase('other').executeSQL('select 1', true)).rejects.toThrow('no database other')
+})
+
+test('a cut line ends each waiting question at once, and none is done again', async () => {
+  const store = openDatabase()
+  await store.executeSQL('create table done (at int)', false)
+  const other = session.application.hostQuestions.pingCloudConnector(session, 'elsewhere')
+  await expect(other).rejects.toThrow('elsewhere is not connected')
+
+  const waiting = store.executeSQL('insert into done select 1 from pg_sleep(0.3)', false)
+  const transaction = await openDatabase().beginTransaction()
+  const lost = expect(waiting).rejects.toThrow('Remote connector disconnected')
+  await link.cut()
+  await lost
+  await expect(transaction.commit()).rejects.toThrow('lost')
+  await expect
+    .poll(async () => (await store.executeSQL('select count(*)::int as times from done', true)).rows)
+    .toEqual([{ times: 1 }])
+})
+
+test('nobody can tell how a transaction has ended whose commit got no answer', async () => {
+  const store = openDatabase()
+  await store.executeSQL('create table slow (at int unique deferrable initially deferred)', false)
+  await store.executeSQL(
+    `create function wait() returns trigger language plpgsql as $$ begin perform pg_sleep(0.3); return null; end $$;
+     create constraint trigger wait after insert on slow deferrable initially deferred for each row execute function wait()`,
+    false,
+  )
+  const saved = store.transaction(() => store.executeSQL('insert into slow values (1)', false))
+  const failure = saved.catch((error: unknown) => error)
+  await expect
+    .poll(
+      async () =>
+        (await openDatabase().executeSQL("select 1 from pg_stat_activity where query = 'commit'", true)).rows
+          .length,
+      { interval: 5 },
+    )
+    .toBe(1)
+  await link.cut()
+  expect(hasUnknownOutcome(await failure)).toBe(true)
+})
+
+test('what a killed process has left open is closed', async () => {
+  const killed = openCloud()
+  const store = new (postgresClass(new PostgresPools()))(killed.session)
+  store.setRemoteConnector(`${CONNECTOR_NAME}/here`)
+  await store.executeSQL('create table held (at int)', false)
+  const transaction = await store.beginTransaction()
+  await transaction.run(() => store.executeSQL('lock table held', false))
+  link.host.workerLost(killed.worker)
+  expect((await openDatabase().executeSQL('select * from held', true)).rows).toEqual([])
+  expect(worker).not.toBe(killed.worker)
+})
+
+test('files are read, written, listed and packed as near ones', async () => {
+  const fs = new RemoteFS(session, `${CONNECTOR_NAME}://prices`)
+  const file = fs.file('today.csv')
+  expect(await file.readAll()).toBe('bread;2\nwine;9')
+  const lines: string[] = []
+  await file.open()
+  await file.readLine((line) => lines.push(line))
+  expect(lines).toEqual(['bread;2', 'wine;9'])
+
+  const large = Buffer.from(new Uint8Array(600_000).map((_, i) => i % 251))
+  const copy = fs.file('old/large')
+  await copy.writeContent(large)
+  expect(large.equals(await copy.readContent())).toBe(true)
+  expect(large.equals(await readFile(join(folder, 'prices/old/large')))).toBe(true)
+  expect(await copy.length()).toBe(large.length)
+  expect(Date.now() - (await copy.dateTime()).getTime()).toBeLessThan(60_000)
+  await (await copy.zip()).unzip('new')
+  const listed = await fs.directory('').list(1)
+  expect(listed.map(({ path }) => path)).toEqual([
+    'new',
+    'new/large',
+    'old',
+    'old/large',
+    'old/large.zip',
+    'today.csv',
+  ])
+  await fs.directory('new').remove()
+  expect(await fs.directory('new').exists()).toBe(false)
+  await expect(fs.file('none').readAll()).rejects.toThrow(
+    /^ENOENT: no such file or directory, open '\/none'$/,
+  )
+})
+
+test('no path leaves the folder, and only named folders and addresses are there', async () => {
+  await symlink(folder, join(folder, 'prices/up'))
+  await symlink(join(folder, 'fresh.txt'), join(folder, 'prices/nowhere'))
+  onTestFinished(async () => {
+    await rm(join(folder, 'prices/up'))
+    await rm(join(folder, 'prices/nowhere'))
+  })
+  const ask = (cmd: string, path: string, fs = 'prices'): Promise<unknown> =>
+    session.application.hostQuestions.askConnector(
+      { conn: CONNECTOR_NAME },
+      { cmd, fs, args: [{ _t: 'file', path, id: 'x' }] },
+    )
+  for (const path of [
+    '../secret.txt',
+    join(folder, 'secret.txt'),
+    'up/secret.txt',
+    '../resources/../secret.txt',
+  ])
+    await expect(ask('openFile', path), path).rejects.toThrow(/nvalid path|ENOENT/)
+  await expect(ask('createFile', 'nowhere')).rejects.toThrow(/nvalid path|ENOENT/)
+  await expect(ask('createFile', 'new', 'fixed')).rejects.toThrow('Invalid path')
+  await expect(ask('openFile', 'today.csv', 'constructor')).rejects.toThrow('no folder')
+  await expect(ask('constructor', '')).rejects.toThrow('no command')
+})
+
+test('the connector asks only named addresses for the cloud', async () => {
+  const server = createServer((request, response) => {
+    if (request.url === '/away') response.writeHead(302, { location: link.url }).end()
+    else request.pipe(response)
+  })
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  onTestFinished(() => void server.close())
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const near = await openConnector({ addresses: [origin], folders: { any: { path: folder } } })
+  onTestFinished(() => near.stop())
+  const opened = openSession({ offline: false })
+  near.serve(opened.application)
+  const fs = new RemoteFS(opened.session, `${CONNECTOR_NAME}://any`)
+  const body = new Uint8Array([1, 2])
+  expect(await fs.url(origin).post({ body, responseType: 'arraybuffer' })).toMatchObject({
+    status: 200,
+    body: new Uint8Array([1, 2]),
+  })
+  for (const address of [near.url, `${origin}/away`])
+    expect((await fs.url(address).get()).error?.message).toContain('may not be asked')
+})
+
+test('plugins answer for names and for objects of the cloud', async () => {
+  const shop = new RemotePlugin(session, `${CONNECTOR_NAME}://shop`)
+  expect(await shop.callMethod('till', 'price', 'bread')).toBe(2)
+  await expect(shop.callMethod('till', 'fail')).rejects.toThrow('The till is closed')
+  const [one, other] = [{}, {}]
+  await shop.callMethod(one, 'add', 2)
+  expect(await shop.callMethod(other, 'add', 5)).toBe(5)
+  expect(await shop.callMethod(one, 'add', 3)).toBe(5)
+  await shop.destroyObject(one)
+  for (const [name, method] of [
+    ['till', 'constructor'],
+    ['till', 'hasOwnProperty'],
+    ['create', 'call'],
+    ['toString', 'call'],
+  ])
+    await expect(shop.callMethod(name!, method!)).rejects.toThrow('no method')
+  const staff = new ActiveDirectory(session, { cc: `${CONNECTOR_NAME}://staff` })
+  await expect(staff.exec('userExists', 'ada')).rejects.toThrow('ECONNREFUSED')
+})

@@ -1,0 +1,171 @@
+// A database behind a cloud connector, which runs the statements beside it.
+
+import { base64ToBuffer, bufferToBase64 } from '../../common/buffers'
+import { generateUID24 } from '../../common/ids'
+import { isRecord } from '../../common/values'
+import type { Application } from '../application/application'
+import { ConnectorError, LostConnectorError } from '../application/hostQuestions'
+import type { ConnectorPlace } from '../application/hostQuestions'
+import type { DriverConnection, Row, StatementResult } from './driver'
+import { UnknownOutcomeError } from './statementError'
+
+/** Milliseconds for which an unused connection stays open: each opening is a way to the connector and back. */
+const KEPT = 10_000
+
+/** What a connector answers to a statement. */
+export interface RemoteResult {
+  readonly cols: readonly string[]
+  /** The database's codes of the columns' types, where it tells them. */
+  readonly types?: readonly (number | undefined)[]
+  /** A list of values for each row. */
+  readonly rows: readonly (readonly unknown[])[]
+  readonly rowsAffected: number
+  readonly insertId?: number | undefined
+  readonly times: { readonly qry: number }
+}
+
+/** The connections of one database object. */
+export class RemoteDatabase {
+  private readonly unused = new Map<RemoteConnection, NodeJS.Timeout>()
+
+  /** `name`: the connector's name, a slash, and the database's name on the connector. */
+  constructor(
+    readonly name: string,
+    private readonly key?: string,
+  ) {}
+
+  async connect({ hostQuestions }: Application): Promise<DriverConnection> {
+    for (const [connection, timer] of this.unused) {
+      clearTimeout(timer)
+      this.unused.delete(connection)
+      if (connection.usable) return connection
+    }
+    const [conn = '', dm] = this.name.split('/')
+    const connection = new RemoteConnection(hostQuestions, { conn, key: this.key }, dm, () =>
+      this.keep(connection),
+    )
+    await connection.open()
+    return connection
+  }
+
+  /** Closes the connections that nothing uses. */
+  close(): void {
+    for (const [connection, timer] of this.unused) {
+      clearTimeout(timer)
+      connection.close()
+    }
+    this.unused.clear()
+  }
+
+  private keep(connection: RemoteConnection): void {
+    const end = (): void => {
+      this.unused.delete(connection)
+      connection.close()
+    }
+    this.unused.set(connection, setTimeout(end, KEPT).unref())
+  }
+}
+
+class RemoteConnection implements DriverConnection {
+  private readonly id = generateUID24()
+  private readonly ends: number
+  private isLost = false
+  private isInTransaction = false
+
+  constructor(
+    private readonly questions: Application['hostQuestions'],
+    private readonly place: ConnectorPlace,
+    private readonly database: string | undefined,
+    /** Takes the connection back when another user can go on with it. */
+    private readonly keep: () => void,
+  ) {
+    this.ends = questions.endsOf(place.conn)
+  }
+
+  get usable(): boolean {
+    return !this.isLost && this.ends === this.questions.endsOf(this.place.conn)
+  }
+
+  async open(): Promise<void> {
+    await this.ask('open')
+  }
+
+  async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
+    const start = Date.now()
+    const pars = parameters.map(toJson)
+    const result = (await this.ask('execute', { sql, pars, readOnly })) as RemoteResult
+    const { cols, types = [], rows, rowsAffected, insertId, times } = result
+    return {
+      rows: rows.map((values) => readRow(cols, values)),
+      affectedRows: rowsAffected,
+      insertId,
+      columns: cols.map((name, i) => (types[i] ? { name, typeId: types[i] } : { name })),
+      times: { ...times, net: Date.now() - start },
+    }
+  }
+
+  async begin(): Promise<void> {
+    this.isInTransaction = true
+    await this.ask('begin')
+  }
+
+  async commit(): Promise<void> {
+    try {
+      await this.ask('commit')
+    } catch (error) {
+      throw error instanceof LostConnectorError ? new UnknownOutcomeError(error) : error
+    }
+    this.isInTransaction = false
+  }
+
+  async rollback(): Promise<void> {
+    await this.ask('rollback')
+    this.isInTransaction = false
+  }
+
+  release(): void {
+    if (this.usable && !this.isInTransaction) this.keep()
+    else this.close()
+  }
+
+  close(): void {
+    if (this.usable) this.questions.tellConnector(this.place, this.command('close'))
+  }
+
+  private async ask(cmd: string, more?: object): Promise<unknown> {
+    if (!this.usable) throw new Error('The connection to the database is lost')
+    try {
+      return await this.questions.askConnector(this.place, this.command(cmd, more))
+    } catch (error) {
+      if (error instanceof ConnectorError && error.closed) this.isLost = true
+      throw error
+    }
+  }
+
+  private command(cmd: string, more?: object): { cmd: string } {
+    return { cmd, cid: this.id, dm: this.database, ...more } as { cmd: string }
+  }
+}
+
+function readRow(names: readonly string[], values: readonly unknown[]): Row {
+  const row: Row = {}
+  for (let i = 0; i < names.length; i++) row[names[i]!] = fromJson(values[i])
+  return row
+}
+
+/** What JSON can't say is a record that names the value's type. */
+export function toJson(value: unknown): unknown {
+  if (value instanceof Uint8Array) return { type: 'buffer', data: bufferToBase64(value) }
+  if (value instanceof Date) return { type: 'date', data: value.getTime() }
+  if (typeof value === 'number' && !Number.isFinite(value)) return { type: 'number', data: String(value) }
+  if (typeof value === 'bigint') return String(value)
+  return typeof value === 'object' && value !== null ? { type: 'json', data: value } : value
+}
+
+export function fromJson(value: unknown): unknown {
+  if (!isRecord(value)) return value
+  const { type, data } = value
+  if (type === 'buffer') return base64ToBuffer(String(data))
+  if (type === 'date') return new Date(Number(data))
+  return type === 'number' ? Number(data) : data
+}

@@ -1,0 +1,231 @@
+// A folder behind a cloud connector as a file system. Only the cloud reaches connectors.
+
+import { Buffer } from 'node:buffer'
+import { StringDecoder } from 'node:string_decoder'
+import { base64ToBuffer, bufferToBase64, toBytes } from '../../../common/buffers'
+import { generateUID24, generateUID36 } from '../../../common/ids'
+import { isRecord } from '../../../common/values'
+import { Directory } from '../directory'
+import { selectedBytes } from '../driver'
+import type { FileDriver, FoundEntry, WriteData } from '../driver'
+import { File } from '../file'
+import { toErrorAnswer } from '../http/errorAnswer'
+import type { UrlRequestOptions, UrlResponse } from '../http/types'
+import { Url } from '../url'
+import { encodingOf, lines, PIECE, putFile, textOf } from './pieces'
+
+/** Has the connector do this with the folder. */
+export type AskFolder = (operation: string, args: readonly unknown[]) => Promise<unknown>
+
+const NOT_THERE = 'Method not supported in remote file system'
+
+export class RemoteDriver implements FileDriver {
+  readonly name = 'remotefs'
+  /** Under these ids the connector keeps files open. */
+  private readonly ids = new WeakMap<File, string>()
+  private readonly stopped = new WeakSet<File>()
+
+  constructor(private readonly askFolder: AskFolder) {}
+
+  /** Browsers can't reach files behind a connector. */
+  getFilePublicUrl(): null {
+    return null
+  }
+
+  async askFilePublicUrl(): Promise<null> {
+    return null
+  }
+
+  getFileFullPath(): null {
+    return null
+  }
+
+  tempFileName(): string {
+    return generateUID36()
+  }
+
+  async createFile(file: File): Promise<void> {
+    await this.open('createFile', file)
+  }
+
+  async openFile(file: File): Promise<void> {
+    await this.open('openFile', file)
+  }
+
+  async openFileForAppend(file: File): Promise<void> {
+    await this.open('openFileForAppend', file)
+  }
+
+  async close(file: File): Promise<void> {
+    if (this.ids.has(file)) await this.ask('close', file)
+    this.ids.delete(file)
+  }
+
+  async fileExists(file: File): Promise<boolean> {
+    return Boolean(await this.ask('fileExists', file))
+  }
+
+  async readLine(file: File, onLine: (line: string) => void): Promise<void> {
+    this.stopped.delete(file)
+    try {
+      for await (const line of lines(this.texts(file))) {
+        if (this.stopped.has(file)) break
+        onLine(line)
+      }
+    } finally {
+      await this.close(file)
+    }
+  }
+
+  break(file: File): void {
+    this.stopped.add(file)
+  }
+
+  /** A long block comes in pieces, so that others can be answered in between. */
+  async read(file: File, length?: number | null, offset?: number | null): Promise<Uint8Array | null> {
+    const pieces: Uint8Array[] = []
+    for (let left = length ?? Number.POSITIVE_INFINITY; left > 0;) {
+      const wanted = Math.min(left, PIECE)
+      const piece = (await this.ask('read', file, wanted, pieces.length === 0 ? offset : null)) as Uint8Array
+      if (piece) pieces.push(piece)
+      if (!piece || piece.length < wanted) break
+      left -= piece.length
+    }
+    return pieces.length > 0 ? Buffer.concat(pieces) : null
+  }
+
+  async readAll(file: File): Promise<string> {
+    const reader = file.fs.file(file.path, file.type)
+    return textOf(file, await reader.readContent())
+  }
+
+  async write(
+    file: File,
+    data: WriteData,
+    offset?: number,
+    size?: number,
+    position?: number | null,
+  ): Promise<void> {
+    if (data === '') throw new Error('No data to write')
+    const isText = typeof data === 'string'
+    const bytes = isText ? Buffer.from(data, encodingOf(file)) : selectedBytes(toBytes(data), offset, size)
+    for (let at = 0; at < bytes.length; at += PIECE)
+      await this.ask(
+        'write',
+        file,
+        bytes.subarray(at, at + PIECE),
+        0,
+        0,
+        at === 0 && !isText ? position : null,
+      )
+  }
+
+  async copyFile(file: File, newFile: File): Promise<void> {
+    await this.ask('copyFile', file, newFile)
+  }
+
+  async renameObject(object: File | Directory, target: File | Directory): Promise<void> {
+    await this.ask('renameObject', object, target)
+  }
+
+  async fileLength(file: File): Promise<number> {
+    return Number(await this.ask('fileLength', file))
+  }
+
+  async fileDateTime(file: File): Promise<Date> {
+    return new Date(String(await this.ask('fileDateTime', file)))
+  }
+
+  async deleteFile(file: File): Promise<void> {
+    await this.ask('deleteFile', file)
+  }
+
+  async zipFile(file: File, zipFile: File): Promise<void> {
+    await this.ask('zipFile', file, zipFile)
+  }
+
+  async unzip(file: File, directory: Directory): Promise<void> {
+    await this.ask('unzip', file, directory)
+  }
+
+  async mkDir(directory: Directory): Promise<void> {
+    await this.ask('mkDir', directory)
+  }
+
+  async dirExists(directory: Directory): Promise<boolean> {
+    return Boolean(await this.ask('dirExists', directory))
+  }
+
+  async copyDir(source: Directory, target: Directory): Promise<void> {
+    await this.ask('copyDir', source, target)
+  }
+
+  async readDirectory(directory: Directory, depth: number): Promise<FoundEntry[]> {
+    const found = (await this.ask('readDirectory', directory, depth)) as { path: string; type: string }[]
+    return found.map(({ path, type }) => ({ path, isFile: type === 'file' }))
+  }
+
+  async zipDirectory(directory: Directory, zipFile: File): Promise<void> {
+    await this.ask('zipDirectory', directory, zipFile)
+  }
+
+  async removeDirRecursive(directory: Directory): Promise<void> {
+    await this.ask('removeDirRecursive', directory)
+  }
+
+  /** The connector's machine asks the address, which may be one that only this machine reaches. */
+  async httpRequest(url: Url, method: string, options: UrlRequestOptions = {}): Promise<UrlResponse> {
+    if (method === 'DOWNLOAD' || method === 'UPLOAD') return toErrorAnswer(NOT_THERE)
+    try {
+      const body = toRecord(options.body)
+      const answer = (await this.ask('httpRequest', url, method, { ...options, body })) as RemoteResponse
+      if (answer.error !== undefined) return toErrorAnswer(answer.error)
+      return { ...answer, body: fromRecord(answer.body) as UrlResponse['body'], error: undefined }
+    } catch (error) {
+      return toErrorAnswer(error)
+    }
+  }
+
+  put(file: File, target: File): Promise<void> {
+    return putFile(file, target)
+  }
+
+  private async open(operation: string, file: File): Promise<void> {
+    if (!this.ids.has(file)) this.ids.set(file, generateUID24())
+    await this.ask(operation, file)
+  }
+
+  private async *texts(file: File): AsyncGenerator<string> {
+    const decoder = new StringDecoder(encodingOf(file))
+    for (let offset = 0; ; offset += PIECE) {
+      const piece = await this.read(file, PIECE, offset)
+      if (piece) yield decoder.write(Buffer.from(piece))
+      if (!piece || piece.length < PIECE) break
+    }
+    yield decoder.end()
+  }
+
+  private async ask(operation: string, ...args: readonly unknown[]): Promise<unknown> {
+    return fromRecord(await this.askFolder(operation, args.map(this.toArgument)))
+  }
+
+  private readonly toArgument = (value: unknown): unknown => {
+    if (value instanceof File) return { _t: 'file', path: value.path, id: this.ids.get(value) }
+    if (value instanceof Directory) return { _t: 'directory', path: value.path }
+    return value instanceof Url ? { _t: 'url', url: value.url } : toRecord(value)
+  }
+}
+
+interface RemoteResponse extends Omit<UrlResponse, 'error' | 'body'> {
+  error?: string
+  body?: unknown
+}
+
+/** Bytes travel as a record. */
+export function toRecord(value: unknown): unknown {
+  return value instanceof Uint8Array ? { _t: 'buffer', data: bufferToBase64(value) } : value
+}
+
+export function fromRecord(value: unknown): unknown {
+  return isRecord(value) && value._t === 'buffer' ? base64ToBuffer(String(value.data)) : value
+}
