@@ -17,8 +17,8 @@ export class AppFrame {
     setInterval(() => this.look(), INTERVAL)
   }
 
-  get window(): Window & { Client?: Client } {
-    return this.node.contentWindow!
+  get window(): Window & typeof globalThis & { Client?: Client } {
+    return this.node.contentWindow as Window & typeof globalThis
   }
 
   /** The renderer. Missing while the frame loads. */

@@ -11,9 +11,14 @@ declare global {
   }
 }
 
-/** Resolves once the app shows its first screen. `query`: "?device=desktop" and the like. */
-export async function openDevelopmentPage(page: Page, origin: string, query = ''): Promise<FrameLocator> {
-  await page.goto(origin + PREVIEW_PAGE + query)
+/** Resolves once the app shows its first screen. `options`: parameters of the page's address, such as "device". */
+export async function openDevelopmentPage(
+  page: Page,
+  origin: string,
+  options: Record<string, string> = {},
+): Promise<FrameLocator> {
+  const query = new URLSearchParams({ panel: 'Use', ...options })
+  await page.goto(`${origin}${PREVIEW_PAGE}?${query}`)
   await page.waitForFunction(() => window.Preview.frame.client?.mainFrame.appStarted)
   return page.frameLocator('#simulator-iframe')
 }

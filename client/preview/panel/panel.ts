@@ -1,6 +1,7 @@
 // The panel beside the app. It says what a click on the app does now, and holds the tools, one below the other.
 
 import type { Client } from '../../client'
+import { getURLParam } from '../address'
 import type { Preview } from '../preview'
 
 export interface Tool {
@@ -43,7 +44,7 @@ export class Panel {
     tool.open(place!, this.preview)
   }
 
-  /** The first one holds from the start. */
+  /** The first one holds from the start, or that which the page's address names. */
   addMode(mode: Mode): void {
     const button = document.createElement('button')
     button.type = 'button'
@@ -51,7 +52,7 @@ export class Panel {
     button.addEventListener('click', () => this.choose(mode))
     this.buttons.append(button)
     this.modes.set(mode, button)
-    if (!this.current) this.choose(mode)
+    if (!this.current || mode.name === getURLParam('panel')) this.choose(mode)
   }
 
   choose(mode: Mode): void {

@@ -1,7 +1,10 @@
-// Names the line of the sources that draws what somebody clicks.
+// Names the line of the sources that draws what somebody clicks, and the elements around it.
 
 import type { Client } from '../../client'
-import { findParentElementFromDomObj } from '../../element/nodes'
+import { elementOf, namedNode } from '../../viewEditor/nodes'
+import { dragData } from '../../viewEditor/messages'
+import type { Preview } from '../preview'
+import { makeDraggable } from './draggable'
 import type { Tool } from './panel'
 import { sessionOf } from './session'
 import type { DevelopedNode } from './session'
@@ -12,51 +15,69 @@ interface SourceLines {
   lines: { file: string; line: number }[]
 }
 
-export const sourceLine: Tool = {
-  title: 'Last clicked',
-  open(place, { frame }) {
+export class SourceLine implements Tool {
+  readonly title = 'Last clicked'
+  /** Somebody has clicked the name of an element. */
+  onChoose: ((id: string) => void) | undefined
+  private place!: HTMLElement
+  private preview!: Preview
+
+  open(place: HTMLElement, preview: Preview): void {
+    this.place = place
+    this.preview = preview
     place.textContent = 'Click on something in the app: here you read where it is written.'
-    frame.whenOpen((client) => {
-      const listen = (event: Event): void => {
-        // A click that moves the focus to a field may come twice.
-        if (event.target) show(place, client, event.target as HTMLElement).catch(report)
-      }
-      frame.window.document.addEventListener('click', listen, { capture: true })
-    })
-  },
-}
-
-async function show(place: HTMLElement, client: Client, node: HTMLElement): Promise<void> {
-  const session = sessionOf(client)
-  const clicked = session?.eleMap.get(elementAt(client, node) ?? '')
-  if (!session || !clicked) return
-  const name = document.createElement('code')
-  name.textContent = clicked.pid ?? ''
-  place.replaceChildren(name)
-  const stack = placeOf(clicked, session.application.designPlaces)
-  if (!stack) return
-  const answer = await fetch(`/dev/line?at=${encodeURIComponent(stack)}`)
-  const { project, lines } = (await answer.json()) as SourceLines
-  // Somebody may have clicked again meanwhile.
-  if (name.isConnected) place.append(...lines.map(({ file, line }) => linkTo(project, `${file}:${line}`)))
-}
-
-/** The id of the element around the node. */
-function elementAt(client: Client, node: HTMLElement): string | undefined {
-  for (let at: HTMLElement | null = node; at; at = at.parentElement) {
-    const found = findParentElementFromDomObj(client, at)
-    if (found && found.id !== 'popup') return found.id
   }
-  return undefined
+
+  /** `node`: a node of the app. */
+  show(client: Client, node: HTMLElement | undefined): void {
+    const element = elementOf(client, namedNode(node ?? null))
+    if (element) this.showElement(client, element.id)
+  }
+
+  showElement(client: Client, id: string): void {
+    const session = sessionOf(client)
+    const clicked = session?.eleMap.get(id)
+    if (!session || !clicked) return
+    const path = document.createElement('div')
+    path.className = 'path'
+    path.append(...pathOf(clicked).map((node) => this.nameOf(node)))
+    const lines = document.createElement('div')
+    this.place.replaceChildren(path, lines)
+    const stack = placeOf(clicked, session.application.designPlaces)
+    if (stack) showLines(lines, stack).catch((error: unknown) => console.error(error))
+  }
+
+  private nameOf(node: DevelopedNode): HTMLElement {
+    const name = document.createElement('button')
+    name.type = 'button'
+    name.textContent = node.name || node.pid?.split('.').at(-1) || '…'
+    name.title = node.pid ?? ''
+    name.addEventListener('click', () => this.onChoose?.(node.id))
+    if (!node.isView()) makeDraggable(name, { [dragData.elements]: node.id }, this.preview)
+    return name
+  }
+}
+
+/** The element with everything around it, down from its screen. */
+function pathOf(clicked: DevelopedNode): DevelopedNode[] {
+  const path = [clicked]
+  while (path[0]!.parent && !path[0]!.isView()) path.unshift(path[0]!.parent)
+  return path
 }
 
 /** What the screen makes itself has no design. Then it is that of the element around it. */
 function placeOf(clicked: DevelopedNode, places?: ReadonlyMap<string, Error>): string | undefined {
   for (let at: DevelopedNode | null | undefined = clicked; at; at = at.parent) {
-    const place = at.pid !== undefined && places?.get(at.pid)
+    const place = at.pid === undefined ? undefined : places?.get(at.pid)
     if (place) return place.stack
   }
   return undefined
+}
+
+async function showLines(shown: HTMLElement, stack: string): Promise<void> {
+  const answer = await fetch(`/dev/line?at=${encodeURIComponent(stack)}`)
+  const { project, lines } = (await answer.json()) as SourceLines
+  shown.append(...lines.map(({ file, line }) => linkTo(project, `${file}:${line}`)))
 }
 
 /** Opens the line in the editor, if that has taken on such addresses. */
@@ -65,8 +86,4 @@ function linkTo(project: string, place: string): HTMLElement {
   link.href = `vscode://file${project}/${place}`
   link.textContent = place
   return link
-}
-
-function report(error: unknown): void {
-  console.error(error)
 }

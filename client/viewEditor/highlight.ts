@@ -1,0 +1,96 @@
+// Shows which elements are selected.
+
+import type { Client } from '../client'
+import type { Element } from '../element/element'
+import { elementOf, isElement, isOfWidget, isSelected } from './nodes'
+
+const SELECTED = 'hilightClass'
+/** Hidden by the app, and only shown because something in it is selected. */
+const SHOWN = 'element-hidden-highlighted'
+const PLAN_MARKS = ['widget-selected', 'subwidget-selected', 'widget-selected-relative']
+
+interface Pages extends Element {
+  selectedPage?: number
+}
+
+export class Highlight {
+  constructor(private readonly client: Client) {}
+
+  isShown(element: Element): boolean {
+    return element.getRootObject().classList.contains(SELECTED)
+  }
+
+  /** The nodes of selected elements, in the order of the page. */
+  nodes(): HTMLElement[] {
+    return this.marked(SELECTED)
+  }
+
+  show(element: Element): void {
+    if (!element.domObj) return
+    // A selection that is spread over several pages must not turn them back and forth.
+    if (this.nodes().length < 2) for (const [around, child] of pathOf(element)) this.turnTo(around, child)
+    element.getRootObject().classList.add(SELECTED)
+    for (const around of [element, ...pathOf(element).map(([holder]) => holder)]) {
+      if (around.visible !== false) continue
+      around.updateElement({ visible: true, forhighlight: true })
+      around.domObj.classList.add(SHOWN)
+    }
+  }
+
+  /** The app is just updating the element. */
+  showSoon(element: Element): void {
+    setTimeout(() => {
+      const { eleMap } = this.client
+      if (eleMap.get(element.id) === element && isSelected(this.client, element.id)) this.show(element)
+    })
+  }
+
+  hide(element: Element): void {
+    if (!element.domObj) return
+    element.getRootObject().classList.remove(SELECTED)
+    for (const around of [element, ...pathOf(element).map(([holder]) => holder)]) this.hideAgain(around)
+  }
+
+  clear(): void {
+    for (const node of this.nodes()) node.classList.remove(SELECTED)
+    for (const node of this.marked(SHOWN)) {
+      const element = elementOf(this.client, node)
+      if (element) this.hideAgain(element)
+      node.classList.remove(SHOWN)
+    }
+    for (const name of PLAN_MARKS) for (const node of this.marked(name)) node.classList.remove(name)
+  }
+
+  /** The app itself shows the element now. */
+  keepShown(element: Element): void {
+    element.domObj.classList.remove(SHOWN)
+  }
+
+  private marked(name: string): HTMLElement[] {
+    return [...this.client.root.ownerDocument.querySelectorAll<HTMLElement>(`.${name}`)]
+  }
+
+  private hideAgain(element: Element): void {
+    if (!element.domObj.classList.contains(SHOWN)) return
+    element.domObj.classList.remove(SHOWN)
+    if (element.visible) element.updateElement({ visible: false })
+  }
+
+  private turnTo(around: Element, child: unknown): void {
+    const { client } = this
+    if (!isOfWidget(client, around, 'AltContainer') && !isOfWidget(client, around, 'IonTabs')) return
+    const page = around.elements?.findIndex((element) => element === child) ?? -1
+    if (page >= 0 && page !== (around as Pages).selectedPage) around.updateElement({ selectedPage: page })
+  }
+}
+
+/** The elements around this one, from the inside, each with what lies on the way in it. */
+function pathOf(element: Element): [Element, unknown][] {
+  const path: [Element, unknown][] = []
+  let child: unknown = element
+  for (let at: unknown = element.parent; at; at = (at as { parent?: unknown }).parent) {
+    if (isElement(at)) path.push([at, child])
+    child = at
+  }
+  return path
+}

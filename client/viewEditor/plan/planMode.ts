@@ -1,0 +1,224 @@
+// Plan mode: people put a screen together out of widgets. They drag a widget beside another one or onto it, and its parts into
+// its zones, and select one level after the other. The environment marks widgets, parts and zones by properties.
+
+import type { PropertySet } from '../../element/description'
+import type { Element } from '../../element/element'
+import type { Editor } from '../editor'
+import type { Handlers } from '../listening'
+import { dragData, keysOf } from '../messages'
+import { elementIdOf, isContainer } from '../nodes'
+import { addDropTargets, addDropZones, removeDecorations, sideTargets, wrapperOf } from './dropTargets'
+import { selectWidget } from './selection'
+
+/** Milliseconds after an update, when the element has its place. */
+const DELAY = 15
+const MAIN_TARGET = 'main_plan_drop_target'
+const ACCEPTING = 'plan_accept_drop'
+const ACTIVE = 'drop_target_active'
+const ZONES = 'plan_drop_target_sub_main'
+const DRAGGING = ['plan-drag', 'sub-plan-drag']
+const WIDGET = 'plan_drop_target_main'
+
+export interface AcceptedSides {
+  readonly top?: boolean
+  readonly left?: boolean
+  readonly right?: boolean
+  readonly bottom?: boolean
+  readonly self?: boolean
+}
+
+export interface MainDrag {
+  /** The whole screen accepts the widget. */
+  readonly showMainDropTarget?: boolean
+  /** Elements that accept it, by their ids. */
+  readonly dropTarget?: readonly (AcceptedSides & { readonly id: string })[]
+}
+
+export class PlanMode {
+  /** The id of the node of the widget whose part is dragged. */
+  private context: string | undefined
+
+  constructor(private readonly editor: Editor) {}
+
+  readonly handlers: Handlers = {
+    dragstart: (event) => this.onDragStart(event),
+    dragenter: (event) => this.accept(event),
+    dragover: (event) => this.onDragOver(event),
+    dragleave: ({ target }) => (target as HTMLElement).classList.remove(ACTIVE),
+    drop: (event) => this.onDrop(event),
+    dragend: () => this.endPlanDrag(),
+    click: (event) => this.onClick(event),
+  }
+
+  begin(): void {
+    this.addMainTarget()
+  }
+
+  /** Gives the screens back as they were. */
+  end(): void {
+    this.endPlanDrag()
+    removeDecorations(this.editor.client)
+    for (const node of this.all(`#${MAIN_TARGET}`)) node.remove()
+  }
+
+  /** Takes a widget for an open screen. */
+  addMainTarget(): void {
+    if (this.editor.page.getElementById(MAIN_TARGET)) return
+    const target = this.editor.page.createElement('div')
+    target.id = MAIN_TARGET
+    target.textContent = '+'
+    this.editor.client.root.append(target)
+  }
+
+  afterUpdate(element: Element, props: PropertySet): void {
+    if (props.wlvl !== undefined && props.wlvl !== 1) element.domObj.draggable = true
+    if (props.pldrp !== undefined) addDropZones(element)
+    const isLaidOut =
+      isContainer(this.editor.client, element) && 'layout' in element && isRowOrColumn(element.layout)
+    if (element.design?.widgetLevel === 1 || isLaidOut)
+      setTimeout(() => this.editor.isPlanning() && addDropTargets(element), DELAY)
+  }
+
+  /** A new element stands before the node of its sibling. That node may have a wrapper by now. */
+  onInsertChild(parent: Element): void {
+    if (!this.editor.isPlanning()) return
+    for (const child of parent.elements ?? [])
+      for (const node of child.rootNodes()) {
+        const around = node.parentElement
+        if (around?.classList.contains('plan_drop_target_parent') && wrapperOf(node) !== around)
+          around.before(node)
+      }
+  }
+
+  onClose({ domObj }: Element): void {
+    wrapperOf(domObj)?.remove()
+  }
+
+  /** Shows what accepts the widget that is dragged. */
+  startMainPlanDrag({ showMainDropTarget, dropTarget = [] }: MainDrag = {}): void {
+    const { page, client } = this.editor
+    client.root.classList.add('plan-drag')
+    if (showMainDropTarget) page.getElementById(MAIN_TARGET)?.classList.add(ACCEPTING)
+    for (const { id, ...sides } of dropTarget)
+      for (const [side, node] of sideTargets(page, id)) if (sides[side]) node.classList.add(ACCEPTING)
+  }
+
+  startSubPlanDrag(): void {
+    this.editor.client.root.classList.add('sub-plan-drag')
+  }
+
+  endPlanDrag(): void {
+    this.editor.client.root.classList.remove(...DRAGGING)
+    for (const name of [ACCEPTING, ACTIVE])
+      for (const node of this.all(`.${name}`)) node.classList.remove(name)
+    this.context = undefined
+  }
+
+  private onDragStart({ target, dataTransfer: data }: DragEvent): void {
+    const source = target as HTMLElement
+    if (!data || this.editor.readOnly) return
+    if (source.classList.contains(WIDGET)) {
+      data.setData(dragData.widget, source.id)
+      // Some browsers end the drag when the page changes at once.
+      setTimeout(() => this.startMainPlanDrag(), DELAY)
+    } else if (source.hasAttribute('data-subwidget')) {
+      data.setData(dragData.part, source.id)
+      data.setData(dragData.isPresent, 'true')
+      const around = source.parentElement?.closest<HTMLElement>(
+        '[data-subwidget]:not([data-subwidget=""]), [data-widget]:not([data-widget=""])',
+      )
+      if (around?.getAttribute(ZONES) === 'zone_main') this.context = around.id
+    }
+  }
+
+  private onDragOver(event: DragEvent): void {
+    if (this.accept(event)) (event.target as HTMLElement).classList.add(ACTIVE)
+  }
+
+  private accept(event: DragEvent): boolean {
+    const { dataTransfer: data } = event
+    const target = event.target as HTMLElement
+    if (!data || this.editor.readOnly || !target.id) return false
+    const has = (type: string): boolean => data.types.includes(type)
+    const isAccepted =
+      (has(dragData.widget) && takesWidget(target)) ||
+      (has(dragData.part) && (takesParts(target) || (has(dragData.isPresent) && this.isSibling(target))))
+    if (!isAccepted) return false
+    event.preventDefault()
+    data.dropEffect = 'move'
+    return true
+  }
+
+  private onDrop(event: DragEvent): void {
+    const { dataTransfer: data } = event
+    const target = event.target as HTMLElement
+    if (!data || this.editor.readOnly) return
+    event.preventDefault()
+    const [widget, part] = [data.getData(dragData.widget), data.getData(dragData.part)]
+    const rest = { ...keysOf(event), ev: event }
+    if (widget) {
+      const place = placeFor(target)
+      // Then it stays where it is.
+      if (place?.drop === elementIdOf({ id: widget } as HTMLElement)) return
+      if (place) this.editor.send({ c: 'dropMainWidget', drag: widget, ...place, ...rest })
+    } else if (part) {
+      const zone = zoneOf(target)
+      if (zone) this.editor.send({ c: 'dropSecondaryWidget', drag: part, ...zone, ...rest })
+      else if (data.getData(dragData.isPresent) && this.isSibling(target))
+        this.editor.send({ c: 'swapSecondaryWidget', drag: part, drop: target.id, ...rest })
+      else if (target.hasAttribute(ZONES)) {
+        const place = { drop: elementIdOf(target), zone: target.getAttribute(ZONES) }
+        this.editor.send({ c: 'dropSecondaryWidget', drag: part, ...place, ...rest })
+      }
+    }
+    this.endPlanDrag()
+  }
+
+  private onClick(event: MouseEvent): void {
+    if (this.editor.readOnly) return
+    const selected = selectWidget(this.editor.client, event.target as HTMLElement)
+    if (selected === 'screen') this.editor.send({ c: 'selectScreen', ...keysOf(event) })
+    else if (selected) this.editor.send({ c: 'selectWidget', id: selected.id, ...keysOf(event) })
+  }
+
+  /** Both are parts of the same widget. */
+  private isSibling(target: HTMLElement): boolean {
+    const { context } = this
+    return Boolean(
+      context && target.dataset.subwidget && target.parentElement?.closest(`#${CSS.escape(context)}`),
+    )
+  }
+
+  private all(selector: string): NodeListOf<HTMLElement> {
+    return this.editor.page.querySelectorAll(selector)
+  }
+}
+
+function isRowOrColumn(layout: unknown): boolean {
+  return layout === 'horizontal' || layout === 'vertical'
+}
+
+function takesWidget({ id, classList }: HTMLElement): boolean {
+  return (
+    id === MAIN_TARGET ||
+    id.startsWith('pl_d_') ||
+    (classList.contains(WIDGET) && classList.contains(ACCEPTING))
+  )
+}
+
+function takesParts(target: HTMLElement): boolean {
+  return target.classList.contains('plan_drop_target_sub') || target.hasAttribute(ZONES)
+}
+
+/** Where a widget comes: into the screen, beside another widget or onto it. */
+function placeFor(target: HTMLElement): { drop: string; pos?: string } | undefined {
+  if (target.id === MAIN_TARGET) return { drop: 'view' }
+  const [, pos, beside] = /^pl_d_(.)_(.*)$/.exec(target.id) ?? []
+  if (pos && beside) return { drop: beside, pos }
+  return target.classList.contains(WIDGET) ? { drop: elementIdOf(target), pos: 'c' } : undefined
+}
+
+function zoneOf({ id }: HTMLElement): { drop: string; zone: string } | undefined {
+  const [, zone, drop] = /^sdr_(.*?)___(.*)$/.exec(id) ?? []
+  return zone !== undefined && drop ? { drop, zone } : undefined
+}
