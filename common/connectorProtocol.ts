@@ -5,8 +5,11 @@
 export const CONNECTOR_ADDRESS = '/connectors/'
 /** A longer message would keep the hosting process busy for too long, and all phones with it. */
 export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024
-/** Ends the socket of a connector when another one has joined with its name. */
-export const REPLACED = 4001
+/** Why a connector isn't let in, by the status of the answer. */
+export const REFUSALS = {
+  401: 'the cloud knows no connector with this name and key',
+  409: 'another connector has joined with this name',
+} as const
 
 /** A command of the application. The connector answers when it has a `cbid`. */
 export interface ConnectorCommand {

@@ -3,7 +3,6 @@
 import { readFile } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { isSafeAddress } from '../common/serviceSettings'
-import { checkedSetting } from '../common/settingKinds'
 import { isRecord, parseJson } from '../common/values'
 
 /** As it stands in the file, in JSON. */
@@ -49,12 +48,14 @@ export async function readConfiguration(
   file: string,
   environment: Readonly<Record<string, string | undefined>>,
 ): Promise<Settings> {
-  const key = checkedSetting(environment, 'CONNECTOR_KEY', { words: '', fits: () => true }, true)
-  if (!key)
-    throw new Error('The setting CONNECTOR_KEY is missing: the key that the cloud has for this connector')
   const read = parseJson(await readFile(file, 'utf8'))
   if (!isRecord(read) || typeof read.name !== 'string' || !read.cloud)
     throw new Error(`${file} must be a record in JSON with "name" and "cloud"`)
+  const key = environment.CONNECTOR_KEY || read.key
+  if (typeof key !== 'string')
+    throw new Error(
+      `Neither the setting CONNECTOR_KEY nor "key" in ${file} has the key that the cloud knows for this connector`,
+    )
   const configuration = read as unknown as Configuration
   for (const address of cloudsOf(configuration)) mustBeSafe(address)
   const from = (path: string): string => resolve(dirname(file), path)

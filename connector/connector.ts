@@ -3,7 +3,7 @@
 
 import type { IncomingMessage } from 'node:http'
 import { WebSocket } from 'ws'
-import { CONNECTOR_ADDRESS, MOST_MESSAGE_BYTES, REPLACED } from '../common/connectorProtocol'
+import { CONNECTOR_ADDRESS, MOST_MESSAGE_BYTES, REFUSALS } from '../common/connectorProtocol'
 import type {
   ConnectorAnswer,
   ConnectorCommand,
@@ -57,26 +57,26 @@ export class Connector {
     })
     this.sockets.add(socket)
     const clients = new Map<string, Client>()
-    let [reason, nextPause] = ['', Math.min(pause * 2, LONGEST_PAUSE)]
+    let [reason, wait] = ['', pause]
     socket.once('upgrade', ({ socket: line }: IncomingMessage) => endWhenSilent(socket, line))
     socket.once('open', () => {
       this.log(`Joined ${cloud} as ${name}`)
-      nextPause = FIRST_PAUSE
+      wait = FIRST_PAUSE
     })
     socket.on('message', (text: Buffer) =>
       this.take(socket, clients, JSON.parse(text.toString()) as MessageToConnector),
     )
-    socket.on('error', ({ message }) => (reason = message))
-    socket.once('close', (code) => {
+    socket.on('error', ({ message }) => {
+      const [, refusal = message] =
+        Object.entries(REFUSALS).find(([status]) => message.endsWith(status)) ?? []
+      reason = refusal
+    })
+    socket.once('close', () => {
       this.sockets.delete(socket)
       for (const client of clients.values()) client.end()
       if (this.isStopped) return
-      if (code === REPLACED) {
-        this.log(`Another connector has joined ${cloud} as ${name}. This one doesn't come back`)
-        return
-      }
       this.log(`Not connected to ${cloud}${reason && `: ${reason}`}`)
-      setTimeout(() => this.join(cloud, nextPause), pause)
+      setTimeout(() => this.join(cloud, Math.min(wait * 2, LONGEST_PAUSE)), wait)
     })
   }
 

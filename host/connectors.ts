@@ -6,7 +6,7 @@ import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
-import { CONNECTOR_ADDRESS, MOST_MESSAGE_BYTES, REPLACED } from '../common/connectorProtocol'
+import { CONNECTOR_ADDRESS, MOST_MESSAGE_BYTES, REFUSALS } from '../common/connectorProtocol'
 import type {
   ConnectorAnswer,
   ConnectorCommand,
@@ -53,14 +53,13 @@ export class Connectors {
     http.on('upgrade', (request: IncomingMessage, line: Duplex, head: Buffer) => {
       if (!request.url?.startsWith(CONNECTOR_ADDRESS)) return
       const name = request.url.slice(CONNECTOR_ADDRESS.length)
+      const refusal = this.refusal(name, request)
       if (this.isStopped) line.destroy()
-      else if (this.isConnector(name, request))
-        this.server.handleUpgrade(request, line, head, (socket) => this.join(name, socket, request))
-      else {
-        this.say('WARN', 'Somebody without the right key wanted to join as a cloud connector', OF_STRANGER)
+      else if (refusal) {
+        this.say('WARN', `A cloud connector was not let in: ${REFUSALS[refusal]}`, OF_STRANGER)
         line.on('error', () => undefined)
-        line.end('HTTP/1.1 401 Unauthorized\r\nconnection: close\r\ncontent-length: 0\r\n\r\n')
-      }
+        line.end(`HTTP/1.1 ${refusal} Refused\r\nconnection: close\r\ncontent-length: 0\r\n\r\n`)
+      } else this.server.handleUpgrade(request, line, head, (socket) => this.join(name, socket, request))
     })
   }
 
@@ -104,33 +103,28 @@ export class Connectors {
     for (const { socket } of this.joined.values()) socket.terminate()
   }
 
-  private isConnector(name: string, { headers }: IncomingMessage): boolean {
+  private refusal(name: string, { headers }: IncomingMessage): keyof typeof REFUSALS | undefined {
     const key = this.keys.get(name)
-    return key !== undefined && isSame(headers.authorization ?? '', `Bearer ${key}`)
+    if (key === undefined || !isSame(headers.authorization ?? '', `Bearer ${key}`)) return 401
+    // After a cut line a connector may come back before we have noticed anything. It tries again.
+    return this.joined.has(name) ? 409 : undefined
   }
 
   private join(name: string, socket: WebSocket, { socket: line }: IncomingMessage): void {
-    // After a cut line a connector may come back before we have noticed anything.
-    this.joined.get(name)?.socket.close(REPLACED)
-    this.leave(name)
     const connector: Connector = { socket, questions: new Map() }
     this.joined.set(name, connector)
     this.say('INFO', `The cloud connector ${name} has joined`)
     endWhenSilent(socket, line)
     socket.on('message', (text: Buffer) => take(connector, parseJson(text.toString())))
     socket.on('error', ({ message }) => this.say('WARN', `The cloud connector ${name} failed: ${message}`))
-    socket.once('close', () => {
-      if (this.joined.get(name) === connector) this.leave(name)
-    })
+    socket.once('close', () => this.leave(name, connector))
   }
 
   /** Tells the application which of its questions will get no answer. Later ones may be for the next connector. */
-  private leave(name: string): void {
-    const connector = this.joined.get(name)
-    if (!connector) return
+  private leave(name: string, { questions }: Connector): void {
     this.joined.delete(name)
     this.say('WARN', `The cloud connector ${name} has gone`)
-    const data = { name, questions: [...connector.questions.keys()] }
+    const data = { name, questions: [...questions.keys()] }
     this.workers.broadcast({ type: msgTypeMap.cloudConnectorMsg, cnt: { type: 'disconnect', data } })
   }
 }

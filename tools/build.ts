@@ -9,6 +9,7 @@ import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
 import { resMap } from '../app/resMap'
 import { writeAppCache } from './appCache'
+import { buildConnector } from './buildConnector'
 import { createBuildRecord } from './buildRecord'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
@@ -244,4 +245,5 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     launcherId: process.env.LAUNCHER_ID ?? '',
     compressed: true,
   })
+  await buildConnector('dist/connector.mjs')
 }

@@ -15,6 +15,7 @@ import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
 import { checkDatabase, finishInstallation, installDatabase } from './installDatabase'
 import { drawKey, keptSecret } from './keptSecret'
+import { CONNECTOR_KEY_FILE, SAMPLE_CONNECTOR } from './sampleConnector'
 import { startStandIns } from './standIns/start'
 import { untilFree } from './takeover'
 import { LAUNCHER } from './town/tenant'
@@ -56,6 +57,8 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
       settings.databaseUrl = embedded.url
       settings.services = readServiceSettings({ ...standIns.environment, ...process.env })
       settings.services.cipherKey ||= embedded.cipherKey
+      const connectorKey = await keptSecret(join(settings.dataFolder, CONNECTOR_KEY_FILE), drawKey)
+      settings.services.connectorKeys ||= `${SAMPLE_CONNECTOR}:${connectorKey}`
       await installDatabase(settings.databaseUrl)
       notes.push(
         ...(await welcomeVisitors(settings.databaseUrl, {

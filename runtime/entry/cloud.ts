@@ -8,6 +8,8 @@ import { systemClock } from '../channel/clock'
 import { cloudSide } from '../channel/cloud/cloudSide'
 import { innerSocket } from '../channel/phone/innerSocket'
 import { Sync } from '../channel/sync'
+import { MysqlPools } from '../database/mysql/connection'
+import { mysqlClass } from '../database/mysql/mysql'
 import { separateCallChains } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
@@ -48,7 +50,10 @@ export async function startOnCloud(
   }
   application.host = openHostPort()
   separateCallChains(application)
-  describe(application, postgresClass(new PostgresPools()))
+  const Postgres = postgresClass(new PostgresPools())
+  application.classes.register('Postgres', Postgres)
+  application.classes.register('MySQL', mysqlClass(new MysqlPools()))
+  describe(application, Postgres)
   application.classes.register('DataMap', DataMap)
   application.createSync = (session) => {
     const openSocket = innerSocket(session, (envelope) =>

@@ -2,10 +2,12 @@
 
 import { registerCloud } from '../../app/cloud'
 import { registerCloudParts } from '../../runtime'
+import { registerDatabase } from '../../runtime/cloud'
 import type { Application } from '../../runtime'
 import { register as registerApp } from './app'
 import { bottega } from './bottega.cloud'
 import { comanda, riga } from './comanda.cloud'
+import { magazzino } from './magazzino'
 import { servizi } from './servizi.cloud'
 
 export function register(application: Application): void {
@@ -13,5 +15,8 @@ export function register(application: Application): void {
   registerCloud(application)
   // Its first screen is another one.
   application.firstLook = null
+  registerDatabase(application, 'Postgres', magazzino, (database) =>
+    database.setRemoteConnector('magazzino/scorte'),
+  )
   registerCloudParts(application, [bottega, comanda, riga, servizi])
 }

@@ -1,10 +1,11 @@
 // The services of the cloud at work. Each operation shows how its code is written.
 
 import { generateUID36 } from '../../common/ids'
-import { cloudPart } from '../../runtime'
-import type { File, Session } from '../../runtime'
-import { createQRCode, GAC, GM, Gmail, HTMLConverter, Pubsub } from '../../runtime/cloud'
+import { cloudPart, source, tableOf } from '../../runtime'
+import type { Database, File, Session } from '../../runtime'
+import { createQRCode, GAC, GM, Gmail, HTMLConverter, Pubsub, RemoteFS } from '../../runtime/cloud'
 import { SAMPLE_ACCOUNT } from '../../tools/standIns/google'
+import { articolo } from './magazzino'
 import { Servizi } from './servizi'
 import type { Result } from './servizi'
 
@@ -94,6 +95,23 @@ async function posta(session: Session): Promise<Result> {
   return { text: `Risposto a «${question.subject}»` }
 }
 
+/** The store is in another house. `npm run connector` plays the program there. */
+async function magazzino(session: Session): Promise<Result> {
+  const stock = source(articolo)
+  const rows = await (session.getDefaultInstance('Magazzino') as Database).rows({
+    select: [stock.nome, stock.scorta],
+    from: [tableOf(stock)],
+    order: [stock.nome],
+  })
+  const prices = new RemoteFS(session, 'magazzino://listini').file('oggi.csv')
+  const file = session.fs.file(`${generateUID36()}.txt`)
+  await prices.put(file)
+  return {
+    text: rows.map(({ nome, scorta }) => `${String(nome)}: ${String(scorta)}`).join('\n'),
+    address: await shown(file),
+  }
+}
+
 const everybody = (run: (session: Session) => Promise<Result>) => ({ by: 'everybody', run }) as const
 
 export const servizi = cloudPart(Servizi, {
@@ -104,5 +122,6 @@ export const servizi = cloudPart(Servizi, {
     messaggio: everybody(messaggio),
     documento: everybody(documento),
     posta: everybody(posta),
+    magazzino: everybody(magazzino),
   },
 })

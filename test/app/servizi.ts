@@ -22,5 +22,6 @@ export class Servizi extends dataClass(table, {
     messaggio: service(),
     documento: service(),
     posta: service(),
+    magazzino: service(),
   },
 }) {}

@@ -3,20 +3,29 @@
 import { spawn } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { googleSettings, GoogleService, SAMPLE_ACCOUNT } from '../../tools/standIns/google'
+import { CONNECTOR_KEY_FILE, prepareStore, SAMPLE_CONNECTOR } from '../../tools/sampleConnector'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { startProgram } from '../support/program'
+import type { Program } from '../support/program'
 
 /** Milliseconds after which a tap is no more taken for an impatient second one. */
 const TAP_APART = 1000
+const CONNECTOR_KEY = 'the-key-of-the-store-in-tests'
 
+let folder: string
+let store: Program
 let google: GoogleService
 let redis: ChildProcess
 let server: TestHost
@@ -33,8 +42,18 @@ beforeAll(async () => {
   process.env.REDIS_PORT = port
   server = await startTestHost({
     install: installTown,
-    environment: { ...googleSettings(google), LAUNCHER_ID: LAUNCHER },
+    environment: {
+      ...googleSettings(google),
+      LAUNCHER_ID: LAUNCHER,
+      CONNECTOR_KEYS: `${SAMPLE_CONNECTOR}:${CONNECTOR_KEY}`,
+    },
   })
+  folder = await mkdtemp(join(tmpdir(), 'store-'))
+  await writeFile(join(folder, 'database-url'), server.database.url)
+  await writeFile(join(folder, CONNECTOR_KEY_FILE), CONNECTOR_KEY)
+  const configuration = await prepareStore(folder, server.origin)
+  store = startProgram(process.execPath, ['--import', 'tsx', 'connector/main.ts', configuration])
+  await store.says(/(Joined)/)
   browser = await launchBrowser()
   page = await browser.newPage()
   await page.goto(server.origin)
@@ -42,7 +61,9 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await browser.close()
+  await store.stop()
   await server.stop()
+  await rm(folder, { recursive: true })
   await google.stop()
   redis.kill()
   delete process.env.REDIS_PORT
@@ -55,6 +76,7 @@ test.each([
   ['Parla alla cucina', 'La cucina ha sentito: due margherite', ''],
   ['Compila un documento', 'Il documento è compilato', 'text/plain'],
   ['Rispondi alla posta', 'Risposto a «Siete aperti?»', ''],
+  ['Guarda in magazzino', 'Farina: 120\nMozzarella: 34\nPomodori: 58', 'text/plain'],
 ])('%s', async (button, outcome, type) => {
   await page.waitForTimeout(TAP_APART)
   await page.getByRole('button', { name: button }).click()
@@ -62,4 +84,13 @@ test.each([
   if (!type) return
   const address = await page.getByText('Apri il file').getAttribute('href')
   expect((await fetch(address!)).headers.get('content-type')).toContain(type)
+})
+
+test('whoever asks a store whose program was killed is told', async () => {
+  await store.stop('SIGKILL')
+  await page.waitForTimeout(TAP_APART)
+  await page.getByRole('button', { name: 'Guarda in magazzino' }).click()
+  await expect
+    .poll(() => page.locator('section.card p').innerText())
+    .toContain(`Cloud connector ${SAMPLE_CONNECTOR} is not connected`)
 })

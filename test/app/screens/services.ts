@@ -3,7 +3,7 @@
 import { box, image, link, plainButton, screenOf, toError } from '../../../runtime'
 import { Servizi } from '../servizi'
 
-const NAMES = ['carta', 'foto', 'codice', 'messaggio', 'documento', 'posta'] as const
+const NAMES = ['carta', 'foto', 'codice', 'messaggio', 'documento', 'posta', 'magazzino'] as const
 
 export class Services extends screenOf('Services', {
   card: box({
@@ -20,6 +20,7 @@ export class Services extends screenOf('Services', {
           messaggio: plainButton({ text: 'Parla alla cucina' }),
           documento: plainButton({ text: 'Compila un documento' }),
           posta: plainButton({ text: 'Rispondi alla posta' }),
+          magazzino: plainButton({ text: 'Guarda in magazzino' }),
         },
       }),
       outcome: box({ tag: 'p' }),

@@ -1,0 +1,33 @@
+// Databases that an application uses besides its own. Only the cloud reaches them.
+
+import type { Application } from '../application/application'
+import type { Session } from '../session/session'
+import type { Database } from './database'
+import type { DataModelSchema } from './schema/definition'
+
+/** Under these names the cloud's entry registers the classes that speak to each kind of server. */
+export type DatabaseKind = 'Postgres' | 'MySQL'
+
+/**
+ * Documents and queries of the definition then find their database. `connect`: says where it is, for example with
+ * `setRemoteConnector`. Nobody here changes its tables.
+ */
+export function registerDatabase(
+  { classes }: Application,
+  kind: DatabaseKind,
+  definition: DataModelSchema,
+  connect: (database: Database) => void,
+): void {
+  const Kind = classes.get(kind) as (new (app?: Session) => Database) | undefined
+  if (!Kind) throw new Error(`Only the cloud has databases of the kind ${kind}`)
+  abstract class OtherDatabase extends (Kind as abstract new (app?: Session) => Database) {
+    readonly readOnlySchema = true
+
+    constructor(app?: Session) {
+      super(app)
+      this.schema = definition
+      connect(this)
+    }
+  }
+  classes.register(definition.name, OtherDatabase)
+}
