@@ -57,6 +57,8 @@ export interface LauncherConfiguration {
   /** Offers to connect to a development server. */
   developerMode: boolean
   debugMode: boolean
+  /** Completes the bare name of a development server. */
+  developmentDomain?: string
   eacLogin: boolean
   eacSignup: boolean
   eacLogout: boolean
@@ -83,4 +85,11 @@ export interface LauncherConfiguration {
   rootFolder?: string
   /** Public keys (SPKI, in base64) of those whose apps it installs. All apps share its storage, so it trusts few. */
   publishers: readonly string[]
+  /** Those of the apps, as long as none have been fetched. */
+  parameters?: Readonly<Record<string, string>>
+}
+
+/** What a publisher signs of a record: all its fields in the order of their names. */
+export function signedText({ signature: _signature, ...fields }: AppConfig): string {
+  return JSON.stringify(Object.entries(fields).toSorted(([a], [b]) => (a < b ? -1 : 1)))
 }

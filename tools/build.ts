@@ -10,11 +10,13 @@ import { COMPRESSED } from '../host/publicFiles'
 import { resMap } from '../app/resMap'
 import { writeAppCache } from './appCache'
 import { buildConnector } from './buildConnector'
+import { packApp, publisherKey } from './appPackage'
 import { createBuildRecord } from './buildRecord'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
 import { writeFirstPages } from './firstPages'
 import { buildLauncher } from './launcher'
+import type { LauncherSettings } from './launcher'
 import { pageTemplate } from './pageTemplate'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
@@ -94,8 +96,8 @@ export interface BuildSettings {
    * always may.
    */
   shellOrigins?: string
-  /** Also builds the launcher for phones. It belongs to the tenant with this id. */
-  launcherId?: string
+  /** Also builds the launcher for phones, and the app's package for it. */
+  launcher?: LauncherSettings
 }
 
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
@@ -108,11 +110,10 @@ export async function buildAll(settings: BuildSettings = {}): Promise<void> {
     writePages(settings),
     writeResources(folder),
     writeWidgetSheets(folder),
-    settings.launcherId === undefined
-      ? undefined
-      : buildLauncher(folder, { launcherId: settings.launcherId }),
   ])
   await Promise.all([writeFirstPages(folder), writeAppCache(folder)])
+  const { launcher } = settings
+  if (launcher) await buildLauncher(folder, launcher, await packApp(folder, pages.metafile))
   if (settings.compressed) await compressFiles(folder)
 }
 
@@ -242,7 +243,10 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   await buildAll({
     development: process.argv.includes('--development'),
     shellOrigins: process.env.SHELL_ORIGINS,
-    launcherId: process.env.LAUNCHER_ID ?? '',
+    launcher: {
+      id: process.env.LAUNCHER_ID ?? '',
+      key: await publisherKey(process.env.DATA_DIR || 'data'),
+    },
     compressed: true,
   })
   await buildConnector('dist/connector.mjs')

@@ -5,19 +5,37 @@ import type { BuildOptions } from 'esbuild'
 import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { LAUNCHER } from '../app/launcher'
-import type { LauncherConfiguration } from '../common/launcher'
+import type { AppConfig, LauncherConfiguration } from '../common/launcher'
 import { TEXTS } from '../shell/launcher/texts'
+import { publicKeyOf, signRecord } from './appPackage'
+import type { AppPackage } from './appPackage'
 import { createBuildRecord } from './buildRecord'
 
 export interface LauncherSettings {
-  launcherId: string
+  /** Of the tenant whose app it starts. */
+  id: string
+  /** The private key of the app's publisher, as PEM. */
+  key: string
 }
 
 const PAGES = { 'index.html': 'shell/launcher/page.html', 'apps/frame.html': 'shell/apps/frame.html' }
 
-/** `folder`: the one with the pages of the app. */
-export async function buildLauncher(publicFolder: string, settings: LauncherSettings): Promise<void> {
+/** Relative to the launcher's page, or for phones to their server: see `shell/project.ts`. */
+export const DOCUMENTS = {
+  launcherUpdateURL: 'updates.json',
+  launcherParamsURL: '../client/configuration.json',
+}
+
+/** `publicFolder`: the one with the pages of the app. The launcher lies in `shell/`, with the package beside it. */
+export async function buildLauncher(
+  publicFolder: string,
+  { id, key }: LauncherSettings,
+  { content, digest }: AppPackage,
+): Promise<void> {
   const folder = join(publicFolder, 'shell')
+  const { buildName, date, name } = createBuildRecord()
+  const file = `${name}-${digest.slice(0, 8)}.zip`
+  const app = { ...LAUNCHER.app, name, url: file, version: buildName, buildDate: date, root: true, digest }
   await rm(folder, { recursive: true, force: true })
   await mkdir(join(folder, 'apps'), { recursive: true })
   const shared: BuildOptions = {
@@ -42,14 +60,22 @@ export async function buildLauncher(publicFolder: string, settings: LauncherSett
     }),
     build({ ...shared, format: 'iife', entryPoints: ['shell/browser/files.ts'] }),
     ...Object.entries(PAGES).map(([path, page]) => copyFile(page, join(folder, path))),
-    writeFile(join(folder, 'configuration.json'), JSON.stringify(configurationOf(settings), null, 2)),
+    writeFile(join(folder, file), content),
+    writeFile(join(folder, DOCUMENTS.launcherUpdateURL), JSON.stringify([signRecord(app, key)])),
+    writeFile(
+      join(folder, 'configuration.json'),
+      JSON.stringify(configurationOf(id, app, [publicKeyOf(key)]), null, 2),
+    ),
   ])
 }
 
-function configurationOf({ launcherId }: LauncherSettings): LauncherConfiguration {
-  const { buildName, date, name } = createBuildRecord()
+function configurationOf(
+  launcherID: string,
+  app: AppConfig,
+  publishers: readonly string[],
+): LauncherConfiguration {
   return {
-    launcherID: launcherId,
+    launcherID,
     launcherName: LAUNCHER.name,
     developerMode: false,
     debugMode: false,
@@ -74,9 +100,9 @@ function configurationOf({ launcherId }: LauncherSettings): LauncherConfiguratio
     plugins: Object.fromEntries(LAUNCHER.plugins.map((plugin) => [plugin, {}])),
     strings: TEXTS,
     launcherVersion: LAUNCHER.version,
-    launcherParamsURL: '../client/configuration.json',
-    rootApp: { ...LAUNCHER.app, name, version: buildName, buildDate: date, root: true, installed: true },
+    ...DOCUMENTS,
+    rootApp: { ...app, installed: true },
     rootFolder: '../',
-    publishers: [],
+    publishers,
   }
 }

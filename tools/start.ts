@@ -1,9 +1,15 @@
 // `npm start`
 
+import { publisherKey } from './appPackage'
 import { buildAll } from './build'
 import { serve } from './serve'
 
 await serve({
   folder: 'dist',
-  build: ({ shellOrigins, launcherId }) => buildAll({ shellOrigins, launcherId, compressed: true }),
+  build: async ({ shellOrigins, launcherId, dataFolder }) =>
+    buildAll({
+      shellOrigins,
+      launcher: { id: launcherId, key: await publisherKey(dataFolder) },
+      compressed: true,
+    }),
 })

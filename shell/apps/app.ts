@@ -1,21 +1,22 @@
 // An app of the launcher. While it runs it has a frame in the launcher's page. Both talk by messages of their windows.
 
 import { App as Phone } from '@capacitor/app'
-import { Capacitor } from '@capacitor/core'
-import type { AppConfig } from '../../common/launcher'
 import type { ClientCommand, ClientEvent } from '../../common/protocol'
 import { isRecord } from '../../common/values'
-import { writeCookie } from './cookies'
 import { folderAddress } from '../files/addresses'
 import { inBackground } from '../launcher/background'
 import type { Launcher } from '../launcher/launcher'
+import { AppBox } from './box'
+import { writeCookie } from './cookies'
+import { FIRST_PAGE } from './record'
+import type { AppRecord } from './record'
+import { countStart, keepVersion, replaceLost, takeOver } from './versions'
 
 /** What the launcher says to an app: an event for its session, or with `client` a command for its renderer. */
 export type AppMessage = ClientEvent & { client?: boolean; cnt?: unknown }
 
 /** The page that becomes the app's. Phones show no page of what is installed, only what a page loads. */
 const FRAME_PAGE = 'apps/frame.html'
-const FIRST_PAGE = 'client/offlineLocal.html'
 /** Milliseconds in which an app that has ended leaves the screen. */
 const LEAVING = { root: 10, other: 700 }
 const PARAMETER_DAYS = 10_000
@@ -24,15 +25,22 @@ export class LauncherApp {
   frame: HTMLIFrameElement | undefined
   /** The app has reported that it runs. */
   isLoaded = false
-  isStopped = false
   /** The id of the app's session. */
   sid = ''
+  isInstalling = false
+  /** Why the last installation has failed. */
+  error = ''
+  /** The version whose installation has failed. */
+  refused = ''
+  private isStopped = false
   /** What the app shall be told once it runs. */
   private startParameters: Record<string, unknown> | undefined
+  private kick: ReturnType<typeof setTimeout> | undefined
+  private readonly box = new AppBox(this)
 
   constructor(
     readonly launcher: Launcher,
-    public config: AppConfig,
+    public config: AppRecord,
   ) {}
 
   get name(): string {
@@ -44,6 +52,10 @@ export class LauncherApp {
     return this.config.online ? new URL(this.config.url!, location.href).origin : location.origin
   }
 
+  get canStart(): boolean {
+    return this.config.online ? !this.launcher.isOffline : this.config.installed === true
+  }
+
   /** The address of the folder with the app's code. It ends with a slash. */
   async codeAddress(): Promise<string> {
     const { dir, name } = this.config
@@ -51,24 +63,20 @@ export class LauncherApp {
     return dir ? folderAddress(dir) : new URL(shipped, location.href).href
   }
 
+  /** Opens the app, or tells the running one its new parameters. */
   async start(parameters?: Record<string, unknown>): Promise<void> {
-    const { online, installed, url, version = '', root } = this.config
     this.isStopped = false
     this.startParameters = parameters
     if (this.frame) {
-      if (online) this.frame.src = url!
+      if (this.config.online) this.frame.src = this.config.url!
       this.passParameters()
       return
     }
-    if (online ? this.launcher.isOffline : !installed) return
-    const frame = document.createElement('iframe')
-    this.frame = frame
-    frame.id = this.config.id ?? this.name
-    frame.className = root ? 'app-ui root' : 'app-ui'
-    frame.allow = 'camera; microphone; geolocation; clipboard-read; clipboard-write'
-    if (!online) frame.dataset.page = (await this.codeAddress()) + FIRST_PAGE
-    frame.src = online ? url! : `${FRAME_PAGE}?${version}`
-    document.body.append(frame)
+    takeOver(this)
+    if (!this.canStart) return
+    countStart(this)
+    await this.open()
+    this.update()
   }
 
   /** Handles a message that has come from the app's window. */
@@ -82,21 +90,20 @@ export class LauncherApp {
 
   /** `byItself`: the app has asked to end. */
   stop(byItself = false): void {
+    const isRoot = this.config.root === true
     this.isStopped = true
     this.startParameters = undefined
-    if (this.config.root && byItself && Capacitor.getPlatform() === 'android') {
+    // Only Android lets apps end the launcher.
+    if (isRoot && byItself && this.launcher.system === 'android') {
       inBackground(Phone.exitApp())
       return
     }
+    if (byItself) this.launcher.pages.waitForPreview()
     this.isLoaded = false
-    setTimeout(() => this.remove(), this.config.root ? LEAVING.root : LEAVING.other)
+    this.launcher.pages.showBehind(false)
+    if (!isRoot) this.frame?.classList.remove('effect-moveFromRight')
+    setTimeout(() => this.remove(), isRoot ? LEAVING.root : LEAVING.other)
     this.launcher.plugins.stopApp(this)
-  }
-
-  remove(): void {
-    this.frame?.remove()
-    this.frame = undefined
-    if (this.config.root) this.launcher.reload()
   }
 
   send(message: AppMessage): void {
@@ -116,17 +123,62 @@ export class LauncherApp {
   changeParameters(parameters: Readonly<Record<string, unknown>>): void {
     for (const [par, value] of Object.entries(parameters))
       this.send({ id: 'handleChangedAppParamOffline', content: { par, new: value } })
-    writeCookie(this.name, 'app_params', JSON.stringify(parameters), PARAMETER_DAYS)
+    const names = this.launcher.apps.names()
+    writeCookie(this.name, 'app_params', JSON.stringify(parameters), PARAMETER_DAYS, names)
+  }
+
+  /** Shows the app's state in the list of apps. */
+  update(): void {
+    this.box.update()
+  }
+
+  /** Gives whether the name contains the text, in capitals or not. The box of any other app is hidden. */
+  filter(text: string): boolean {
+    const isFound = this.name.toUpperCase().includes(text.toUpperCase())
+    this.box.filter(isFound)
+    return isFound
+  }
+
+  private async open(): Promise<void> {
+    const { online, url, version = '', root, kick, id = this.name } = this.config
+    const frame = document.createElement('iframe')
+    this.frame = frame
+    frame.id = id
+    frame.className = root ? 'app-ui root' : 'app-ui'
+    frame.allow = 'camera; microphone; geolocation; clipboard-read; clipboard-write'
+    if (!online) {
+      frame.dataset.page = (await this.codeAddress()) + FIRST_PAGE
+      frame.addEventListener('missing', () => {
+        frame.remove()
+        this.frame = undefined
+        inBackground(replaceLost(this))
+      })
+    }
+    frame.src = online ? url! : `${FRAME_PAGE}?${version}`
+    if (online && kick && this.launcher.system === 'ios')
+      this.kick = setTimeout(() => (frame.src = url!), kick)
+    document.body.append(frame)
+  }
+
+  private remove(): void {
+    this.frame?.remove()
+    this.frame = undefined
+    if (this.config.root) this.launcher.reload(this.name)
+    else this.update()
   }
 
   private onStarted(parameters: unknown): void {
+    clearTimeout(this.kick)
     if (isRecord(parameters) && typeof parameters.sid === 'string') this.sid = parameters.sid
     if (this.isLoaded) return
     this.isLoaded = true
+    keepVersion(this)
+    if (!this.config.root) this.launcher.pages.showBehind(true)
     this.frame?.classList.add(this.config.root ? 'effect-fadeIn' : 'effect-moveFromRight')
     this.launcher.plugins.startApp(this)
     this.send({ obj: 'device-ui', id: 'startGuests' })
     this.passParameters()
+    this.update()
   }
 
   private passParameters(): void {

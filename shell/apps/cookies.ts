@@ -5,14 +5,21 @@ import { LAUNCHER_KEYS } from '../launcher/storage'
 
 const SECONDS_PER_DAY = 86_400
 
-/** A cookie without days of life is removed. */
-export function writeCookie(app: string, name: string, value: unknown, days: number): void {
+/** A cookie without days of life is removed. `apps`: the names of all apps. */
+export function writeCookie(
+  app: string,
+  name: string,
+  value: unknown,
+  days: number,
+  apps: readonly string[],
+): void {
+  const key = `${app}-${name}`
+  if (ownerOf(key, apps) !== app) throw new Error(`The cookie can't be named ${name}`)
   const expiry = Date.now() / 1000 + days * SECONDS_PER_DAY
-  if (days > 0) localStorage.setItem(`${app}-${name}`, JSON.stringify({ value, expiry }))
-  else localStorage.removeItem(`${app}-${name}`)
+  if (days > 0) localStorage.setItem(key, JSON.stringify({ value, expiry }))
+  else localStorage.removeItem(key)
 }
 
-/** `apps`: the names of all apps. Cookies of one named "shop-2" don't belong to "shop". */
 export function readCookies(app: string, apps: readonly string[]): Record<string, unknown> {
   const cookies: Record<string, unknown> = {}
   for (const key of Object.keys(localStorage).filter((each) => ownerOf(each, apps) === app)) {
@@ -24,6 +31,7 @@ export function readCookies(app: string, apps: readonly string[]): Record<string
   return cookies
 }
 
+/** Cookies of an app named "shop-2" don't belong to "shop". */
 function ownerOf(key: string, apps: readonly string[]): string | undefined {
   if (LAUNCHER_KEYS.has(key)) return undefined
   const owners = apps.filter((name) => key.startsWith(`${name}-`))

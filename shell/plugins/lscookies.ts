@@ -10,7 +10,7 @@ export function lscookies({ apps, configuration }: Launcher): AdapterOf<'lscooki
   return {
     operations: {
       setCookie({ name, value, exdays }, { app }) {
-        writeCookie(app.name, String(name), value, Number(exdays))
+        writeCookie(app.name, String(name), value, Number(exdays), apps.names())
       },
 
       /** With a `mode`, the answer is a renderer's command of that name. */

@@ -1,9 +1,9 @@
 // The device plugins of the launcher: loads those that its configuration names, and gives them the calls of the apps.
 
 import type { ClientCommand } from '../../common/protocol'
-import type { LauncherApp } from '../apps/app'
+import { LauncherApp } from '../apps/app'
 import type { Launcher } from '../launcher/launcher'
-import type { Adapter } from './adapter'
+import type { Adapter, Parameters } from './adapter'
 import { ADAPTERS } from './adapters'
 import { DeviceCall } from './deviceCall'
 import { errorText } from './errors'
@@ -37,6 +37,13 @@ export class Plugins {
     } catch (error) {
       call.answer({ error: errorText(error) })
     }
+  }
+
+  /** A call of the launcher itself. */
+  async ask(plugin: string, method: string, parameters: Parameters = {}): Promise<unknown> {
+    const own = new LauncherApp(this.launcher, { name: 'launcher' })
+    const call = new DeviceCall(own, plugin, { id: method, cnt: parameters })
+    return this.operation(plugin, method)(parameters, call)
   }
 
   startApp(app: LauncherApp): void {

@@ -1,5 +1,7 @@
 // Serves the launcher with a small app, for tests that need neither a cloud nor the real app.
 
+import { strToU8, zipSync } from 'fflate'
+import { createHash } from 'node:crypto'
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -8,6 +10,8 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import type { LauncherConfiguration } from '../../common/launcher'
 import { sendPublicFile } from '../../host/publicFiles'
+import { drawPublisherKey, signRecord } from '../../tools/appPackage'
+import type { AppPackage } from '../../tools/appPackage'
 import { buildLauncher } from '../../tools/launcher'
 
 export interface LauncherPages {
@@ -15,6 +19,11 @@ export interface LauncherPages {
   address: string
   /** The folder that is served. The launcher is in `shell/`. */
   folder: string
+  /** Offers another version of the app. `change`: what becomes of its package on the way; null when it gets lost. */
+  publish(
+    version: string,
+    options?: { page?: string; signedBy?: string; change?: (content: Uint8Array) => Uint8Array | null },
+  ): Promise<void>
   close(): Promise<void>
 }
 
@@ -37,7 +46,8 @@ export const SMALL_APP = `<!doctype html><html><head></head><body>A small app<sc
 /** `changes`: of the launcher's configuration. */
 export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}): Promise<LauncherPages> {
   const folder = await mkdtemp(join(tmpdir(), 'launcher-'))
-  await buildLauncher(folder, { launcherId: 'town' })
+  const key = drawPublisherKey()
+  await buildLauncher(folder, { id: 'town', key }, packed(SMALL_APP))
   await mkdir(join(folder, 'client'))
   await writeFile(join(folder, 'client/offlineLocal.html'), SMALL_APP)
   await writeFile(join(folder, 'client/configuration.json'), '{"syncServerUrl":"https://cloud.test"}')
@@ -58,12 +68,26 @@ export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}
     // Browsers have workers on "localhost" without a certificate.
     address: `http://localhost:${(server.address() as AddressInfo).port}/shell/`,
     folder,
+    async publish(version, { page = SMALL_APP, signedBy = key, change } = {}) {
+      const { content, digest } = packed(page)
+      const record = { name: 'VYK', url: `${version}.zip`, version, buildDate: version, root: true, digest }
+      const signed = signRecord(record, signedBy)
+      const documents = join(folder, 'shell')
+      const sent = change ? change(content) : content
+      if (sent) await writeFile(join(documents, record.url), sent)
+      await writeFile(join(documents, 'updates.json'), JSON.stringify([signed]))
+    },
     async close() {
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
       await rm(folder, { recursive: true })
     },
   }
+}
+
+function packed(page: string): AppPackage {
+  const content = zipSync({ client: { 'offlineLocal.html': strToU8(page), 'other.js': strToU8('//') } })
+  return { content, digest: createHash('sha256').update(content).digest('hex') }
 }
 
 interface SmallApp {

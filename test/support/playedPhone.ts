@@ -18,6 +18,8 @@ export interface PlayedPhone {
   files: string
   /** What the launcher has asked, in order: "Geolocation.getCurrentPosition" with its options. */
   asked: { call: string; options: unknown }[]
+  /** When it gives false, the phone never answers this call. */
+  answers: (call: string, options: Record<string, unknown>) => boolean
   /** The frame of an app that runs. */
   app(name?: string): Promise<Frame>
   /** Begins an event of the phone: `fire('App', 'appUrlOpen', { url })`. */
@@ -46,6 +48,7 @@ const TYPES: Readonly<Record<string, string>> = {
 }
 /** What the launcher itself needs. */
 const OWN: Readonly<Record<string, PhonePlugin>> = {
+  CapacitorHttp: { get: request, post: request },
   App: { exitApp: () => undefined },
   Device: {
     getId: () => ({ identifier: 'phone-1' }),
@@ -85,7 +88,9 @@ export async function playPhone(
       return
     }
     if (methodName === 'removeListener') return
-    asked.push({ call: `${pluginId}.${methodName}`, options })
+    const call = `${pluginId}.${methodName}`
+    asked.push({ call, options })
+    if (!phone.answers(call, options)) return
     try {
       const data = (await all[pluginId]![methodName]!(options as never)) ?? {}
       await answer({ success: true, save: false, data })
@@ -94,9 +99,9 @@ export async function playPhone(
       await answer({ success: false, save: false, error: { message, code } })
     }
   })
-  await page.goto(address)
 
-  return {
+  const phone: PlayedPhone = {
+    answers: () => true,
     page,
     files,
     asked,
@@ -118,6 +123,24 @@ export async function playPhone(
       await rm(files, { recursive: true })
     },
   }
+  await page.goto(address)
+  return phone
+}
+
+interface HttpOptions {
+  url: string
+  headers?: Record<string, string>
+  data?: string
+  responseType?: string
+}
+
+/** The phone's own requests may go to any site. */
+async function request({ url, headers, data, responseType }: HttpOptions): Promise<object> {
+  const answer = await fetch(url, { headers, body: data, method: data === undefined ? 'GET' : 'POST' })
+  const content = Buffer.from(await answer.arrayBuffer())
+  const text = content.toString(responseType === 'arraybuffer' ? 'base64' : 'utf8')
+  const isJson = answer.headers.get('content-type')?.includes('application/json')
+  return { status: answer.status, headers: {}, url, data: isJson ? (JSON.parse(text) as unknown) : text }
 }
 
 interface BridgeWindow {

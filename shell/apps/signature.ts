@@ -1,0 +1,19 @@
+// Makes sure that the record of an app comes from somebody whose apps this launcher installs.
+
+import { base64ToBuffer, stringToBuffer } from '../../common/buffers'
+import { signedText } from '../../common/launcher'
+import type { AppConfig } from '../../common/launcher'
+
+const KEY = { name: 'ECDSA', namedCurve: 'P-256' }
+const SIGNATURE = { name: 'ECDSA', hash: 'SHA-256' }
+
+/** `publishers`: their public keys, as the launcher's configuration has them. */
+export async function isSigned(record: AppConfig, publishers: readonly string[]): Promise<boolean> {
+  if (typeof record.signature !== 'string') return false
+  const text = stringToBuffer(signedText(record))
+  for (const publisher of publishers) {
+    const key = await crypto.subtle.importKey('spki', base64ToBuffer(publisher), KEY, false, ['verify'])
+    if (await crypto.subtle.verify(SIGNATURE, key, base64ToBuffer(record.signature), text)) return true
+  }
+  return false
+}

@@ -1,0 +1,112 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import type { Browser } from 'playwright-core'
+import { launchBrowser } from '../../test/support/browser'
+import { SMALL_APP, serveLauncher } from '../../test/support/launcherPages'
+import type { LauncherPages } from '../../test/support/launcherPages'
+import { playPhone } from '../../test/support/playedPhone'
+import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
+import { drawPublisherKey } from '../../tools/appPackage'
+
+let browser: Browser
+let pages: LauncherPages
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+beforeEach(async () => {
+  pages = await serveLauncher()
+  return () => pages.close()
+})
+
+const NEW = SMALL_APP.replace('A small app', 'The new app')
+
+async function open(plugins?: Record<string, PhonePlugin>): Promise<PlayedPhone> {
+  const phone = await playPhone(browser, pages.address, plugins)
+  onTestFinished(() => phone.close())
+  await shown(phone)
+  return phone
+}
+
+async function shown(phone: PlayedPhone): Promise<string> {
+  const app = await phone.app()
+  await app.waitForFunction(() => 'heard' in window)
+  return app.evaluate(() => document.body.innerText.trim())
+}
+
+const prepared = (phone: PlayedPhone): Promise<boolean> =>
+  phone.page.evaluate(() => /"next":/.test(localStorage.getItem('app-list') ?? ''))
+
+test('shows a new version at the next start, and lets the running app go on', async () => {
+  const phone = await open()
+  const app = await phone.app()
+  await app.waitForFunction(() => 'heard' in window)
+  await app.evaluate(() => ((window as { typed?: string }).typed = 'half an order'))
+  await pages.publish('2', { page: NEW })
+  await phone.fire('App', 'resume')
+  await expect.poll(() => prepared(phone)).toBe(true)
+  expect(await app.evaluate(() => (window as { typed?: string }).typed)).toBe('half an order')
+
+  await phone.restart()
+  expect(await shown(phone)).toBe('The new app')
+  await phone.restart()
+  expect(await shown(phone)).toBe('The new app')
+
+  await rm(join(phone.files, 'LIBRARY_NO_CLOUD/apps'), { recursive: true })
+  await phone.restart()
+  await expect.poll(() => shown(phone)).toBe('A small app')
+})
+
+test.each<[what: string, options: Parameters<LauncherPages['publish']>[1]]>([
+  ['changed', { change: (content) => content.map((byte, index) => (index === 60 ? byte ^ 1 : byte)) }],
+  ['cut', { change: (content) => content.subarray(0, 100) }],
+  ['missing', { change: () => null }],
+  ['signed by somebody else', { signedBy: drawPublisherKey() }],
+])('goes on with the old version when the new package is %s', async (_what, options) => {
+  const phone = await open()
+  const warnings: string[] = []
+  phone.page.on('console', (message) => message.type() === 'warning' && warnings.push(message.text()))
+  await pages.publish('2', { page: NEW, ...options })
+  await phone.fire('App', 'resume')
+  await expect.poll(() => warnings.length).toBeGreaterThan(0)
+  await phone.restart()
+  expect(await shown(phone)).toBe('A small app')
+})
+
+test.each<[when: string, isThen: (call: string, options: Record<string, unknown>) => boolean]>([
+  ['while the package comes', (_call, { url }) => String(url).endsWith('.zip')],
+  ['at its first file', (call) => call === 'Filesystem.writeFile'],
+  ['at its last file', (_call, { path }) => String(path).endsWith('other.js')],
+])('survives the end of the launcher %s', async (_when, isThen) => {
+  const phone = await open()
+  await pages.publish('2', { page: NEW })
+  let isThere = false
+  phone.answers = (call, options) => !(isThere ||= isThen(call, options))
+  await phone.fire('App', 'resume')
+  await expect.poll(() => isThere).toBe(true)
+
+  phone.answers = () => true
+  await phone.restart()
+  expect(await shown(phone)).toBe('A small app')
+  await expect.poll(() => prepared(phone)).toBe(true)
+  await phone.restart()
+  expect(await shown(phone)).toBe('The new app')
+})
+
+test('goes back to the version before when a new one never runs', async () => {
+  const phone = await open()
+  await pages.publish('2', { page: '<html><head></head><body>Broken</body></html>' })
+  await phone.fire('App', 'resume')
+  await expect.poll(() => prepared(phone)).toBe(true)
+  for (let start = 0; start < 3; start++) {
+    await phone.restart()
+    const app = await phone.app()
+    await expect.poll(() => app.evaluate(() => document.body?.innerText)).toBe('Broken')
+  }
+  await phone.restart()
+  expect(await shown(phone)).toBe('A small app')
+  await phone.fire('App', 'resume')
+  await phone.restart()
+  expect(await shown(phone)).toBe('A small app')
+})
