@@ -17,6 +17,7 @@ import type { ClientDevice } from './ports'
 import { requirementsOf } from './loading/requirementLists'
 import { Requirements } from './loading/requirements'
 import { SeenTaps } from './input/seenTaps'
+import type { FeedbackState } from './session/feedback'
 import { StartUp } from './session/startUp'
 import { sendTermination, terminate } from './session/termination'
 import type { Tooltip } from './tooltip'
@@ -63,6 +64,7 @@ export class MainFrame {
   lastClickTime = 0
   /** Set by the development preview while its feedback form is on. */
   feedbackEnabled = false
+  readonly feedback: FeedbackState = { settings: {} }
   /** Handles a swipe from a side of the screen. The widget that turns the pages sets it. */
   edgeGesture: ((side: 'left' | 'right') => void) | undefined
   private readonly startUp: StartUp

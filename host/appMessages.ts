@@ -29,6 +29,8 @@ export interface Receivers {
   connectors: Connectors
   rest: RestRequests
   firstPage: FirstPage
+  /** Opens the trace of one session. */
+  traceLink: (session: string) => string
 }
 
 type Handlers = {
@@ -63,6 +65,12 @@ export function appMessages(to: Receivers): (worker: AppWorker, message: Message
     [msgTypeMap.changedAppParam]: ({ cnt }) => to.parameters.change(cnt),
     [msgTypeMap.log]: ({ level, message, data, sender }) =>
       log(level as LogLevel, message, { ...data, sender }),
+    // A tester waits for whoever reads this.
+    [msgTypeMap.notifyFeedbackToConsole]({ cnt: { type, code, trace } }) {
+      const news = type === 'addcomment' ? 'has a new comment' : 'has come'
+      const happened = typeof trace === 'string' && trace ? `. What had happened: ${to.traceLink(trace)}` : ''
+      log('INFO', `Ticket ${String(code)} ${news}${happened}`)
+    },
     [msgTypeMap.serverStatus]({ cnt }, worker) {
       const status = { uptime: process.uptime(), sessions: workers.sessions() }
       worker.send({ type: msgTypeMap.serverStatusResult, cnt: { ...cnt, status } })

@@ -143,6 +143,7 @@ export async function startHost(
     connectors,
     rest,
     firstPage,
+    traceLink: (session) => traceViewer.link(session),
   })
 
   io.on('connection', (socket: Socket) => {

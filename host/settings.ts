@@ -37,6 +37,10 @@ export interface HostSettings {
   sqlLog: boolean
   /** Records what sessions do, for the viewer. With "queries" also their statements, without values. */
   trace: string
+  /** Testers may file tickets, from a form over the app. */
+  feedback: boolean
+  /** Only the server of the development page says so. Its page may read the tickets, and try the app as a test does. */
+  development?: boolean
   /** The tenant that a plain browser shows. A phone learns it from its shell. */
   launcherId: string
   /** Further origins, parted by blanks, whose pages may show the app in a frame. */
@@ -75,6 +79,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     debug: text('LOG', oneOf('debug')) === 'debug',
     sqlLog: text('SQL_LOG', settingKinds.flag) === 'true',
     trace: text('TRACE', oneOf('on', 'off', 'queries')) || 'on',
+    feedback: text('FEEDBACK', oneOf('on', 'off')) === 'on',
     launcherId: environment.LAUNCHER_ID ?? '',
     shellOrigins: text('SHELL_ORIGINS', settingKinds.origins),
     trustProxy: text('TRUST_PROXY', settingKinds.flag) === 'true',

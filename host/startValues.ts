@@ -13,11 +13,16 @@ export function startParameters(settings: HostSettings, url: string): Record<str
   return {
     ...pageSettings(settings.services, url),
     launcherID: settings.launcherId,
+    ...forTesters(settings),
     ...(settings.services.analyticsUrl && { analyticsServerUrl: url }),
     enableDttTrace: String(settings.trace !== 'off'),
     logSql: String(settings.sqlLog),
     logDttQueries: String(settings.debug || settings.trace === 'queries'),
   }
+}
+
+function forTesters({ feedback, development }: HostSettings): Record<string, string> {
+  return { ...(feedback && { feedback: 'true' }), ...(development && { development: 'true' }) }
 }
 
 export interface AppPlace {
@@ -79,15 +84,13 @@ export function originFor(
 }
 
 /** Gives a plain browser the configuration that a phone gets from its shell. */
-export function sendConfiguration(
-  { publicUrl, launcherId, services }: HostSettings,
-  url: string,
-  { request, response }: Visit,
-): void {
+export function sendConfiguration(settings: HostSettings, url: string, { request, response }: Visit): void {
+  const { publicUrl, launcherId, services } = settings
   const origin = originFor(request, { publicUrl, url })
   const configuration = {
     launcherID: launcherId,
     syncServerUrl: origin,
+    ...forTesters(settings),
     ...pageSettings(services, origin),
     // This server passes on what pages send.
     ...(services.analyticsUrl && { analyticsServerUrl: origin }),

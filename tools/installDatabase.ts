@@ -8,6 +8,7 @@ import type { Postgres } from '../runtime/database/postgres/postgres'
 import { REQUEST_TABLE } from '../runtime/channel/cloud/answerOnce'
 import { LIMIT_TABLE } from '../runtime/channel/cloud/limits'
 import { createIfMissing } from '../runtime/database/ownTable'
+import { TICKET_TABLES } from '../runtime/feedback/tables'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
@@ -23,7 +24,7 @@ export interface Installation {
 export function installDatabase(url: string): Promise<Installation> {
   return inDatabase(url, async (database) => {
     const hasChanged = await database.updateSchema()
-    for (const table of [REQUEST_TABLE, LIMIT_TABLE]) await createIfMissing(database, table)
+    for (const table of [REQUEST_TABLE, LIMIT_TABLE, ...TICKET_TABLES]) await createIfMissing(database, table)
     const { needed = [], later = [] } = (await database.waitingChanges()) ?? {}
     return { hasChanged, waiting: [...needed, ...later] }
   })

@@ -5,7 +5,9 @@ import { createTheme, Locale, Session, STYLE_MAP, WorkPlaces } from '../../runti
 import type { Collection, StylePayload } from '../../runtime'
 import { TOWN_TIME_ZONE } from '../library/dates'
 import type { HomeRows } from '../screens/catalogue/homeRows'
+import { setNorbexParameters } from '../library/parametri'
 import type { Parametri } from '../library/parametri'
+import type { Debug, SessionList } from '../screens/trace/viewer.cloud'
 import { createStylePayload } from '../style/payload'
 import type { Cliente } from '../data/accounts/cliente'
 import type { Esercente } from '../data/accounts/esercente'
@@ -95,12 +97,18 @@ export class AppSession extends Session {
   openApp?(): unknown
 
   /** Shows what other sessions have done, or at this address the trace of one. */
-  openTrace?(address: string): unknown
+  async openTrace(address: string): Promise<void> {
+    setNorbexParameters(this, 'Trace', '')
+    this.theme.darkMode = 'false'
+    // Only the cloud has these screens.
+    if (address) await (this.getDefaultInstance('NorbexLibrary.Debug') as Debug).open(address)
+    else await (this.getDefaultInstance('NorbexLibrary.SessionList') as SessionList).load()
+  }
 
   override onStart(request?: HostRequest): unknown {
     // Only the hosting process can ask for that, and it has checked who asks.
     this.readsTrace = request?.query?.cmd === 'trace'
-    if (this.readsTrace) return this.openTrace?.(request?.query?.session ?? '')
+    if (this.readsTrace) return this.openTrace(request?.query?.session ?? '')
     return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
   }
 }

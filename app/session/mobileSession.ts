@@ -2,8 +2,6 @@
 
 import { inBackground, widgetSheets } from '../../runtime'
 import type { StylePayload } from '../../runtime'
-import { setNorbexParameters } from '../library/parametri'
-import type { Debug, SessionList } from '../screens/trace/viewer.cloud'
 import { AppSession } from './appSession'
 import { tellOfLostConnection } from './lostConnection'
 import { showNotifications } from './notifications'
@@ -30,14 +28,6 @@ export class MobileSession extends AppSession {
     inBackground(this, () => tellOfLastOrder(this))
     inBackground(this, () => this.loadOtherScreens())
     inBackground(this, () => recordUsage(this))
-  }
-
-  override async openTrace(address: string): Promise<void> {
-    setNorbexParameters(this, 'Trace', '')
-    this.theme.darkMode = 'false'
-    // Only the cloud has these screens.
-    if (address) await (this.getDefaultInstance('NorbexLibrary.Debug') as Debug).open(address)
-    else await (this.getDefaultInstance('NorbexLibrary.SessionList') as SessionList).load()
   }
 
   private async loadOtherScreens(): Promise<void> {

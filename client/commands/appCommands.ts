@@ -9,6 +9,7 @@ import type { MainFrame } from '../mainFrame'
 import { reloadPage } from '../loading/lostScripts'
 import { openAddress } from '../browser/opening'
 import type { OpenRequest } from '../browser/opening'
+import { feedbackCommands } from '../session/feedback'
 import { sharingCommands } from '../session/sharing'
 import { loadStyle, updateTheme } from '../browser/style'
 import type { StylePayload } from '../browser/style'
@@ -84,6 +85,7 @@ const COMMANDS = {
   getIP,
   endFirstLook,
   ...sharingCommands,
+  ...feedbackCommands,
 }
 
 export const baseCommands: ReadonlyMap<string, AppCommand> = new Map(

@@ -15,6 +15,7 @@ import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
 import { HTMLConverter } from '../connectors/htmlConverter'
 import { DataMap } from '../dataMaps/dataMap'
+import { takeTickets } from '../feedback/tickets'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import type { Session } from '../session/session'
 import { TraceFiles } from '../trace/files/traceFiles'
@@ -64,6 +65,7 @@ export async function startOnCloud(
     return channel
   }
   application.answerProgram = answerWebApi
+  takeTickets(application)
   application.printPage = (session, source, options) =>
     new HTMLConverter(session as Session).convertHTML(source, options)
   watchProcess(application)

@@ -31,6 +31,7 @@ import type { AppRequest, ResponseBody } from './answers'
 import { CommandQueue } from './commandQueue'
 import { DocumentNews } from '../view/documentNews'
 import type { FailureOptions } from '../errors/exceptions'
+import { Feedback } from './feedback'
 import { connectionUrl, Guests } from './guests'
 import { HeaderList } from './headerList'
 import { Locale } from '../values/locale'
@@ -78,6 +79,8 @@ export class Session {
   readonly device = new Device(this)
   readonly dttobj: Trace = new SessionTrace(this)
   readonly head = new HeaderList(this)
+  /** What testers say of the app. */
+  readonly feedback = new Feedback(this)
   /** The channel to the cloud, or on the cloud to a phone. */
   readonly sync: Channel | null
   /** Parts of the runtime that may be missing. */

@@ -30,6 +30,8 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ['onChangeViewport', changeViewport],
   ['onSetDeviceProperties', ({ device }, content) => device.setProp(record(record(content).properties))],
   ['serverSessionCB', ({ application }, content) => application.serverSessions.serverSessionCB(content)],
+  ['isFeedbackEnabled', ({ feedback }) => feedback.tellRenderer()],
+  ['feedbackCommand', ({ feedback }, content) => feedback.feedbackCommand(content)],
   ['onIPAddress', ({ analytics }, content) => typeof content === 'string' && analytics?.saveIP(content)],
 ])
 

@@ -1,5 +1,6 @@
 // Files that widgets and the camera send. Only an element that is on the user's screen and waits for files gets them.
 
+import { PICTURE_UPLOAD } from '../../common/feedback'
 import type { HostRequest, UploadedFile } from '../../common/protocol'
 import type { Application } from '../application/application'
 import type { File } from '../fs/file'
@@ -31,6 +32,7 @@ const RECEIVERS: ReadonlyMap<string, ReceiverFinder> = new Map([
   ['input-upload', findElement],
   ['dropzone', findDropZone],
   [CALL_UPLOAD, findPhone],
+  [PICTURE_UPLOAD, findFeedback],
 ])
 
 const REFUSAL = 'Qui non si può caricare un file in questo momento.'
@@ -135,6 +137,15 @@ function findDropZone({ eleMap }: Session): Receiver | null {
 function findPhone({ hasInterface, fs }: Session): Receiver | null {
   if (hasInterface || fs.tempFiles.size >= MOST_WAITING) return null
   return { answer: (files) => JSON.stringify(files.map(describe)) }
+}
+
+/** A picture of the screen, whose ticket follows. */
+function findFeedback({ feedback }: Session): Receiver | null {
+  if (!feedback.enabled) return null
+  return {
+    answer: (files) => JSON.stringify(files.map(describe)),
+    take: ([picture]) => feedback.takePicture(picture),
+  }
 }
 
 function isOpen(element: RemElem): boolean {

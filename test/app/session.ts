@@ -4,15 +4,21 @@ import type { ClientSettings } from '../../common/screens'
 import { AppSession } from '../../app/session/appSession'
 import { joinCloud, launcherOf } from '../../app/session/cloudChannel'
 import { createStylePayload } from '../../app/style/payload'
+import { widgetSheets } from '../../runtime'
 import type { AppRequest, StylePayload } from '../../runtime'
 import { sendScript } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { css } from './style'
 
 export class SampleSession extends AppSession {
+  override initSession(): void {
+    super.initSession()
+    this.feedback.enabled = true
+  }
+
   override stylePayload(): StylePayload {
     const payload = createStylePayload()
-    return { ...payload, css: payload.css + css }
+    return { ...payload, css: payload.css + css, req: { ...payload.req, ...widgetSheets } }
   }
 
   override openApp(): void {

@@ -24,6 +24,7 @@ export const css = `
 .brand { font-size: 1.125rem; font-weight: 700; }
 .pages { display: flex; gap: .25rem; overflow-x: auto; }
 .place { flex: 1; overflow: auto; padding: 1.25rem 1rem 3rem; }
+.frame .version { border: 0; background: none; color: #ffffffb3; font-size: .75rem; font-weight: 400; }
 .card {
   max-width: 34rem;
   margin: 0 auto;

@@ -1,6 +1,9 @@
 // The frame around all pages: a bar with a button for each page, and the chosen page.
 
-import { box, plainButton, screenOf, widgetSheets } from '../../../runtime'
+import { plainText } from '../../../common/texts'
+import { setNorbexParameters } from '../../../app/library/parametri'
+import { popupDevOpt } from '../../../app/screens/shared/developerOptions'
+import { box, plainButton, screenOf } from '../../../runtime'
 import type { View } from '../../../runtime'
 
 const pageNames = [
@@ -23,6 +26,7 @@ export class Shell extends screenOf('Shell', {
         className: 'bar',
         children: {
           brand: box({ className: 'brand', text: 'La Bottega' }),
+          version: plainButton({ className: 'version', debouncingTimeout: 0 }),
           pages: box({
             tag: 'nav',
             className: 'pages',
@@ -43,11 +47,14 @@ export class Shell extends screenOf('Shell', {
     },
   }),
 }) {
-  override requirements = widgetSheets
   private page: View | null = null
 
   override onBuild(): void {
-    const { pages } = this.frame.bar
+    const { version, pages } = this.frame.bar
+    const name = plainText(this.app.application.info.buildName ?? 'La Bottega')
+    setNorbexParameters(this.app, 'La Bottega', name)
+    version.innerText = name
+    version.onClick = () => this.letTest()
     for (const name of pageNames) pages[name].onClick = () => this.open(name)
     // Only a phone has a cloud behind it.
     pages.Shops.visible = pages.Services.visible = this.app.sync?.isClientProxy() ?? false
@@ -55,6 +62,12 @@ export class Shell extends screenOf('Shell', {
 
   override onLoad(): void {
     this.open('Welcome')
+  }
+
+  /** Seven taps and a password open the form for testers. */
+  private async letTest(): Promise<void> {
+    if (await popupDevOpt(this.app, '', true))
+      this.app.feedback.newFeedback({ screenshot: { checked: true } })
   }
 
   private open(page: (typeof pageNames)[number]): void {

@@ -1,0 +1,45 @@
+// What the session says of its feedback. The form is only loaded when somebody opens it.
+
+import type { FeedbackAnswer, FeedbackOptions, FeedbackSettings } from '../../common/feedback'
+import type { FeedbackForm } from '../feedback/form'
+import type { MainFrame } from '../mainFrame'
+import { postToPreview } from './preview'
+
+export interface FeedbackState {
+  /** Empty until the session has told them. */
+  readonly settings: FeedbackSettings
+  form?: FeedbackForm
+  /** The form waits for the settings. */
+  waiting?: FeedbackOptions | undefined
+}
+
+export const feedbackCommands = {
+  isFeedbackEnabledResponse(frame: MainFrame, settings: FeedbackSettings) {
+    const { feedback } = frame
+    Object.assign(feedback.settings, settings)
+    postToPreview({ ...settings, type: 'isFeedbackEnabledResponse' })
+    if (feedback.waiting) openForm(frame, feedback.waiting)
+    feedback.waiting = undefined
+  },
+  showAddFeedbackPopup(frame: MainFrame, { opt = {} }: { opt?: FeedbackOptions } = {}) {
+    if (frame.feedback.settings.enabled !== undefined) openForm(frame, opt)
+    else {
+      frame.feedback.waiting = opt
+      frame.sendEvents([{ id: 'isFeedbackEnabled' }])
+    }
+  },
+  feedbackCommandResponse({ feedback }: MainFrame, answer: FeedbackAnswer) {
+    const { op, res, err, fromApp } = answer
+    if (err !== undefined) console.error('Error sending the feedback:', err)
+    postToPreview({ type: 'feedbackResponse', op, res, err })
+    if (fromApp) feedback.form?.showAnswer(answer)
+  },
+}
+
+function openForm(frame: MainFrame, options: FeedbackOptions): void {
+  const open = async (): Promise<void> => {
+    const { FeedbackForm: Form } = await import('../feedback/form')
+    frame.feedback.form = new Form(frame, options)
+  }
+  open().catch((error: unknown) => console.error('The feedback form could not be opened:', error))
+}

@@ -1,0 +1,26 @@
+// Pictures of testers' screens. Anybody who knows the address may see one, so nobody can guess it.
+
+import { generateUID36 } from '../../common/ids'
+import type { File } from '../fs/file'
+
+const FOLDER = 'feedback'
+/** In bytes. */
+const LARGEST = 5 * 1024 * 1024
+/** How files of these kinds begin. What their names say doesn't count. */
+const KINDS = [
+  ['png', /^\x89PNG\r\n/],
+  ['jpg', /^\xFF\xD8\xFF/],
+  ['webp', /^RIFF....WEBP/s],
+] as const
+
+/** Moves the uploaded picture to its lasting place. Fails for anything else than a picture. */
+export async function keepPicture(upload: File): Promise<File> {
+  const { fs } = upload
+  const content = (await upload.length()) <= LARGEST ? await upload.readContent() : new Uint8Array()
+  const beginning = String.fromCharCode(...content.slice(0, 12))
+  const kind = KINDS.find(([, pattern]) => pattern.test(beginning))?.[0]
+  if (!kind) throw new Error('This is no picture')
+  await fs.directory(FOLDER).create()
+  await upload.rename(fs.file(`${FOLDER}/${generateUID36()}.${kind}`))
+  return upload
+}

@@ -1,0 +1,193 @@
+// Keeps the tickets on the cloud. Testers may file them while feedback is on. Only the developer's page, which no other
+// server has, may read them, vote and comment.
+
+import type { FiledTicket } from '../../common/feedback'
+import { generateUID24, isGuid, UID36ToUID24 } from '../../common/ids'
+import { plainText } from '../../common/texts'
+import { isRecord, parseJson } from '../../common/values'
+import { forNetwork, mayUse } from '../channel/cloud/limits'
+import type { Database } from '../database/database'
+import { ensureTable } from '../database/ownTable'
+import type { Application } from '../application/application'
+import { cloudPart, registerCloudParts } from '../documents/cloudPart'
+import { registerDocuments } from '../documents/documentClass'
+import { File } from '../fs/file'
+import type { Session } from '../session/session'
+import { askForTickets } from './desk'
+import { keepPicture } from './pictures'
+import { TICKET_TABLES } from './tables'
+import { Ticket } from './ticket'
+import type { Reply, TicketCommand } from './ticket'
+
+/** Tickets that people of one network may file in an hour. */
+const MOST = 200
+const CHUNK = 10
+/** An ordinary ticket. */
+const ISSUE_TYPE = 1
+const FORMATS = ['MOB', 'ONL', 'SRV']
+
+const OFF = 'Il servizio di feedback non è abilitato'
+const TOO_MANY = 'Troppe segnalazioni: riprova più tardi.'
+
+type Operation = (
+  session: Session,
+  database: Database,
+  command: TicketCommand,
+  picture: unknown,
+) => Promise<Reply>
+
+const FOR_DEVELOPERS: ReadonlyMap<unknown, Operation> = new Map<unknown, Operation>([
+  ['gettickets', list],
+  ['updateticket', update],
+])
+
+export function takeTickets(application: Application): void {
+  application.feedbackDesk = askForTickets
+  registerDocuments(application, [Ticket])
+  registerCloudParts(application, [cloudPart(Ticket, { call: { answer: { by: 'everybody', run: answer } } })])
+}
+
+async function answer(session: Session, sent: unknown, picture: unknown): Promise<Reply> {
+  const command = isRecord(sent) ? sent : {}
+  const isDeveloper = session.getParameter('development') === 'true'
+  const operation = command.op === 'addticket' ? add : isDeveloper && FOR_DEVELOPERS.get(command.op)
+  if (!session.feedback.enabled || !operation) return { err: OFF }
+  const { databaseList } = session.application
+  const database = session.getDefaultInstance(databaseList[0]!) as Database
+  for (const table of TICKET_TABLES) await ensureTable(session, database, table)
+  return operation(session, database, command, picture)
+}
+
+const ADD = `insert into z_issues (id, issueapplicationid, projectjsonid, applicationjsonid, code, buildid, buildname, buildformat,
+    forkchainid, authorid, authorname, authorlanguage, notificationemails, description, sourceobject, screenshot, trace, issuetype)
+  select $1, $2, $3, $4, coalesce(max(code), 0) + 1, $5, $6, $7, $8, $9, $10, $11, $12, $13, $14, $15, $16, $17
+  from z_issues where applicationjsonid = $4
+  returning code`
+
+async function add(
+  session: Session,
+  database: Database,
+  command: TicketCommand,
+  picture: unknown,
+): Promise<Reply> {
+  if (!(await mayUse(session, database, [forNetwork(session, 'tickets', MOST)]))) return { err: TOO_MANY }
+  const { application, dttobj } = session
+  const { id, projectID, forkChainID, name } = application.info
+  const [project, own] = [uid24(projectID), plainText(id ?? '')]
+  const format = FORMATS.includes(command.buildformat as string) ? (command.buildformat as string) : 'SRV'
+  const source = parseJson(text(command.sourceObj, 1000))
+  const screenshot = picture instanceof File ? await keepPicture(picture) : null
+  const fid = generateUID24()
+  const trace = dttobj.keep()
+  try {
+    const code = await database.transaction(async () => {
+      // Tickets that come at the same moment get their numbers one after the other.
+      await database.lock(`tickets ${own}`)
+      const registered = await register(database, [project, own, plainText(name ?? ''), format])
+      const { rows } = await database.executeSQL(ADD, false, [
+        fid,
+        registered,
+        project,
+        own,
+        uid24(text(command.buildid, 100).split('@')[0]),
+        text(command.buildname, 100),
+        format,
+        uid24(forkChainID),
+        text(command.authorId, 24) || generateUID24(),
+        text(command.authorname, 200),
+        text(command.authorlanguage, 2),
+        text(command.notificationemails, 500) || null,
+        text(command.description, 10_000),
+        JSON.stringify(isRecord(source) ? source : {}),
+        screenshot && (await screenshot.getPublicUrl({ relative: true })),
+        trace,
+        ISSUE_TYPE,
+      ])
+      return Number(rows[0]!.code)
+    })
+    notify(session, { op: 'addticket', id: fid, code, trace })
+    const res: FiledTicket = { fid, code, ...(typeof command.idx === 'number' && { idx: command.idx }) }
+    return { res }
+  } catch (error) {
+    await screenshot?.removeIfThere()
+    throw error
+  }
+}
+
+/** Gives the id of the application's row. */
+async function register(database: Database, values: readonly string[]): Promise<unknown> {
+  const { rows } = await database.executeSQL(
+    `insert into z_issueapplications (id, projectjsonid, applicationjsonid, applicationname, format)
+     values ($1, $2, $3, $4, $5)
+     on conflict (applicationjsonid, projectjsonid, format) do update set applicationname = excluded.applicationname
+     returning id`,
+    false,
+    [generateUID24(), ...values],
+  )
+  return rows[0]!.id
+}
+
+/** Testers' addresses stay here. */
+const LIST = `select id, issueapplicationid, projectjsonid, applicationjsonid, code, buildid, buildname, buildformat, forkchainid,
+    authorid, authorname, authorlanguage, description, sourceobject, screenshot, trace, creationdate, issuetype, activities, votes
+  from z_issues
+  where applicationjsonid = $1 and ($2::text is null or sourceobject->>'viewId' = $2)
+  order by code desc limit ${CHUNK} offset $3`
+
+async function list({ application }: Session, database: Database, command: TicketCommand): Promise<Reply> {
+  const { offset = 0, viewFilter = null } = command
+  const skipped = offset === '' ? 0 : Number.parseInt(plainText(offset), 10)
+  if (!(skipped >= 0)) return { err: 'Invalid offset' }
+  const { rows } = await database.executeSQL(LIST, true, [application.info.id, viewFilter, skipped])
+  const found = rows.map((row) => ({
+    ...row,
+    activities: (row.activities as string[]).map((activity) => withoutAddress(JSON.parse(activity))),
+  }))
+  return { res: JSON.stringify(found) }
+}
+
+function withoutAddress({ AuthorEmail: _address, ...activity }: Record<string, unknown>): object {
+  return activity
+}
+
+/** For each kind of update its statement. Parameters: the ticket, the application, and the activity. */
+const UPDATES: Readonly<Record<string, string>> = {
+  addvote: 'set activities = activities || $3::text, votes = votes + 1',
+  // A vote that isn't there takes none away.
+  removevote: `set activities = array_remove(activities, $3::text),
+    votes = votes - cardinality(activities) + cardinality(array_remove(activities, $3::text))`,
+  addcomment: 'set activities = activities || $3::text',
+}
+
+async function update(session: Session, database: Database, command: TicketCommand): Promise<Reply> {
+  const type = text(command.type, 20)
+  const sent = text(command.act, 10_000)
+  const activity = parseJson(sent)
+  if (!Object.hasOwn(UPDATES, type)) return { err: 'Invalid update' }
+  if (!isRecord(activity)) return { err: 'Invalid activity' }
+  const { AuthorID, AuthorName, ActivityDate, ActivityType } = activity
+  const vote = JSON.stringify({ AuthorID, AuthorName, ActivityDate, ActivityType })
+  const { id: application } = session.application.info
+  const { rows } = await database.executeSQL(
+    `update z_issues ${UPDATES[type]} where id = $1 and applicationjsonid = $2 returning code, trace`,
+    false,
+    [text(command.id, 24), application, type === 'addvote' ? vote : sent],
+  )
+  if (rows.length === 0) return { err: 'Unknown ticket' }
+  if (type === 'addcomment') notify(session, { op: 'updateticket', type, id: command.id, ...rows[0] })
+  return { res: 'OK' }
+}
+
+/** The hosting process tells the server's owner. It gets nothing that people have typed. */
+function notify({ application }: Session, cnt: Record<string, unknown>): void {
+  if (application.parentType === 'master') application.sendToHost({ type: 'nftc', cnt })
+}
+
+function text(value: unknown, longest: number): string {
+  return typeof value === 'string' ? value.slice(0, longest) : ''
+}
+
+function uid24(value: unknown): string {
+  const id = text(value, 100)
+  return isGuid(id) || /^[0-9a-f]{32}$/i.test(id) ? UID36ToUID24(id) : id
+}

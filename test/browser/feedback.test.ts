@@ -1,0 +1,83 @@
+// A tester tells from his phone what has gone wrong, and the town's owner reads it.
+
+import { devices } from 'playwright-core'
+import type { Browser } from 'playwright-core'
+import pg from 'pg'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown } from '../support/borgochiaro'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+const PASSWORD = 'apriti'
+/** Milliseconds between two taps of somebody who looks where he taps. */
+const CALM = 1000
+
+let server: TestHost
+let browser: Browser
+
+beforeAll(async () => {
+  const environment = { LAUNCHER_ID: LAUNCHER, DEV_OPTIONS_PASSWORD: PASSWORD }
+  server = await startTestHost({ install: installTown, environment })
+  browser = await launchBrowser()
+})
+afterAll(async () => {
+  await browser.close()
+  await server.stop()
+})
+
+test.each(['/', '/BE'])('a ticket from %s has screen, version, picture and trace', async (path) => {
+  const log = vi.spyOn(console, 'log')
+  const context = await browser.newContext({ ...devices['Pixel 7'], locale: 'it-IT' })
+  const page = await context.newPage()
+  await page.goto(server.origin + path)
+  const calmly = async (name: string): Promise<void> => {
+    await page.waitForTimeout(CALM)
+    await page.getByText(name, { exact: true }).tap()
+  }
+  await page.getByText('Consegna', { exact: true }).scrollIntoViewIfNeeded()
+  await calmly('Consegna')
+  const secret = page.locator('main input[type=password]')
+  await secret.fill('segreta')
+  await page.waitForTimeout(CALM)
+  for (let tap = 0; tap < 7; tap++) await page.locator('.version').tap()
+  await page.getByPlaceholder('Password').fill(PASSWORD)
+  await calmly('Conferma')
+  await calmly('Attiva betatester')
+  await calmly('Conferma')
+  await page.getByPlaceholder('Il tuo nome').fill('Ada')
+  await page.getByPlaceholder('Il tuo feedback').fill('Non va')
+  await page.getByText('Invia il feedback').tap()
+  await page.getByText('Il tuo numero è').waitFor()
+  await context.close()
+
+  const sql = new pg.Client(server.database.url)
+  await sql.connect()
+  const [filed] = (await sql.query('select * from z_issues order by code desc')).rows
+  await sql.end()
+  expect(filed).toMatchObject({
+    authorname: 'Ada',
+    buildname: expect.stringContaining('1.0'),
+    buildformat: path === '/' ? 'MOB' : 'SRV',
+    sourceobject: { viewId: 'Fields' },
+  })
+  const picture = await fetch(server.origin + filed.screenshot)
+  expect(picture.headers.get('content-type')).toBe('image/jpeg')
+
+  // The owner follows the link in the log.
+  const link = log.mock.calls
+    .flat()
+    .join('\n')
+    .match(new RegExp(`Ticket ${filed.code} has come.*(http\\S+)`))![1]!
+  const viewer = await browser.newPage()
+  await expect
+    .poll(async () => {
+      await viewer.goto('about:blank')
+      await viewer.goto(link)
+      await viewer.waitForTimeout(CALM)
+      return viewer.locator('body').innerText()
+    })
+    .toContain('Feedback.Ticket.answer')
+  await viewer.close()
+})
