@@ -1,7 +1,7 @@
 // Asks a company's directory who somebody is, and to which groups he belongs. Only the cloud can.
 
+import { optionalPackage } from '../errors/optionalPackage'
 import { RemotePlugin } from './cloudConnectors'
-import { optionalPackage } from './optionalPackage'
 import type { Session } from '../session/session'
 
 /** For each operation whether names that come first for the caller stand behind the options for the client. */

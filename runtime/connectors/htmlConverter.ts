@@ -10,7 +10,7 @@ import { File } from '../fs/file'
 import { Url } from '../fs/url'
 import type { Session } from '../session/session'
 import { downloadTyped } from './download'
-import { optionalPackage } from './optionalPackage'
+import { optionalPackage } from '../errors/optionalPackage'
 import { openHostsOf } from './request'
 
 /** `omitBackground`: also a PDF is then printed without backgrounds. */

@@ -1,6 +1,6 @@
 // Gives cloud code a parser for HTML pages: `(await htmlQuery()).parse(page).querySelectorAll('td')`.
 
-import { optionalPackage } from './optionalPackage'
+import { optionalPackage } from '../errors/optionalPackage'
 import type * as Parser from 'node-html-parser'
 
 export async function htmlQuery(): Promise<typeof Parser> {

@@ -7,7 +7,7 @@ import { isRecord, parseJson } from '../../common/values'
 import { toError } from '../errors/exceptions'
 import { inBackground } from '../errors/inBackground'
 import type { Session } from '../session/session'
-import { optionalPackage } from './optionalPackage'
+import { optionalPackage } from '../errors/optionalPackage'
 
 export interface PubsubDescription {
   readonly id: string

@@ -15,7 +15,7 @@ import { File } from '../../fs/file'
 import { NodeDriver } from '../../fs/node/nodeDriver'
 import type { Access } from '../../fs/node/paths'
 import type { Session } from '../../session/session'
-import { optionalPackage } from '../optionalPackage'
+import { optionalPackage } from '../../errors/optionalPackage'
 import { FILE_OPERATIONS, OPERATIONS, QUERIES } from './operations'
 import type { FileOperation, Operation, Query } from './operations'
 

@@ -4,7 +4,7 @@ import { deflateSync } from 'node:zlib'
 import type { QrCodeGenerateOptions } from 'uqr'
 import type { File } from '../../fs/file'
 import type { Session } from '../../session/session'
-import { optionalPackage } from '../optionalPackage'
+import { optionalPackage } from '../../errors/optionalPackage'
 
 /** `path`: the dark squares, in a drawing of `size` units. */
 export interface QRDrawing {
