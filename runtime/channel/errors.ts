@@ -1,7 +1,7 @@
 // Errors in the form in which the channel sends them.
 
 import { isRecord } from '../../common/values'
-import { hasUnknownOutcome, isUnfit } from '../database/statementError'
+import { hasUnknownOutcome, StatementError } from '../database/statementError'
 import { textForOthers } from '../errors/exceptions'
 import { StatusError } from '../errors/statusError'
 
@@ -25,7 +25,7 @@ export function serializeError(error: unknown): unknown {
   if (error instanceof Error) {
     const sent: SentError = { message: textForOthers(error) }
     if (error instanceof StatusError) sent.status = error.status
-    else if (isUnfit(error)) sent.status = BAD_REQUEST
+    else if (error instanceof StatementError && error.isUnfit) sent.status = BAD_REQUEST
     return hasUnknownOutcome(error) ? { ...sent, isUnknown: true } : sent
   }
   return typeof error === 'string' ? ({ message: error } satisfies SentError) : error

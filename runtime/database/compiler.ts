@@ -71,6 +71,7 @@ export abstract class Compiler extends Expressions {
     // Written last, because values are bound in the order of the text.
     const { first, last = [] } = this.limits(query)
     for (const clause of last) text += line + clause
+    if (query.locked) text += this.lockRows()
 
     compilation.padding = padding
     compilation.queries.pop()
@@ -152,6 +153,11 @@ export abstract class Compiler extends Expressions {
     return (this.dialect.limits ?? limitAndOffset)(rows)
   }
 
+  /** Ends a select that keeps its rows from others. */
+  protected lockRows(): string {
+    return '\nfor update'
+  }
+
   private writeLimit(token: QueryToken | undefined): string | undefined {
     const text = token && this.createSqlExpression(token)
     return text === 'null' ? undefined : text
@@ -190,7 +196,7 @@ export abstract class Compiler extends Expressions {
   }
 }
 
-function limitAndOffset({ top, offset }: LimitedRows): RowLimits {
+export function limitAndOffset({ top, offset }: LimitedRows): RowLimits {
   return { last: [...(top ? [`limit ${top}`] : []), ...(offset ? [`offset ${offset}`] : [])] }
 }
 

@@ -5,6 +5,7 @@ import type { Session } from '../session/session'
 import type { View } from '../view/view'
 import { getClientRefs } from './findClientRefs'
 import type { ResultTimes } from './driver'
+import { field, op, table, value } from './query'
 import type { QueryObject, QueryToken } from './query'
 import type { ColumnDefinition } from './rows'
 import type { RowOf } from './source'
@@ -81,9 +82,36 @@ export abstract class Database extends SchemaUpdate {
   async update<Token extends QueryToken>(
     query: QueryObject & { readonly returning: Token[] },
   ): Promise<readonly RowOf<Token>[]> {
+    if (this.compiler.dialect.updatesSilently) return this.updateAndRead(query)
     const parameters: unknown[] = []
     const text = this.createSqlStatement({ dm: this.schema.name, type: 'u', ...query }, parameters)
     return this.getRows(await this.executeSQL(text, false, parameters)) as readonly RowOf<Token>[]
+  }
+
+  /** Finds the rows first, since afterwards the conditions may no longer hold. Then it knows them by their keys. */
+  private updateAndRead<Token extends QueryToken>({
+    returning,
+    where = [],
+    ...changes
+  }: QueryObject & { readonly returning: Token[] }): Promise<readonly RowOf<Token>[]> {
+    const name = changes.table!
+    const keys = this.schema.tables
+      .find((definition) => definition.name === name)
+      ?.fields.filter(({ pk }) => pk)
+    if (!keys?.length) throw new Error(`${name} has no primary key by which its changed rows could be found`)
+    const from = [table(name)]
+    return this.transaction(async () => {
+      const found = await this.rows({ select: keys.map((key) => field(key.name)), from, where, locked: true })
+      if (found.length === 0) return []
+      const these = op(
+        'or',
+        ...found.map((row) =>
+          op('and', ...keys.map((key) => op('=', field(key.name), value(row[key.name])))),
+        ),
+      )
+      await this.execute({ qry: { ...changes, type: 'u', where: [these] } })
+      return this.rows({ select: returning, from, where: [these] })
+    })
   }
 
   /** A data map that is still to be loaded. */

@@ -25,8 +25,23 @@ export interface Dialect {
   readonly placeholder?: (position: number) => string
   /** The clauses that limit the rows of a select. */
   readonly limits?: (rows: LimitedRows) => RowLimits
+  /** What the codes of failed statements mean. */
+  readonly failures?: Failures
+  /** Updates can't give columns of the rows that they have changed. */
+  readonly updatesSilently?: boolean
   /** Savepoints that can stand inside each other, because each has its own name. */
   readonly savepoints?: Savepoints
+}
+
+export interface Failures {
+  /** Whether the statement contains a value that its column can't hold. */
+  readonly isUnfit: (code: string) => boolean
+  /** The message without the values that it quotes: people's data must appear in no log and no answer. */
+  readonly withoutValues: (message: string, code: string) => string
+  /**
+   * Only where each definition statement is stored at once: whether this one fails because its change was made before.
+   */
+  readonly wasMade?: (code: string) => boolean
 }
 
 /**
@@ -39,6 +54,15 @@ export interface MessageOrder {
   readonly announce: (table: string) => string
   /** Selects `last`, the last id, and `settled`, the last one before which nothing can appear any more. */
   readonly settled: (table: string) => string
+}
+
+/**
+ * The order of databases where one transaction after the other stores its messages. Each keeps the table's first row, which
+ * is no message, to its end.
+ */
+export const ONE_AFTER_THE_OTHER: MessageOrder = {
+  announce: (table) => `select id from ${table} where id = 1 for update`,
+  settled: (table) => `select max(id) as last, max(id) as settled from ${table}`,
 }
 
 /** Texts as the query gives them: numbers or placeholders. */

@@ -4,6 +4,7 @@
 import type { DataType } from '../values/convert'
 import { mustLog } from '../errors/exceptions'
 import type { Session } from '../session/session'
+import { limitAndOffset } from './compiler'
 import type { Compiler } from './compiler'
 import { ConnectionShare } from './connectionShare'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from './driver'
@@ -17,7 +18,7 @@ import { withoutValues } from '../trace/withoutValues'
 import { StatementError } from './statementError'
 
 export interface OffsetPage {
-  /** A compiled select with its parameters. */
+  /** A compiled select with its parameters. Some databases keep its order only when it has a limit of its own. */
   readonly sql: string
   readonly parameters?: readonly unknown[]
   /** The number of rows on the page, and of rows before it. */
@@ -87,9 +88,11 @@ export abstract class Execution implements ValueConverter {
     }
   }
 
-  /** Reads one page of a select that has no limit of its own. */
+  /** Reads one page of a select that can't get another limit. */
   queryOffsetPaging({ sql, parameters, limit, offset }: OffsetPage): Promise<StatementResult> {
-    return this.executeSQL(`select * from (${sql}) A limit ${limit} offset ${offset}`, true, parameters)
+    const { limits = limitAndOffset } = this.compiler.dialect
+    const { last = [] } = limits({ top: String(limit), offset: String(offset), isOrdered: false })
+    return this.executeSQL(`select * from (${sql}) A ${last.join(' ')}`, true, parameters)
   }
 
   getRowCount(result: StatementResult): number {
@@ -137,7 +140,11 @@ export abstract class Execution implements ValueConverter {
   protected failure(thrown: unknown, sql: string, parameters: readonly unknown[] = []): Error {
     if (thrown instanceof StatementError) return thrown
     const dataModel = this.schema.name
-    const error = new StatementError(thrown, { offendingCommand: sql, parameters, dataModel })
+    const error = new StatementError(
+      thrown,
+      { offendingCommand: sql, parameters, dataModel },
+      this.compiler.dialect.failures,
+    )
     if (!this.app) return error
     const { application, dttobj } = this.app
     if (!application.isOffline() && mustLog(error)) {

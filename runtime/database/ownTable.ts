@@ -3,17 +3,19 @@
 import type { Application } from '../application/application'
 import { inBackground } from '../errors/inBackground'
 import type { Database } from './database'
+import { field, op, param } from './query'
 import type { Session } from '../session/session'
 
 export interface OwnTable {
   readonly name: string
   /** The statements that create the table. All of them run, or none. */
-  readonly creation: readonly string[]
-  /** Removes the rows that nobody needs any more. It runs now and then while the table is in use. */
-  readonly cleaning?: string
+  readonly creation: (database: Database) => readonly string[]
+  /** Rows that nobody needs any more, because this moment was so many days ago. They go now and then. */
+  readonly cleaning?: { readonly column: string; readonly days: number }
 }
 
 const CLEANING_INTERVAL = 3_600_000
+const DAY = 86_400_000
 
 /** Tables that are known to exist, by database and name. After a failed check the next use checks again. */
 const checkedTables = new WeakMap<Application, Map<string, Promise<void>>>()
@@ -50,14 +52,16 @@ function clean(session: Session, database: Database, { name, cleaning }: OwnTabl
   const now = performance.now()
   if (now - (times.get(name) ?? -Infinity) < CLEANING_INTERVAL) return
   times.set(name, now)
-  inBackground(session, () => database.executeSQL(cleaning, false))
+  const oldest = new Date(Date.now() - cleaning.days * DAY)
+  const where = [op('<', field(cleaning.column), param(oldest, 'dt'))]
+  inBackground(session, () => database.execute({ qry: { type: 'd', table: name, where } }))
 }
 
 export async function createIfMissing(database: Database, table: OwnTable): Promise<void> {
   if (await exists(database, table)) return
   try {
     await database.transaction(async () => {
-      for (const statement of table.creation) await database.executeSQL(statement, false)
+      for (const statement of table.creation(database)) await database.executeSQL(statement, false)
     })
   } catch (error) {
     // Another process may have created the table meanwhile.

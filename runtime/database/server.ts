@@ -3,9 +3,9 @@
 import type { Application } from '../application/application'
 import { Database } from './database'
 import type { DriverConnection } from './driver'
+import { NamedLocks } from './namedLocks'
+import type { LockStatements } from './namedLocks'
 import { CallChainScope } from './postgres/callChainScope'
-import { NamedLocks } from './postgres/namedLocks'
-import type { LockStatements } from './postgres/namedLocks'
 import { RemoteDatabase } from './remote'
 import type { Unit } from './unit'
 
@@ -15,8 +15,7 @@ type Log = Pick<Application, 'log'>
 export interface ServerPools<Options> {
   connect(options: Options, log?: Log): Promise<DriverConnection>
   getLocks(options: Options, log?: Log): NamedLocks
-  /** How this kind of database locks names, where it isn't PostgreSQL's way. */
-  readonly lockStatements?: LockStatements
+  readonly lockStatements: LockStatements
 }
 
 export abstract class ServerDatabase<Options extends object> extends Database {

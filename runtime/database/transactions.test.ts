@@ -4,8 +4,9 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { stores } from '../../test/support/databases'
 import type { TestStore } from '../../test/support/databases'
 import type { Database } from './database'
-import { asc, field, set, table, value } from './query'
-import type { QueryObject } from './query'
+import type { Row } from './driver'
+import { asc, field, fn, op, set, table, value } from './query'
+import type { QueryObject, QueryToken } from './query'
 import type { DataModelSchema } from './schema/definition'
 
 const model: DataModelSchema = {
@@ -14,7 +15,14 @@ const model: DataModelSchema = {
   type: 'Model',
   cs: true,
   tables: [
-    { id: 't', name: 'Shop', fields: [{ id: 'n', name: 'Name', datatype: 'vc', pk: true, notn: true }] },
+    {
+      id: 't',
+      name: 'Shop',
+      fields: [
+        { id: 'n', name: 'Name', datatype: 'vc', pk: true, notn: true },
+        { id: 'v', name: 'Visits', datatype: 'i' },
+      ],
+    },
   ],
 }
 
@@ -40,6 +48,23 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     const { rows } = await store.open(model).executeSQL(database.createSqlStatement(query, []), true)
     return rows.map(({ Name }) => Name)
   }
+
+  test('an update gives what it has written, to each of those who write at the same time', async () => {
+    for (const name of ['a', 'b']) await insert(name)
+    const visits = field('Visits')
+    const visit = (where: QueryToken): Promise<readonly Row[]> =>
+      database.update({
+        table: 'Shop',
+        select: [set('Visits', op('+', fn('coalesce', visits, value(0)), value(1)))],
+        where: [where],
+        returning: [visits],
+      })
+    // The condition doesn't hold any more when the rows are read.
+    expect(await visit(op('is null', visits))).toEqual([{ Visits: 1 }, { Visits: 1 }])
+    expect(await visit(op('=', field('Name'), value('nobody')))).toEqual([])
+    const others = Array.from({ length: 5 }, () => visit(op('=', field('Name'), value('a'))))
+    expect((await Promise.all(others)).flat().map(({ Visits }) => Visits)).toEqual([2, 3, 4, 5, 6])
+  })
 
   test('a failed statement whose error is swallowed undoes the transaction', async () => {
     const saving = database.transaction(async () => {

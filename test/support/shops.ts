@@ -55,7 +55,10 @@ export async function openShops(kind: keyof typeof stores = 'PostgreSQL'): Promi
     async insert(...shops) {
       for (const shop of shops) {
         const names = Object.keys(shop).map((name) => database.quote(name))
-        const values = Object.values(shop).map((value) => database.toSql(value))
+        // MySQL's points in time have no zone.
+        const values = Object.values(shop).map((value) =>
+          database.toSql(kind === 'MySQL' && typeof value === 'string' ? value.replace(/Z$/, '') : value),
+        )
         await sql(`insert into ${database.quote('Negozio')} (${names.join()}) values (${values.join()})`)
       }
     },

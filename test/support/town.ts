@@ -110,18 +110,18 @@ declare module '../../runtime/documents/documentSchema' {
 export interface Town extends TestSession {
   database: Database
   sql(text: string): Promise<Record<string, unknown>[]>
-  /** The SQL statements since the last call. */
+  /** The SQL statements since the last call, with names in double quotes. */
   statements(): string[]
   close(): Promise<void>
 }
 
-/** With PostgreSQL the session is one of the cloud, and with SQLite that of a phone. */
+/** With SQLite the session is that of a phone, otherwise one of the cloud. */
 export async function openTown(kind: keyof typeof stores = 'PostgreSQL'): Promise<Town> {
   const store = await stores[kind]()
   const opened = openSession({
     offline: kind === 'SQLite',
     register(application) {
-      if (kind === 'PostgreSQL') separateCallChains(application)
+      if (kind !== 'SQLite') separateCallChains(application)
       application.classes.register('DataMap', DataMap)
       registerDocuments(application, [Market, Owner, Shop, Tag])
     },
@@ -133,7 +133,7 @@ export async function openTown(kind: keyof typeof stores = 'PostgreSQL'): Promis
   const run: string[] = []
   const execute = database.executeSQL.bind(database)
   database.executeSQL = (text, ...rest) => {
-    run.push(text.replaceAll(/\s+/g, ' '))
+    run.push(text.replaceAll(/\s+/g, ' ').replaceAll('`', '"'))
     return execute(text, ...rest)
   }
   return {

@@ -4,25 +4,35 @@
 
 import type { Database } from '../../database/database'
 import type { Row } from '../../database/driver'
+import { field, op, param, set, table } from '../../database/query'
+import type { TableDefinition } from '../../database/schema/definition'
 import { UnknownOutcomeError } from '../../database/statementError'
 import type { Session } from '../../session/session'
 import { RefusedError } from './documentAccess'
 import { ensureTable } from '../../database/ownTable'
 import type { OwnTable } from '../../database/ownTable'
 
-export const REQUEST_TABLE: OwnTable = {
+const REQUESTS: TableDefinition = {
+  id: 'z_request',
   name: 'z_request',
-  creation: [
-    'create table z_request (id text primary key, answer json not null, ts timestamptz not null default now())',
+  fields: [
+    { id: 'id', name: 'id', datatype: 'vc', pk: true, notn: true },
+    { id: 'answer', name: 'answer', datatype: 'j', notn: true },
+    { id: 'ts', name: 'ts', datatype: 'dt', notn: true, defval: 'now' },
   ],
+}
+
+export const REQUEST_TABLE: OwnTable = {
+  name: REQUESTS.name,
+  creation: (database) => database.creationOf(REQUESTS),
   // A phone that was asleep may repeat a request days later.
-  cleaning: `delete from z_request where ts < now() - interval '7 days'`,
+  cleaning: { column: 'ts', days: 7 },
 }
 
 /** Phones that keep copies may repeat a request as long as they may stay away. */
 const LONG_REQUEST_TABLE: OwnTable = {
   ...REQUEST_TABLE,
-  cleaning: `delete from z_request where ts < now() - interval '30 days'`,
+  cleaning: { column: 'ts', days: 30 },
 }
 
 export interface Outcome {
@@ -79,23 +89,36 @@ async function doRequest(store: Database, id: string, request: () => Promise<Out
   } catch (error) {
     // What the rights refuse is refused to every copy.
     if (error instanceof RefusedError) throw error
-    const isNoted = await note(store, id, null).catch((cause: unknown) => {
+    try {
+      // The request was stored, and only the answer to the commit was lost.
+      const known = await findNote(store, id)
+      if (known) return known.answer
+      await note(store, id, null)
+    } catch (cause) {
       throw new UnknownOutcomeError(cause)
-    })
-    // The request was stored, and only the answer to the commit was lost.
-    if (!isNoted) return (await findNote(store, id))?.answer
+    }
     if (error instanceof NotStored) return error.answer
     throw error
   }
 }
 
 async function findNote(store: Database, id: string): Promise<Row | undefined> {
-  return (await store.executeSQL('select answer from z_request where id = $1', true, [id])).rows[0]
+  const parameters: unknown[] = []
+  const query = store.createSqlStatement(
+    {
+      type: 's',
+      select: [field('answer')],
+      from: [table(REQUESTS.name)],
+      where: [op('=', field('id'), param(id, 'vc'))],
+    },
+    parameters,
+  )
+  const result = await store.executeSQL(query, true, parameters)
+  return store.getRows(result, { columns: new Map([['answer', { datatype: 'j' }]]) })[0]
 }
 
-/** Notes the request. False when there is a note already. */
-async function note(store: Database, id: string, answer: unknown): Promise<boolean> {
-  const statement = 'insert into z_request (id, answer) values ($1, $2) on conflict do nothing'
-  const { affectedRows } = await store.executeSQL(statement, false, [id, JSON.stringify(answer ?? null)])
-  return affectedRows > 0
+/** Notes the request. Fails when there is a note already, so that no transaction does it a second time. */
+async function note(store: Database, id: string, answer: unknown): Promise<void> {
+  const select = [set('id', param(id, 'vc')), set('answer', param(JSON.stringify(answer ?? null), 'vc'))]
+  await store.execute({ qry: { type: 'i', table: REQUESTS.name, select } })
 }

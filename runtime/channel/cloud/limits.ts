@@ -4,6 +4,9 @@
 import { networkOf } from '../../../common/networks'
 import type { Application } from '../../application/application'
 import type { Database } from '../../database/database'
+import { POSTGRES } from '../../database/postgres/dialect'
+import { field, op, param, set, table } from '../../database/query'
+import type { TableDefinition } from '../../database/schema/definition'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import { ensureTable } from '../../database/ownTable'
@@ -29,9 +32,23 @@ export interface Use {
  */
 export const LIMIT_TABLE: OwnTable = {
   name: 'z_limit',
-  creation: ['create unlogged table z_limit (id text primary key, until timestamptz not null)'],
-  cleaning: 'delete from z_limit where until < now()',
+  creation: (database) =>
+    isPostgres(database)
+      ? ['create unlogged table z_limit (id text primary key, until timestamptz not null)']
+      : database.creationOf(LIMITS),
+  cleaning: { column: 'until', days: 0 },
 }
+
+const LIMITS: TableDefinition = {
+  id: 'z_limit',
+  name: 'z_limit',
+  fields: [
+    { id: 'id', name: 'id', datatype: 'vc', maxlen: 100, pk: true, notn: true },
+    { id: 'until', name: 'until', datatype: 'dt', notn: true },
+  ],
+}
+
+const isPostgres = ({ compiler }: Database): boolean => compiler.dialect === POSTGRES
 
 /**
  * Parameters: the ids, the seconds after which each use is forgotten, and those of the window. A limit that is used up is
@@ -145,7 +162,42 @@ async function count(
   const seconds = limits.map(({ most }) => (Math.min(amount, most) / most) * minutes * 60)
   // Names, addresses and tokens don't stand in the table.
   const ids = await Promise.all(limits.map(({ id }) => computeHash(id)))
-  const { rows } = await store.executeSQL(COUNT, false, [ids, seconds, minutes * 60])
-  const counted = new Set(rows.map(({ id }) => id))
-  return limits.filter((_, i) => counted.has(ids[i]))
+  const window = minutes * 60
+  const counted = isPostgres(store)
+    ? (await store.executeSQL(COUNT, false, [ids, seconds, window])).rows.map(({ id }) => id)
+    : await countOneByOne(store, new Map(ids.map((id, i) => [id, seconds[i]!])), window)
+  return limits.filter((_, i) => counted.includes(ids[i]))
+}
+
+/** The same for databases that can't do it by one statement. */
+function countOneByOne(
+  store: Database,
+  seconds: ReadonlyMap<string, number>,
+  window: number,
+): Promise<string[]> {
+  return store.transaction(async () => {
+    const counted: string[] = []
+    // Everybody takes the locks in the same order.
+    for (const id of [...seconds.keys()].sort()) {
+      await store.lock(`limit ${id}`)
+      const isThis = [op('=', field('id'), param(id, 'vc'))]
+      const [known] = await store.rows({
+        select: [field('until')],
+        from: [table(LIMITS.name)],
+        where: isThis,
+      })
+      const now = Date.now()
+      const before = known ? (store.convertValue(known.until, 'dt') as Date).getTime() : 0
+      const until = Math.max(before, now) + seconds.get(id)! * 1000
+      if (until > now + window * 1000) continue
+      const select = [set('until', param(new Date(until), 'dt'))]
+      await store.execute({
+        qry: known
+          ? { type: 'u', table: LIMITS.name, select, where: isThis }
+          : { type: 'i', table: LIMITS.name, select: [set('id', param(id, 'vc')), ...select] },
+      })
+      counted.push(id)
+    }
+    return counted
+  })
 }

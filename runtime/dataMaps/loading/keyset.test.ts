@@ -1,4 +1,4 @@
-// Pages on both databases. Every row must come once and in order, whatever its values are and whoever writes meanwhile.
+// Pages on all databases. Every row must come once and in order, whatever its values are and whoever writes meanwhile.
 
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { dataMapLists } from '../../values/runtime'
@@ -7,7 +7,7 @@ import type { ShopStore } from '../../../test/support/shops'
 
 const { keyset, offset } = dataMapLists.dataPagingModes
 
-describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
+describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
   let store: ShopStore
   beforeAll(async () => {
     store = await openShops(kind)

@@ -2,6 +2,7 @@
 
 import type { Database } from '../../database/database'
 import { dataMapLists } from '../../values/runtime'
+import { sql } from '../../database/query'
 import type { QueryObject } from '../../database/query'
 import { inBackground } from '../../errors/inBackground'
 import type { RowSet } from '../rowSet'
@@ -100,8 +101,15 @@ function runPage(
   const parameters: unknown[] = []
   const limit = map.dataPageSize
   if (map.dataPagingMode === offset) {
-    const text = store.createSqlStatement(query, parameters)
-    return store.queryOffsetPaging({ sql: text, parameters, limit, offset: page * limit })
+    const start = page * limit
+    const isLimited = query.top !== undefined || query.offset !== undefined || query.type !== 's'
+    const text = store.createSqlStatement(
+      isLimited ? query : { ...query, top: sql(limit), offset: sql(start) },
+      parameters,
+    )
+    return isLimited
+      ? store.queryOffsetPaging({ sql: text, parameters, limit, offset: start })
+      : store.executeSQL(text, true, parameters)
   }
   const asked =
     map.dataPagingMode === keyset

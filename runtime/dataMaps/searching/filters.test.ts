@@ -1,4 +1,4 @@
-// What each filter finds, on both databases.
+// What each filter finds, on all databases.
 
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { dataMapLists } from '../../values/runtime'
@@ -20,7 +20,7 @@ const SHOPS = {
 }
 const { likeTypes } = dataMapLists
 
-describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
+describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
   let store: ShopStore
   beforeAll(async () => {
     store = await openShops(kind)

@@ -1,77 +1,111 @@
-// Connections to a MySQL server. Each set of options has its own pool.
+// Connections to a MySQL or MariaDB server.
 
 import type { FieldPacket, Pool, PoolConnection, PoolOptions, ResultSetHeader } from 'mysql2/promise'
+import { ClientPools, inTime } from '../clientPools'
+import type { Client } from '../clientPools'
 import type { DriverConnection, Row, StatementResult } from '../driver'
-import { NamedLocks } from '../postgres/namedLocks'
-import type { ServerPools } from '../server'
+import { UnknownOutcomeError } from '../statementError'
+
+export interface MysqlOptions extends PoolOptions {
+  /** Milliseconds that a caller waits for a connection, and that a statement may take. */
+  readonly acquireTimeout?: number
+  readonly statementTime?: number
+}
 
 /** Texts, names and points in time as the standard has them, whatever the server's own settings are. */
 const SESSION = `set time_zone = '+00:00', names utf8mb4, sql_mode = 'ANSI_QUOTES,NO_BACKSLASH_ESCAPES,\
 STRICT_ALL_TABLES,NO_ENGINE_SUBSTITUTION,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE'`
 
-/** These locks have their own names, so that a transaction inside may ask for a lock with the same name. */
-const LOCKS = {
-  take: "select get_lock(sha2(concat('around ', ?), 256), 0) as taken",
-  free: "select release_lock(sha2(concat('around ', ?), 256))",
-}
+/** All databases of a server share the names of its locks. `kind`: keeps those around transactions from those inside. */
+export const lockName = (kind: string): string => `sha2(concat(database(), ' ${kind} ', ?), 256)`
 
-export class MysqlPools implements ServerPools<PoolOptions> {
-  readonly lockStatements = LOCKS
-  private readonly pools = new Map<string, Promise<Pool>>()
-  private readonly locks = new Map<string, NamedLocks>()
+/** Milliseconds that the answer to an ended statement may take to arrive. */
+const ANSWER_TIME = 10_000
+const IDLE_TIME = 30_000
+/** Codes of a server that closes the connection: it shuts down, or somebody has ended the connection. */
+const LAST_WORDS: ReadonlySet<number> = new Set([1053, 1927, 4031])
+/** MariaDB's code for many reasons, and the one that says more. */
+const NOT_CREATED = 1005
+const HAS_TWIN = 'errno: 121'
 
-  async connect(options: PoolOptions): Promise<DriverConnection> {
-    const key = JSON.stringify(options)
-    let pool = this.pools.get(key)
-    if (!pool) this.pools.set(key, (pool = createPool(options)))
-    return new MysqlConnection(await (await pool).getConnection())
+export class MysqlPools extends ClientPools<MysqlOptions, Pool> {
+  override readonly lockStatements = {
+    take: `select get_lock(${lockName('around')}, 0) as taken`,
+    free: `select release_lock(${lockName('around')})`,
   }
 
-  getLocks(options: PoolOptions): NamedLocks {
-    const key = JSON.stringify(options)
-    let locks = this.locks.get(key)
-    if (!locks)
-      this.locks.set(
-        key,
-        (locks = new NamedLocks(() => this.connect({ ...options, connectionLimit: 1 }), LOCKS)),
+  constructor() {
+    super('mysql2', loadClient)
+  }
+
+  protected override forLocks(options: MysqlOptions): MysqlOptions {
+    return { ...options, connectionLimit: 1 }
+  }
+}
+
+async function loadClient(): Promise<Client<MysqlOptions, Pool>> {
+  const { createPool } = await import('mysql2/promise')
+  return {
+    async open(given) {
+      const { acquireTimeout: _, statementTime = 0, ...options } = given
+      const pool = createPool({
+        ...options,
+        timezone: 'Z',
+        dateStrings: ['DATE'],
+        jsonStrings: true,
+        idleTimeout: IDLE_TIME,
+      })
+      // Each server skips the other's setting. MySQL limits only selects by itself.
+      const limits = `/*M! , max_statement_time = ${statementTime / 1000} */ /*!50708 , max_execution_time = ${statementTime} */`
+      pool.pool.on('connection', (connection) =>
+        // With other settings it would read texts and times wrongly.
+        connection.query(`${SESSION} ${limits}`, (error) => error && connection.destroy()),
       )
-    return locks
-  }
-
-  async end(): Promise<void> {
-    for (const pool of this.pools.values()) await (await pool).end()
-    this.pools.clear()
+      return pool
+    },
+    async take(pool, { acquireTimeout = 0, statementTime = 0 }) {
+      const taking = pool.getConnection()
+      const client = acquireTimeout
+        ? await inTime(taking, acquireTimeout, (late) => late.release())
+        : await taking
+      return new MysqlConnection(client, statementTime && statementTime + ANSWER_TIME)
+    },
+    close: (pool) => pool.end(),
   }
 }
 
-async function createPool(options: PoolOptions): Promise<Pool> {
-  // Loaded with the first connection, because most installations have no such server.
-  const { createPool: create } = await import('mysql2/promise')
-  const pool = create({ ...options, timezone: 'Z', dateStrings: ['DATE'], idleTimeout: 30_000 })
-  pool.pool.on('connection', (connection) =>
-    // With other settings it would read texts and times wrongly.
-    connection.query(SESSION, (error) => error && connection.destroy()),
-  )
-  return pool
+interface ClientError extends Error {
+  readonly errno?: number
+  readonly code?: string
+  readonly fatal?: boolean
 }
 
 class MysqlConnection implements DriverConnection {
   usable = true
   private isOpen = false
 
-  constructor(private readonly client: PoolConnection) {}
+  /** `timeout`: milliseconds after which the client stops waiting for an answer. */
+  constructor(
+    private readonly client: PoolConnection,
+    private readonly timeout: number,
+  ) {}
 
   async query(sql: string, parameters: readonly unknown[]): Promise<StatementResult> {
+    if (!this.usable) throw new Error('The connection to the database is lost')
+    const statement = { sql, values: parameters as string[], ...(this.timeout && { timeout: this.timeout }) }
     try {
       const [answer, fields] = (await (parameters.length > 0
-        ? this.client.execute(sql, parameters as string[])
-        : this.client.query(sql))) as [Row[] | ResultSetHeader, FieldPacket[]]
+        ? this.client.execute(statement)
+        : this.client.query(statement))) as [Row[] | ResultSetHeader, FieldPacket[]]
       if (Array.isArray(answer))
         return { rows: answer, affectedRows: 0, columns: fields.map(({ name }) => ({ name })) }
       return { rows: [], affectedRows: answer.affectedRows, insertId: answer.insertId || undefined }
     } catch (error) {
-      if ((error as { fatal?: boolean }).fatal) this.usable = false
-      throw error
+      const { errno = 0, fatal, code, message } = error as ClientError
+      // Without an answer from the server nobody knows whether the statement still runs. Errors of the system are negative.
+      const isAnswer = errno > 0 && !fatal && !LAST_WORDS.has(errno)
+      if (!isAnswer) this.usable = false
+      throw isAnswer ? Object.assign(error as Error, { code: codeOf(code, errno, message) }) : error
     }
   }
 
@@ -80,12 +114,19 @@ class MysqlConnection implements DriverConnection {
     this.isOpen = true
   }
 
-  commit(): Promise<void> {
-    return this.end('commit')
+  async commit(): Promise<void> {
+    if (!this.usable) throw new Error('The connection to the database is lost')
+    try {
+      await this.query('commit', [])
+    } catch (error) {
+      throw this.usable ? error : new UnknownOutcomeError(error)
+    }
+    await this.end()
   }
 
-  rollback(): Promise<void> {
-    return this.end('rollback')
+  async rollback(): Promise<void> {
+    await this.query('rollback', [])
+    await this.end()
   }
 
   release(): void {
@@ -94,10 +135,15 @@ class MysqlConnection implements DriverConnection {
     else this.client.destroy()
   }
 
-  private async end(step: string): Promise<void> {
-    await this.query(step, [])
-    // Locks belong to the connection, and would outlive the transaction that has taken them.
-    await this.query('do release_all_locks()', [])
+  /** Locks belong to the connection, and would outlive the transaction that has taken them. */
+  private async end(): Promise<void> {
     this.isOpen = false
+    await this.query('do release_all_locks()', []).catch(() => (this.usable = false))
   }
+}
+
+/** The client knows no names for MariaDB's own codes. */
+function codeOf(code: string | undefined, errno: number, message: string): string {
+  if (errno === NOT_CREATED && message.includes(HAS_TWIN)) return 'ER_FK_DUP_NAME'
+  return code ?? `ER_${errno}`
 }

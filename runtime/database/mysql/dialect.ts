@@ -1,8 +1,10 @@
 // MySQL's way of writing SQL. Its sessions take "\" and '"' as the standard has them (`connection.ts`).
 
 import type { DataType } from '../../values/convert'
+import { ONE_AFTER_THE_OTHER } from '../dialect'
 import type { Dialect } from '../dialect'
 import { functionTable } from '../functions'
+import { FAILURES } from './failures'
 import { KEYWORDS } from './keywords'
 
 const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
@@ -76,6 +78,9 @@ export const MYSQL: Dialect = {
       find: 'LOCATE(@1, @2)',
     },
   }),
+  updatesSilently: true,
+  messageOrder: ONE_AFTER_THE_OTHER,
+  failures: FAILURES,
   messageColumns: [
     'id int auto_increment not null primary key',
     'uid char(24) unique',

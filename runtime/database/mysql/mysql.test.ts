@@ -1,18 +1,135 @@
-import { expect, onTestFinished, test } from 'vitest'
-import { stores } from '../../../test/support/databases'
+import { connect, createServer } from 'node:net'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { createMariadbDatabase } from '../../../test/support/mariadb'
+import type { TestDatabase } from '../../../test/support/postgres'
+import { openSession } from '../../../test/support/session'
+import { field, param, set, table, value } from '../query'
+import type { QueryToken } from '../query'
+import type { DataModelSchema } from '../schema/definition'
+import { hasUnknownOutcome } from '../statementError'
+import { MysqlPools } from './connection'
+import { mysqlClass } from './mysql'
+import type { MySQL } from './mysql'
+
+const model: DataModelSchema = {
+  id: 'm',
+  name: 'Register',
+  type: 'Register',
+  cs: true,
+  tables: [
+    {
+      id: 'p',
+      name: 'person',
+      fields: [
+        { id: 'n', name: 'number', datatype: 'ai', pk: true },
+        { id: 'm', name: 'mail', datatype: 'vc', maxlen: 40, uq: true },
+        { id: 'a', name: 'age', datatype: 'i' },
+        { id: 'd', name: 'data', datatype: 'j' },
+      ],
+    },
+  ],
+}
+const pools = new MysqlPools()
+const Register = mysqlClass(pools)
+let server: TestDatabase
+
+beforeAll(async () => {
+  server = await createMariadbDatabase()
+  await open().updateSchema()
+})
+afterAll(async () => {
+  await pools.end()
+  await server.drop()
+})
+
+function open(url = server.url): MySQL {
+  const { application, session } = openSession({ offline: false })
+  application.logWriter = () => undefined
+  const database = new Register(session)
+  database.setOptions(url)
+  database.schema = model
+  return database
+}
+
+async function insert(mail: string, more: QueryToken[] = [], upsert = false): Promise<number | undefined> {
+  const database = open()
+  const parameters: unknown[] = []
+  const select = [set('mail', value(mail)), ...more]
+  const text = database.createSqlStatement(
+    { type: 'i', table: 'person', select, counter: 'number', upsert },
+    parameters,
+  )
+  return (await database.executeSQL(text, false, parameters)).insertId
+}
 
 test('the message of a failed statement quotes no value', async () => {
-  const store = await stores.MySQL()
-  onTestFinished(() => store.close())
-  const database = store.open({ id: 'm', name: 'Shop', type: 'Shop', cs: true, tables: [] })
-  await database.executeSQL('create table person (mail varchar(40) primary key, age int)', false)
-  const insert = 'insert into person values (?, ?)'
-  await database.executeSQL(insert, false, ["o'hara@secret", 7])
-  await expect(database.executeSQL(insert, false, ["o'hara@secret", 7])).rejects.toMatchObject({
+  const database = open()
+  await insert("o'hara@secret")
+  await expect(insert("o'hara@secret")).rejects.toMatchObject({
     code: 'ER_DUP_ENTRY',
     message: "Duplicate entry '?'",
   })
-  const typed = database.executeSQL(`insert into person values ('x', 'secret')`, false)
-  await expect(typed).rejects.toThrow(/^Incorrect integer value: '\?' for column .*age/)
+  const unfit = insert('x', [set('age', value('secret'))])
+  await expect(unfit).rejects.toMatchObject({
+    isUnfit: true,
+    message: expect.stringMatching(/^Incorrect integer value: '\?' for column .*age/) as string,
+  })
   await expect(database.executeSQL('select name from person', true)).rejects.toThrow("'name'")
+  // MariaDB's own errors have no names in the client.
+  const nowhere = database.executeSQL(
+    `select json_value('{}', 'secret'), 'secret' + interval 'secret' x`,
+    true,
+  )
+  await expect(nowhere).rejects.not.toThrow('secret')
+})
+
+test('a row that replaces another keeps what isn’t given', async () => {
+  const id = await insert('ada', [set('data', param({ tags: ["l'oste"] }, 'j'))])
+  await insert('ada', [set('number', value(id)), set('age', value(36))], true)
+  const rows = await open().rows({ select: [field('age'), field('data')], from: [table('person')] })
+  expect(rows).toContainEqual({ age: 36, data: '{"tags":["l\'oste"]}' })
+})
+
+test('its tables can be imported', async () => {
+  const { tables } = await open().importSchema({ tables: ['person'] })
+  expect(tables![0]!.fields).toMatchObject([
+    { name: 'number', dataType: 'ai', pk: true },
+    { name: 'mail', dataType: 'vc', maxLen: 40 },
+    { name: 'age', dataType: 'i', notNull: false },
+    { name: 'data' },
+  ])
+})
+
+test('a statement that takes too long ends', async () => {
+  const database = open()
+  database.statementTime = 200
+  await expect(database.executeSQL('select sleep(20)', true)).rejects.toThrow('max_statement_time')
+  expect((await database.executeSQL('select 1 as x', true)).rows).toEqual([{ x: 1 }])
+})
+
+test('a commit without an answer is neither a success nor a failure', async () => {
+  const { port } = new URL(server.url)
+  const relay = createServer((client) => {
+    const onward = connect(Number(port), '127.0.0.1').on('error', () => client.destroy())
+    client.on('error', () => onward.destroy()).on('close', () => onward.destroy())
+    client.on('data', (data) => {
+      if (data.includes('commit')) onward.removeAllListeners('data').once('data', () => client.destroy())
+      onward.write(data)
+    })
+    onward.on('data', (data) => client.write(data))
+  })
+  await new Promise<void>((resolve) => relay.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void relay.close())
+  const url = new URL(server.url)
+  url.port = String((relay.address() as AddressInfo).port)
+  const database = open(url.href)
+  const saving = database.transaction(() =>
+    database.executeSQL("insert into person (mail) values ('unheard')", false),
+  )
+  expect(hasUnknownOutcome(await saving.catch((error: unknown) => error))).toBe(true)
+  // The next one gets another connection.
+  expect(
+    (await database.executeSQL(`select age from person where mail = 'unheard'`, true)).rows,
+  ).toHaveLength(1)
 })

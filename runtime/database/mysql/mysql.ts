@@ -1,13 +1,13 @@
 // MySQL and MariaDB, for databases that an application finds on its customers' servers.
 
-import type { PoolOptions } from 'mysql2/promise'
 import type { Session } from '../../session/session'
-import { ServerDatabase } from '../server'
+import { StepwiseUpdate } from '../stepwiseUpdate'
 import { MysqlCompiler } from './compiler'
-import type { MysqlPools } from './connection'
+import { lockName } from './connection'
+import type { MysqlOptions, MysqlPools } from './connection'
 import { MysqlDdl } from './mysqlDdl'
 
-export abstract class MySQL extends ServerDatabase<PoolOptions> {
+export abstract class MySQL extends StepwiseUpdate<MysqlOptions> {
   protected abstract override readonly pools: MysqlPools
 
   override readonly compiler = new MysqlCompiler(this)
@@ -25,17 +25,30 @@ from INFORMATION_SCHEMA.REFERENTIAL_CONSTRAINTS RC
 inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU1
   on KCU1.constraint_schema = RC.constraint_schema and KCU1.constraint_name = RC.constraint_name`
 
+  protected override countingColumnsSQL(table: string, schema: string): string {
+    const [tableName, schemaName] = [table, schema].map((name) => this.compiler.quoteText(name))
+    return `select column_name as "name" from INFORMATION_SCHEMA.COLUMNS
+where table_name = ${tableName} and table_schema = ${schemaName} and extra like '%auto_increment%'`
+  }
+
   protected override async takeLock(name: string): Promise<void> {
-    const { rows } = await this.executeSQL('select get_lock(sha2(?, 256), 60) as taken', true, [name])
+    const { rows } = await this.executeSQL(`select get_lock(${lockName('inside')}, 60) as taken`, true, [
+      name,
+    ])
     if (!rows[0]?.taken) throw new Error(`The lock "${name}" has been held for too long`)
   }
 
-  protected override readAddress(uri: string): PoolOptions {
+  protected override readAddress(uri: string): MysqlOptions {
     return { uri }
   }
 
-  protected override limitOptions(): PoolOptions {
-    return { connectionLimit: this.maxConnections, connectTimeout: this.connectionTimeout }
+  protected override limitOptions(): MysqlOptions {
+    return {
+      connectionLimit: this.maxConnections,
+      connectTimeout: this.connectionTimeout,
+      acquireTimeout: this.connectionTimeout,
+      statementTime: this.statementTime,
+    }
   }
 }
 

@@ -30,12 +30,7 @@ export class MysqlDdl extends Ddl {
     const newKey = keyOf(before.fields) !== keyOf(table.fields)
     const became = (flag: 'notn' | 'uq'): FieldDefinition[] =>
       kept.filter(([old, field]) => field[flag] && !old[flag]).map(([, field]) => field)
-    // Rows that exist get this value. New ones must bring their own.
-    const filled = added.filter(
-      (field) => field.notn && this.defaultValue(field) === undefined && field.datatype !== 'ai',
-    )
-    const definition = (field: FieldDefinition): string =>
-      `${this.columnDefinition(field)}${filled.includes(field) ? ` default ${this.firstValue(field)}` : ''}`
+    const definition = (field: FieldDefinition): string => this.columnDefinition(field)
     const changes = [
       ...(newKey && keyOf(before.fields) ? ['drop primary key'] : []),
       ...kept.filter(([old, { uq }]) => old.uq && !uq).map(([old]) => `drop index ${this.uniqueName(old)}`),
@@ -52,9 +47,6 @@ export class MysqlDdl extends Ddl {
         this.fillColumn(before, { ...field, name: kept.find(([, f]) => f === field)![0].name }),
       ),
       ...(changes.length > 0 ? [`alter table ${this.quote(before)}\n  ${changes.join(',\n  ')}`] : []),
-      ...filled.map(
-        (field) => `alter table ${this.quote(before)} alter column ${this.quote(field)} drop default`,
-      ),
     ]
   }
 

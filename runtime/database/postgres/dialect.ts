@@ -7,6 +7,10 @@ import { KEYWORDS } from './keywords'
 import { MESSAGE_ORDER } from './messageOrder'
 import { TYPEMAP } from './typemap'
 
+/** Messages with these codes quote the value that they are about. Others quote only names. */
+const UNFIT_VALUE = '22'
+const isUnfit = (code: string): boolean => code.startsWith(UNFIT_VALUE)
+
 export const POSTGRES: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
@@ -24,4 +28,8 @@ export const POSTGRES: Dialect = {
     'expire timestamp with time zone',
   ],
   messageOrder: MESSAGE_ORDER,
+  failures: {
+    isUnfit,
+    withoutValues: (message, code) => (isUnfit(code) ? message.replace(/".*"/s, '"?"') : message),
+  },
 }

@@ -6,8 +6,8 @@ import pg from 'pg'
 import type { PoolConfig } from 'pg'
 import type { Application } from '../../application/application'
 import type { DriverConnection } from '../driver'
+import { NamedLocks } from '../namedLocks'
 import { PostgresConnection } from './connection'
-import { NamedLocks } from './namedLocks'
 import { PreparedTexts } from './preparedTexts'
 import { readMoment } from './readMoment'
 
@@ -41,6 +41,10 @@ const MODESTY = 2000
 export class PostgresPools {
   /** Tells the connections of this process from others. */
   readonly id = randomUUID().slice(0, 8)
+  readonly lockStatements = {
+    take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
+    free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
+  }
   private readonly pools = new Map<string, pg.Pool>()
   private readonly locks = new Map<string, NamedLocks>()
   private readonly prepared = new PreparedTexts()
@@ -62,7 +66,7 @@ export class PostgresPools {
     let locks = this.locks.get(key)
     if (!locks) {
       const own = { ...options, max: 1, application_name: 'locks' }
-      this.locks.set(key, (locks = new NamedLocks(() => this.connect(own, log))))
+      this.locks.set(key, (locks = new NamedLocks(() => this.connect(own, log), this.lockStatements)))
     }
     return locks
   }

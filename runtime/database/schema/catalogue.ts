@@ -90,6 +90,9 @@ inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
   on KCU2.constraint_schema = RC.unique_constraint_schema
   and KCU2.constraint_name = RC.unique_constraint_name and KCU2.ordinal_position = KCU1.position_in_unique_constraint`
 
+  /** Selects the names of the columns that count by themselves, where their defaults don't tell it. */
+  protected countingColumnsSQL?(table: string, schema: string): string
+
   /** Names in alphabetical order. */
   async listObjects(options: ListOptions): Promise<string[]> {
     const schema = options.schema ?? this.defaultSchema
@@ -158,9 +161,13 @@ inner join INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC on TC.constraint_name = CC.co
   and TC.table_name = CC.table_name and TC.table_schema = CC.table_schema
 where TC.constraint_type = 'PRIMARY KEY'
   and TC.table_name = ${this.compiler.quoteText(table)} and TC.table_schema = ${this.compiler.quoteText(schema)}`)
+    const counting = this.countingColumnsSQL
+      ? await this.readRows(this.countingColumnsSQL(table, schema))
+      : []
     const keyNames = new Set(keys.map(({ name }) => name))
     return columns.map((column) => ({
       ...this.importField(column),
+      ...(counting.some(({ name }) => name === column.name) ? { dataType: 'ai' } : {}),
       ...(keyNames.has(column.name) ? { pk: true } : {}),
     }))
   }

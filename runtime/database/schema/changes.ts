@@ -19,7 +19,16 @@ interface PartChanges<T> {
   readonly created: Part<T>[]
 }
 
-export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[] {
+/** What becomes of the tables, of their keys and of their indexes. */
+interface Changes {
+  readonly tables: Comparison<TableDefinition>
+  /** The tables that are built anew, as they were. */
+  readonly rebuilt: ReadonlySet<TableDefinition>
+  readonly keys: PartChanges<ForeignKeyDefinition>
+  readonly indexes: PartChanges<IndexDefinition>
+}
+
+export function findChanges(before: Tables, after: Tables, ddl: Ddl): Changes {
   mustDiffer('The tables', after)
   for (const { name, fields } of after) mustDiffer(`In ${name} the columns`, fields)
   const tables = compare(before, after)
@@ -37,6 +46,11 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
     // An index disappears with its table when the table is built anew, so it isn't kept then.
     (old, index) => !rebuilt.has(old.table) && indexMeaning(old.part) === indexMeaning(index.part),
   )
+  return { tables, rebuilt, keys, indexes }
+}
+
+export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[] {
+  const { tables, rebuilt, keys, indexes } = findChanges(before, after, ddl)
   return [
     // Keys and indexes are dropped first and created last. The order of the tables then doesn't matter.
     ...keys.dropped.flatMap(({ table, part }) => ddl.dropKey(table, part)),

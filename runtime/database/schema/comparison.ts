@@ -39,14 +39,14 @@ export function compare<T extends Identified>(
 }
 
 /**
- * The statements that rename the kept objects. When another object still has the new name, that object first gets a
+ * What renames the kept objects, one after the other. When another object still has the new name, that object first gets a
  * free one.
  */
-export function renames<T extends Identified>(
+export function renames<T extends Identified, Renaming>(
   kept: Comparison<T>['kept'],
   isSame: (first: string, second: string) => boolean,
-  rename: (from: string, to: string) => string,
-): string[] {
+  rename: (from: string, to: string) => Renaming,
+): Renaming[] {
   const renamed = kept.filter(([before, after]) => !isSame(before.name, after.name))
   const isWanted = (name: string): boolean => renamed.some(([, after]) => isSame(name, after.name))
   const names = renamed.map(([{ id, name }, after]) => ({

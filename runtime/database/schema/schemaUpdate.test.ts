@@ -264,6 +264,68 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
   )
 })
 
+/** Everything that can change, with names that move on. */
+const moved = model(
+  {
+    ...product,
+    fields: [...product.fields, column('Count', 'i', { notn: true }), column('Day', 'da', { notn: true })],
+    fks: [{ ...product.fks![0]!, t: 'Store' }],
+  },
+  {
+    ...shop,
+    name: 'Store',
+    fields: [
+      column('Code', 'id', key),
+      column('Name', 'vc', { name: 'Rank', maxlen: 40 }),
+      column('Rank', 'i', { name: 'Old', notn: true }),
+      column('Open', 'b', { name: 'Name', notn: true }),
+    ],
+    indexes: [{ id: 'byName', name: 'ByRank', un: true, fields: ['Name'] }],
+  },
+)
+
+test('an update that ends after any of its statements goes on with the next one', async () => {
+  /** False when the update had more statements. */
+  const interrupt = async (last: number, wanted: DataModelSchema): Promise<boolean> => {
+    const store = await stores.MySQL()
+    const before = store.open(model(shop, product))
+    await before.updateSchema()
+    await write(before, insert('Shop', { Code: A, Name: 'a', Old: true, Rank: 3 }))
+    await write(before, insert('Product', { Code: B, IDShop: A, Price: 1.5 }))
+    const killed = store.open(moved)
+    const execute = killed.executeSQL.bind(killed)
+    let count = 0
+    killed.executeSQL = async (sql, readOnly, parameters) => {
+      if (!readOnly && count++ > last) throw new Error('killed')
+      return execute(sql, readOnly, parameters)
+    }
+    const isWhole = await killed.updateSchema().catch(() => false)
+
+    const after = store.open(wanted)
+    await after.updateSchema()
+    const [shops, products] = ['shop', 'product'].map((id) => wanted.tables.find((table) => table.id === id)!)
+    const isMoved = wanted === moved
+    expect((await rowsOf(after, shops!))[0], `after statement ${last}`).toMatchObject(
+      isMoved ? { Code: A, Rank: 'a', Old: 3, Name: false } : { Code: A, Name: 'a', Rank: 3 },
+    )
+    expect(await rowsOf(after, products!), `after statement ${last}`).toEqual([
+      { Code: B, IDShop: A, Price: 1.5, ...(isMoved && { Count: 0, Day: new Date(0) }) },
+    ])
+    const named = (all: readonly { name: string; fields?: readonly { name: string }[] }[]): unknown =>
+      all.map(({ name, fields = [] }) => [name, ...fields.map((field) => field.name).sort()])
+    const { tables } = await after.importSchema({ tables: wanted.tables.map(({ name }) => name) })
+    expect(named(tables!)).toEqual(named(wanted.tables))
+    expect(await store.open(wanted).updateSchema()).toBe(false)
+    await store.close()
+    return isWhole
+  }
+  // Some of them go back to the first definition.
+  const whole = await Promise.all(
+    Array.from({ length: 26 }, (_, last) => interrupt(last, last % 3 > 0 ? moved : model(shop, product))),
+  )
+  expect([whole[0], whole.at(-1)]).toEqual([false, true])
+})
+
 test('only the phone starts all over', async () => {
   for (const [kind, openStore] of Object.entries(stores)) {
     const store = await openStore()

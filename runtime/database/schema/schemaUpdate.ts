@@ -22,6 +22,11 @@ export abstract class SchemaUpdate extends Catalogue {
   /** Asks somebody else to create the database, where this process may not. */
   createDb?(): Promise<void>
 
+  /** The statements that create a table beside those of the definition. */
+  creationOf(table: TableDefinition): string[] {
+    return this.ddl.createTable(table)
+  }
+
   /** Compares the database with the definition. Changes nothing. */
   async compareSchema(): Promise<SchemaState> {
     const stored = await this.readCopy()
@@ -82,6 +87,8 @@ export abstract class SchemaUpdate extends Catalogue {
     const [found] = await this.listTables({ filter: COPY_TABLE })
     if (!found) return undefined
     const [row] = this.getRows(await this.executeSQL(`select * from ${COPY_TABLE}`, true))
+    // Some databases store the table before its row.
+    if (!row && this.compiler.dialect.failures?.wasMade) return undefined
     if (typeof row?.schema !== 'string') throw new Error(`The table ${COPY_TABLE} holds no definition`)
     return row.schema
   }

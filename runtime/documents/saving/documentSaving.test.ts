@@ -8,23 +8,6 @@ import { Market, openTown, Owner, Shop, Tag } from '../../../test/support/town'
 import type { Town } from '../../../test/support/town'
 
 let town: Town
-beforeAll(async () => {
-  town = await openTown()
-  // Refuses what is called "refused"; "slow" ones only after a while.
-  await town.sql(`create function check_name() returns trigger language plpgsql as $$ begin
-    if new."Name" like 'slow%' then perform pg_sleep(0.3); end if;
-    if new."Name" like '%refused%' then raise exception 'No such name'; end if;
-    return new; end $$`)
-  await town.sql(
-    `create trigger names before insert or update on "Shop" for each row execute function check_name()`,
-  )
-})
-afterAll(() => town.close())
-beforeEach(async () => {
-  await town.sql('delete from "Shop"')
-  await town.sql('delete from "Tag"')
-  town.statements()
-})
 
 function newShop(name: string, ShopClass = Shop): Shop {
   const shop = new ShopClass(town.session, { Name: name })
@@ -35,248 +18,353 @@ function newShop(name: string, ShopClass = Shop): Shop {
 const names = async () =>
   (await town.sql('select "Name" from "Shop" order by "Name"')).map(({ Name }) => Name)
 
-describe('documents', () => {
-  test('are stored with their children and read back as they were', async () => {
-    const shop = newShop('Da Gino')
-    Object.assign(shop, {
-      Rating: 4.5,
-      Opened: new Date('2024-02-29T18:30:00.123Z'),
-      Logo: Uint8Array.of(0, 255),
-    })
-    shop.tags.insert({ Text: 'pizza' })
-    shop.tags.insert({ Text: 'l\'ora, "d\'oro"' })
-    expect(await shop.save()).toBe(true)
-    expect([shop.inserted, shop.isModified(), shop.loaded]).toEqual([false, false, true])
-    const read = await Shop.loadByKey(town.session, shop.Code, { childLevel: 1 })
-    expect(read?.Code?.toUpperCase()).toBe(shop.Code)
-    expect([read?.Name, read?.Rating, read?.Opened]).toEqual([shop.Name, 4.5, shop.Opened])
-    expect([...(read?.Logo ?? [])]).toEqual([0, 255])
-    expect(read?.tags.rows.map((tag) => tag?.Text)).toEqual(['l\'ora, "d\'oro"', 'pizza'])
-    expect(read?.isModified()).toBe(false)
-  })
+/** Refuses what is called "refused"; "slow" ones only after a while. */
+const TRIGGERS = {
+  PostgreSQL: [
+    `create function check_name() returns trigger language plpgsql as $$ begin
+      if new."Name" like 'slow%' then perform pg_sleep(0.3); end if;
+      if new."Name" like '%refused%' then raise exception 'No such name'; end if;
+      return new; end $$`,
+    `create trigger names before insert or update on "Shop" for each row execute function check_name()`,
+  ],
+  MySQL: ['insert', 'update'].map(
+    (event) => `create trigger names_${event} before ${event} on "Shop" for each row begin
+      if new."Name" like 'slow%' then do sleep(0.3); end if;
+      if new."Name" like '%refused%' then signal sqlstate '45000' set message_text = 'No such name'; end if;
+      end`,
+  ),
+}
 
-  test('change only the column that was changed', async () => {
-    const shop = newShop('Da Gino')
-    await shop.save()
-    town.statements()
-    shop.Rating = 3
-    expect(await shop.save()).toBe(true)
-    expect(town.statements()).toEqual([`update "Shop" set "Rating" = 3.00 where "Code" = '${shop.Code}'`])
-    expect(await shop.save()).toBe(true)
-    expect(town.statements()).toEqual([])
+describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
+  beforeAll(async () => {
+    town = await openTown(kind)
+    for (const statement of TRIGGERS[kind]) await town.sql(statement)
   })
-
-  test('that somebody else has deleted say so', async () => {
-    const shop = newShop('Da Gino')
-    await shop.save()
+  afterAll(() => town.close())
+  beforeEach(async () => {
     await town.sql('delete from "Shop"')
-    shop.Rating = 3
-    expect(await shop.save()).toBe(false)
-    expect([shop.rowError, shop.updated]).toEqual(['No records have been updated', true])
-  })
-
-  test('keep their changes when the database refuses, until it takes them', async () => {
-    const shop = newShop('refused')
-    shop.tags.insert({ Text: 'pizza' })
-    expect(await shop.save()).toBe(false)
-    expect([shop.rowError, shop.inserted, shop.tags.rows[0]?.inserted]).toEqual(['No such name', true, true])
-    shop.Name = 'Da Gino'
-    expect(await shop.save()).toBe(true)
-    expect([shop.rowError, await names()]).toEqual(['', ['Da Gino']])
-    expect(await town.sql('select "Text" from "Tag"')).toEqual([{ Text: 'pizza' }])
-  })
-
-  test('are stored although another save of the session hangs and then fails', async () => {
-    const [slow, quick] = [newShop('slow, refused'), newShop('quick')]
-    expect(await Promise.all([slow.save(), quick.save()])).toEqual([false, true])
-    expect(await names()).toEqual(['quick'])
-  })
-
-  test('are saved once, however often somebody asks meanwhile', async () => {
-    const shop = newShop('Da Gino')
-    expect(await Promise.all([shop.save(), shop.save()])).toEqual([true, false])
-    expect(await names()).toEqual(['Da Gino'])
-  })
-
-  test('go with their children, which go first', async () => {
-    const shop = newShop('Da Gino')
-    const tag = shop.tags.insert({ Text: 'pizza' })
-    await shop.save()
+    await town.sql('delete from "Tag"')
     town.statements()
-    shop.setDeleted(true)
-    expect(await shop.save()).toBe(true)
-    expect(town.statements().map((text) => text.split(' ', 3).join(' '))).toEqual([
-      'delete from "Tag"',
-      'delete from "Shop"',
-    ])
-    expect([tag.deleted, shop.tags.length]).toEqual([true, 0])
-  })
-})
-
-describe('collections', () => {
-  function fill(...shops: string[]): Collection<Shop> {
-    const collection = new Collection(town.session, Shop)
-    for (const name of shops) collection.add(newShop(name))
-    return collection
-  }
-
-  test('are stored whole or not at all', async () => {
-    const shops = fill('one', 'two', 'refused', 'four', 'five')
-    expect(await shops.save()).toBe(false)
-    expect([await names(), shops.rows[2]?.rowError]).toEqual([[], 'No such name'])
-    shops.rows[2]!.Name = 'three'
-    expect(await shops.save()).toBe(true)
-    expect(await names()).toEqual(['five', 'four', 'one', 'three', 'two'])
-    expect(shops.isModified()).toBe(false)
   })
 
-  test('store nothing when their own hook fails at the end', async () => {
-    const shops = fill('one', 'two')
-    const errors: string[] = []
-    shops.onError = (error) => errors.push(error.message)
-    shops.afterSave = () => Promise.reject(new Error('No receipt'))
-    expect(await shops.save()).toBe(false)
-    expect([await names(), errors, shops.isModified()]).toEqual([[], ['No receipt'], true])
-    delete shops.afterSave
-    expect(await shops.save()).toBe(true)
-    expect(await names()).toEqual(['one', 'two'])
-  })
-
-  test('save one after the other', async () => {
-    const shops = fill('one', 'two')
-    expect(await Promise.all([shops.save(), shops.save()])).toEqual([true, true])
-    expect(await names()).toEqual(['one', 'two'])
-  })
-
-  test('are saved by a transaction that somebody waits for who saves them too', async () => {
-    const shops = fill('one', 'two')
-    const answers = await town.database.transaction(async () => {
-      const later = new Promise<boolean>((resolve) => startApart(() => resolve(shops.save())))
-      return { first: await shops.save(), later }
-    })
-    expect([answers.first, await answers.later, await names()]).toEqual([true, true, ['one', 'two']])
-  })
-
-  test('store a child that has moved to another parent', async () => {
-    const shops = fill('Gino', 'Pia')
-    const [gino, pia] = shops.rows as [Shop, Shop]
-    const tag = gino.tags.insert({ Text: 'pizza' })
-    await shops.save()
-    pia.tags.add(tag)
-    expect([shops.isModified(), await shops.save()]).toEqual([true, true])
-    expect(await town.sql('select "Shop" from "Tag"')).toEqual([{ Shop: pia.Code }])
-  })
-
-  test('lose the deleted ones', async () => {
-    const shops = fill('one', 'two')
-    await shops.save()
-    shops.delete(shops.rows[0])
-    expect(shops.count).toBe(1)
-    expect(await shops.save()).toBe(true)
-    expect([shops.length, await names()]).toEqual([1, ['two']])
-  })
-})
-
-describe('hooks', () => {
-  class Watched extends Shop {
-    declare steps: string[]
-    override async onSave(phase: SavePhase, step: SaveStep): Promise<void> {
-      await this.step?.(phase, step)
-    }
-    step?(phase: SavePhase, step: SaveStep): unknown
-  }
-
-  const watched = (name: string, step: Watched['step']): Watched =>
-    Object.assign(newShop(name, Watched) as Watched, { step })
-
-  test('run in each phase, and may stop the save', async () => {
-    const phases: SavePhase[] = []
-    const shop = watched('Da Gino', (phase, step) => {
-      phases.push(phase)
-      step.cancel = phase === 'afterSave'
-    })
-    expect(await shop.save()).toBe(false)
-    expect(phases).toEqual(['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'])
-    expect([await names(), shop.rowError, shop.inserted]).toEqual([[], '', true])
-  })
-
-  test('may save other documents: with the transaction, or failing alone', async () => {
-    const outcomes: boolean[] = []
-    const saveOthers = async (phase: SavePhase) => {
-      if (phase !== 'inserting') return
-      for (const name of ['refused', 'other']) outcomes.push(await newShop(name).save())
-    }
-    expect(await watched('Da Gino', saveOthers).save()).toBe(true)
-    expect([outcomes, await names()]).toEqual([
-      [false, true],
-      ['Da Gino', 'other'],
-    ])
-    expect(await watched('refused', saveOthers).save()).toBe(false)
-    expect(await names()).toEqual(['Da Gino', 'other'])
-  })
-
-  test('undo with their own save what they have saved, although the one around it is stored', async () => {
-    const [inner, listed] = [newShop('inner'), newShop('listed')]
-    const list = new Collection<Shop>(town.session, Shop)
-    list.add(listed)
-    const saveInner = async () => [await inner.save(), await list.save()]
-    const middle = watched('middle', async (phase) => {
-      if (phase !== 'afterSave') return
-      expect(await saveInner()).toEqual([true, true])
-      throw new Error('No mail')
-    })
-    const outer = watched(
-      'outer',
-      async (phase) => phase === 'beforeSave' && expect(await middle.save()).toBe(false),
-    )
-    expect([await outer.save(), await names()]).toEqual([true, ['outer']])
-    expect([inner.inserted, listed.inserted, await saveInner()]).toEqual([true, true, [true, true]])
-    expect(await names()).toEqual(['inner', 'listed', 'outer'])
-  })
-
-  test('can save their document again after the commit', async () => {
-    const shop = watched('Da Gino', function (this: Watched, phase) {
-      if (phase !== 'afterSave' || this.Rating) return
-      town.database.afterCommit(async () => {
-        this.Rating = 5
-        expect(await this.save()).toBe(true)
+  describe('documents', () => {
+    test('are stored with their children and read back as they were', async () => {
+      const shop = newShop('Da Gino')
+      Object.assign(shop, {
+        Rating: 4.5,
+        Opened: new Date('2024-02-29T18:30:00.123Z'),
+        Logo: Uint8Array.of(0, 255),
       })
+      shop.tags.insert({ Text: 'pizza' })
+      shop.tags.insert({ Text: 'l\'ora, "d\'oro"' })
+      expect(await shop.save()).toBe(true)
+      expect([shop.inserted, shop.isModified(), shop.loaded]).toEqual([false, false, true])
+      const read = await Shop.loadByKey(town.session, shop.Code, { childLevel: 1 })
+      expect(read?.Code?.toUpperCase()).toBe(shop.Code)
+      expect([read?.Name, read?.Rating, read?.Opened]).toEqual([shop.Name, 4.5, shop.Opened])
+      expect([...(read?.Logo ?? [])]).toEqual([0, 255])
+      expect(read?.tags.rows.map((tag) => tag?.Text)).toEqual(['l\'ora, "d\'oro"', 'pizza'])
+      expect(read?.isModified()).toBe(false)
     })
-    const shops = new Collection<Shop>(town.session, Shop)
-    for (const listed of [shop, newShop('Da Pia')]) shops.add(listed)
-    expect([await shops.save(), shop.Rating, shops.isModified()]).toEqual([true, 5, false])
-    expect(await town.sql('select "Rating" from "Shop" where "Rating" is not null')).toHaveLength(1)
+
+    test('change only the column that was changed', async () => {
+      const shop = newShop('Da Gino')
+      await shop.save()
+      town.statements()
+      shop.Rating = 3
+      expect(await shop.save()).toBe(true)
+      expect(town.statements()).toEqual([`update "Shop" set "Rating" = 3.00 where "Code" = '${shop.Code}'`])
+      expect(await shop.save()).toBe(true)
+      expect(town.statements()).toEqual([])
+    })
+
+    test('that somebody else has deleted say so', async () => {
+      const shop = newShop('Da Gino')
+      await shop.save()
+      await town.sql('delete from "Shop"')
+      shop.Rating = 3
+      expect(await shop.save()).toBe(false)
+      expect([shop.rowError, shop.updated]).toEqual(['No records have been updated', true])
+    })
+
+    test('keep their changes when the database refuses, until it takes them', async () => {
+      const shop = newShop('refused')
+      shop.tags.insert({ Text: 'pizza' })
+      expect(await shop.save()).toBe(false)
+      expect([shop.rowError, shop.inserted, shop.tags.rows[0]?.inserted]).toEqual([
+        'No such name',
+        true,
+        true,
+      ])
+      shop.Name = 'Da Gino'
+      expect(await shop.save()).toBe(true)
+      expect([shop.rowError, await names()]).toEqual(['', ['Da Gino']])
+      expect(await town.sql('select "Text" from "Tag"')).toEqual([{ Text: 'pizza' }])
+    })
+
+    test('are stored although another save of the session hangs and then fails', async () => {
+      const [slow, quick] = [newShop('slow, refused'), newShop('quick')]
+      expect(await Promise.all([slow.save(), quick.save()])).toEqual([false, true])
+      expect(await names()).toEqual(['quick'])
+    })
+
+    test('are saved once, however often somebody asks meanwhile', async () => {
+      const shop = newShop('Da Gino')
+      expect(await Promise.all([shop.save(), shop.save()])).toEqual([true, false])
+      expect(await names()).toEqual(['Da Gino'])
+    })
+
+    test('go with their children, which go first', async () => {
+      const shop = newShop('Da Gino')
+      const tag = shop.tags.insert({ Text: 'pizza' })
+      await shop.save()
+      town.statements()
+      shop.setDeleted(true)
+      expect(await shop.save()).toBe(true)
+      expect(town.statements().map((text) => text.split(' ', 3).join(' '))).toEqual([
+        'delete from "Tag"',
+        'delete from "Shop"',
+      ])
+      expect([tag.deleted, shop.tags.length]).toEqual([true, 0])
+    })
   })
 
-  test('can’t save the list whose save they belong to', async () => {
-    const list = new Collection<Shop>(town.session, Shop)
-    const answers: boolean[] = []
-    list.add(watched('one', async (phase) => phase === 'afterSave' && answers.push(await list.save())))
-    expect([await list.save(), answers, await names()]).toEqual([true, [false], ['one']])
-  }, 10_000)
+  describe('collections', () => {
+    function fill(...shops: string[]): Collection<Shop> {
+      const collection = new Collection(town.session, Shop)
+      for (const name of shops) collection.add(newShop(name))
+      return collection
+    }
 
-  test('that fail undo the save', async () => {
-    const shop = watched('Da Gino', (phase) => phase === 'afterSave' && Promise.reject(new Error('No mail')))
-    expect([await shop.save(), shop.rowError, await names()]).toEqual([false, 'No mail', []])
-  })
-})
+    test('are stored whole or not at all', async () => {
+      const shops = fill('one', 'two', 'refused', 'four', 'five')
+      expect(await shops.save()).toBe(false)
+      expect([await names(), shops.rows[2]?.rowError]).toEqual([[], 'No such name'])
+      shops.rows[2]!.Name = 'three'
+      expect(await shops.save()).toBe(true)
+      expect(await names()).toEqual(['five', 'four', 'one', 'three', 'two'])
+      expect(shops.isModified()).toBe(false)
+    })
 
-test('what was saved in a transaction that is undone is stored by the next save', async () => {
-  const [shop, old, shops] = [newShop('one'), newShop('old'), new Collection(town.session, Shop)]
-  await old.save()
-  for (const listed of [newShop('two'), old]) shops.add(listed)
-  old.deleted = true
-  const saveAll = async () => [await shop.save(), await shops.save()]
-  const undone = town.database.transaction(async () => {
-    expect(await saveAll()).toEqual([true, true])
-    throw new Error('Changed my mind')
+    test('store nothing when their own hook fails at the end', async () => {
+      const shops = fill('one', 'two')
+      const errors: string[] = []
+      shops.onError = (error) => errors.push(error.message)
+      shops.afterSave = () => Promise.reject(new Error('No receipt'))
+      expect(await shops.save()).toBe(false)
+      expect([await names(), errors, shops.isModified()]).toEqual([[], ['No receipt'], true])
+      delete shops.afterSave
+      expect(await shops.save()).toBe(true)
+      expect(await names()).toEqual(['one', 'two'])
+    })
+
+    test('save one after the other', async () => {
+      const shops = fill('one', 'two')
+      expect(await Promise.all([shops.save(), shops.save()])).toEqual([true, true])
+      expect(await names()).toEqual(['one', 'two'])
+    })
+
+    test('are saved by a transaction that somebody waits for who saves them too', async () => {
+      const shops = fill('one', 'two')
+      const answers = await town.database.transaction(async () => {
+        const later = new Promise<boolean>((resolve) => startApart(() => resolve(shops.save())))
+        return { first: await shops.save(), later }
+      })
+      expect([answers.first, await answers.later, await names()]).toEqual([true, true, ['one', 'two']])
+    })
+
+    test('store a child that has moved to another parent', async () => {
+      const shops = fill('Gino', 'Pia')
+      const [gino, pia] = shops.rows as [Shop, Shop]
+      const tag = gino.tags.insert({ Text: 'pizza' })
+      await shops.save()
+      pia.tags.add(tag)
+      expect([shops.isModified(), await shops.save()]).toEqual([true, true])
+      expect(await town.sql('select "Shop" from "Tag"')).toEqual([{ Shop: pia.Code }])
+    })
+
+    test('lose the deleted ones', async () => {
+      const shops = fill('one', 'two')
+      await shops.save()
+      shops.delete(shops.rows[0])
+      expect(shops.count).toBe(1)
+      expect(await shops.save()).toBe(true)
+      expect([shops.length, await names()]).toEqual([1, ['two']])
+    })
   })
-  await expect(undone).rejects.toThrow('Changed my mind')
-  expect([await names(), shops.length]).toEqual([['old'], 2])
-  expect([await saveAll(), await names()]).toEqual([
-    [true, true],
-    ['one', 'two'],
-  ])
+
+  describe('hooks', () => {
+    class Watched extends Shop {
+      declare steps: string[]
+      override async onSave(phase: SavePhase, step: SaveStep): Promise<void> {
+        await this.step?.(phase, step)
+      }
+      step?(phase: SavePhase, step: SaveStep): unknown
+    }
+
+    const watched = (name: string, step: Watched['step']): Watched =>
+      Object.assign(newShop(name, Watched) as Watched, { step })
+
+    test('run in each phase, and may stop the save', async () => {
+      const phases: SavePhase[] = []
+      const shop = watched('Da Gino', (phase, step) => {
+        phases.push(phase)
+        step.cancel = phase === 'afterSave'
+      })
+      expect(await shop.save()).toBe(false)
+      expect(phases).toEqual(['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'])
+      expect([await names(), shop.rowError, shop.inserted]).toEqual([[], '', true])
+    })
+
+    test('may save other documents: with the transaction, or failing alone', async () => {
+      const outcomes: boolean[] = []
+      const saveOthers = async (phase: SavePhase) => {
+        if (phase !== 'inserting') return
+        for (const name of ['refused', 'other']) outcomes.push(await newShop(name).save())
+      }
+      expect(await watched('Da Gino', saveOthers).save()).toBe(true)
+      expect([outcomes, await names()]).toEqual([
+        [false, true],
+        ['Da Gino', 'other'],
+      ])
+      expect(await watched('refused', saveOthers).save()).toBe(false)
+      expect(await names()).toEqual(['Da Gino', 'other'])
+    })
+
+    test('undo with their own save what they have saved, although the one around it is stored', async () => {
+      const [inner, listed] = [newShop('inner'), newShop('listed')]
+      const list = new Collection<Shop>(town.session, Shop)
+      list.add(listed)
+      const saveInner = async () => [await inner.save(), await list.save()]
+      const middle = watched('middle', async (phase) => {
+        if (phase !== 'afterSave') return
+        expect(await saveInner()).toEqual([true, true])
+        throw new Error('No mail')
+      })
+      const outer = watched(
+        'outer',
+        async (phase) => phase === 'beforeSave' && expect(await middle.save()).toBe(false),
+      )
+      expect([await outer.save(), await names()]).toEqual([true, ['outer']])
+      expect([inner.inserted, listed.inserted, await saveInner()]).toEqual([true, true, [true, true]])
+      expect(await names()).toEqual(['inner', 'listed', 'outer'])
+    })
+
+    test('can save their document again after the commit', async () => {
+      const shop = watched('Da Gino', function (this: Watched, phase) {
+        if (phase !== 'afterSave' || this.Rating) return
+        town.database.afterCommit(async () => {
+          this.Rating = 5
+          expect(await this.save()).toBe(true)
+        })
+      })
+      const shops = new Collection<Shop>(town.session, Shop)
+      for (const listed of [shop, newShop('Da Pia')]) shops.add(listed)
+      expect([await shops.save(), shop.Rating, shops.isModified()]).toEqual([true, 5, false])
+      expect(await town.sql('select "Rating" from "Shop" where "Rating" is not null')).toHaveLength(1)
+    })
+
+    test('can’t save the list whose save they belong to', async () => {
+      const list = new Collection<Shop>(town.session, Shop)
+      const answers: boolean[] = []
+      list.add(watched('one', async (phase) => phase === 'afterSave' && answers.push(await list.save())))
+      expect([await list.save(), answers, await names()]).toEqual([true, [false], ['one']])
+    }, 10_000)
+
+    test('that fail undo the save', async () => {
+      const shop = watched(
+        'Da Gino',
+        (phase) => phase === 'afterSave' && Promise.reject(new Error('No mail')),
+      )
+      expect([await shop.save(), shop.rowError, await names()]).toEqual([false, 'No mail', []])
+    })
+  })
+
+  test('what was saved in a transaction that is undone is stored by the next save', async () => {
+    const [shop, old, shops] = [newShop('one'), newShop('old'), new Collection(town.session, Shop)]
+    await old.save()
+    for (const listed of [newShop('two'), old]) shops.add(listed)
+    old.deleted = true
+    const saveAll = async () => [await shop.save(), await shops.save()]
+    const undone = town.database.transaction(async () => {
+      expect(await saveAll()).toEqual([true, true])
+      throw new Error('Changed my mind')
+    })
+    await expect(undone).rejects.toThrow('Changed my mind')
+    expect([await names(), shops.length]).toEqual([['old'], 2])
+    expect([await saveAll(), await names()]).toEqual([
+      [true, true],
+      ['one', 'two'],
+    ])
+  })
+
+  test('documents get the number that the database gives them', async () => {
+    const tag = new Tag(town.session, { Shop: newShop('x').Code, Text: 'pizza' })
+    tag.inserted = true
+    expect([await tag.save(), typeof tag.Number]).toEqual([true, 'number'])
+    expect((await Tag.loadByKey(town.session, tag.Number))?.Text).toBe('pizza')
+  })
+
+  test('a class that extends another has its part in a table of its own', async () => {
+    const market = new Market(town.session, { Name: 'Piazza', Stalls: 12 })
+    market.inserted = true
+    market.tags.insert({ Text: 'fish' })
+    expect([await market.save(), market.getDocErrors()]).toEqual([true, ''])
+    expect((await Market.loadByKey(town.session, market.Code, { childLevel: 1 }))?.tags.length).toBe(1)
+    town.statements()
+    market.Stalls = 13
+    await market.save()
+    market.Name = 'Corso'
+    await market.save()
+    market.deleted = true
+    await market.save()
+    const key = `= '${market.Code}'`
+    expect(town.statements()).toEqual([
+      `update "Market" set "Stalls" = 13 where "ShopCode" ${key}`,
+      `update "Shop" set "Name" = 'Corso' where "Code" ${key}`,
+      `delete from "Market" where "ShopCode" ${key}`,
+      `delete from "Shop" where "Code" ${key}`,
+    ])
+  })
+
+  test('what is changed while the cloud saves is neither lost nor taken for saved', async () => {
+    const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino' })
+    const old = shop.tags.add({ Number: 1, Text: 'old' })
+    shop.setOriginal()
+    shop.Name = 'Da Pia'
+    const first = shop.tags.insert({ Text: 'first' })
+    const plugin: Partial<DocumentPlugin> = {
+      async remoteSave(document) {
+        const { tags, ...sent } = document.intoJSON({ skipStatus: false, skipOriginals: false })
+        shop.Name = 'Da Pia e Gino'
+        old.deleted = true
+        shop.tags.insert({ Text: 'second' })
+        const [oldTag, firstTag] = tags as object[]
+        const stored = { ...firstTag, Number: 2, '@s.inserted': false, '@s.loaded': true }
+        document.loadFromJSON({ ...sent, Rating: 5, tags: [oldTag, stored] })
+        return true
+      },
+    }
+    Reflect.set(town.session, 'sync', { DO: plugin })
+    try {
+      expect(await shop.save({ remote: true })).toBe(true)
+    } finally {
+      Reflect.set(town.session, 'sync', null)
+    }
+    expect([shop.Name, shop.Rating, [...shop.originalValues!]]).toEqual([
+      'Da Pia e Gino',
+      5,
+      [['Name', 'Da Pia']],
+    ])
+    // The app still holds the objects that it has made.
+    expect([shop.tags.rows.indexOf(first), first.Number]).toEqual([1, 2])
+    const states = [...shop.tags].map(({ Text, inserted, deleted }) => [Text, inserted, deleted])
+    expect(states).toEqual([
+      ['old', false, true],
+      ['first', false, false],
+      ['second', true, false],
+    ])
+  })
 })
 
 describe('on a phone', () => {
@@ -330,72 +418,4 @@ describe('on a phone', () => {
     const stored = await phone.sql('select Text from Tag order by Number')
     expect(stored.map(({ Text }) => Text)).toEqual(['other', 'first', 'other'])
   })
-})
-
-test('documents get the number that the database gives them', async () => {
-  const tag = new Tag(town.session, { Shop: newShop('x').Code, Text: 'pizza' })
-  tag.inserted = true
-  expect([await tag.save(), typeof tag.Number]).toEqual([true, 'number'])
-  expect((await Tag.loadByKey(town.session, tag.Number))?.Text).toBe('pizza')
-})
-
-test('a class that extends another has its part in a table of its own', async () => {
-  const market = new Market(town.session, { Name: 'Piazza', Stalls: 12 })
-  market.inserted = true
-  market.tags.insert({ Text: 'fish' })
-  expect([await market.save(), market.getDocErrors()]).toEqual([true, ''])
-  expect((await Market.loadByKey(town.session, market.Code, { childLevel: 1 }))?.tags.length).toBe(1)
-  town.statements()
-  market.Stalls = 13
-  await market.save()
-  market.Name = 'Corso'
-  await market.save()
-  market.deleted = true
-  await market.save()
-  const key = `= '${market.Code}'`
-  expect(town.statements()).toEqual([
-    `update "Market" set "Stalls" = 13 where "ShopCode" ${key}`,
-    `update "Shop" set "Name" = 'Corso' where "Code" ${key}`,
-    `delete from "Market" where "ShopCode" ${key}`,
-    `delete from "Shop" where "Code" ${key}`,
-  ])
-})
-
-test('what is changed while the cloud saves is neither lost nor taken for saved', async () => {
-  const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino' })
-  const old = shop.tags.add({ Number: 1, Text: 'old' })
-  shop.setOriginal()
-  shop.Name = 'Da Pia'
-  const first = shop.tags.insert({ Text: 'first' })
-  const plugin: Partial<DocumentPlugin> = {
-    async remoteSave(document) {
-      const { tags, ...sent } = document.intoJSON({ skipStatus: false, skipOriginals: false })
-      shop.Name = 'Da Pia e Gino'
-      old.deleted = true
-      shop.tags.insert({ Text: 'second' })
-      const [oldTag, firstTag] = tags as object[]
-      const stored = { ...firstTag, Number: 2, '@s.inserted': false, '@s.loaded': true }
-      document.loadFromJSON({ ...sent, Rating: 5, tags: [oldTag, stored] })
-      return true
-    },
-  }
-  Reflect.set(town.session, 'sync', { DO: plugin })
-  try {
-    expect(await shop.save({ remote: true })).toBe(true)
-  } finally {
-    Reflect.set(town.session, 'sync', null)
-  }
-  expect([shop.Name, shop.Rating, [...shop.originalValues!]]).toEqual([
-    'Da Pia e Gino',
-    5,
-    [['Name', 'Da Pia']],
-  ])
-  // The app still holds the objects that it has made.
-  expect([shop.tags.rows.indexOf(first), first.Number]).toEqual([1, 2])
-  const states = [...shop.tags].map(({ Text, inserted, deleted }) => [Text, inserted, deleted])
-  expect(states).toEqual([
-    ['old', false, true],
-    ['first', false, false],
-    ['second', true, false],
-  ])
 })

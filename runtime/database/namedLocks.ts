@@ -4,22 +4,19 @@
 // instead of letting the server wait: a waiting connection couldn't give back other locks.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { ConnectionShare } from '../connectionShare'
-import type { DriverConnection } from '../driver'
+import { ConnectionShare } from './connectionShare'
+import type { DriverConnection } from './driver'
 
 const PAUSE = 50
 const PATIENCE = 60_000
 
-/** The statements that take a lock, if nobody has it, and give it back. The name is their parameter. */
+/**
+ * The statements that take a lock, if nobody has it, and give it back. The name is their parameter. These locks have names
+ * or numbers of their own, so that a transaction inside may ask for a lock with the same name.
+ */
 export interface LockStatements {
   readonly take: string
   readonly free: string
-}
-
-// These locks have their own numbers, so that a transaction inside may ask for a lock with the same name.
-const POSTGRES: LockStatements = {
-  take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
-  free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
 }
 
 export class NamedLocks {
@@ -29,7 +26,7 @@ export class NamedLocks {
 
   constructor(
     connect: () => Promise<DriverConnection>,
-    private readonly statements = POSTGRES,
+    private readonly statements: LockStatements,
   ) {
     this.connection = new ConnectionShare(connect)
   }

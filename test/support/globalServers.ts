@@ -1,0 +1,42 @@
+// Database servers that all test files of a run share. Each starts when the first test asks for it.
+
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { TestProject } from 'vitest/node'
+import { startMariadb } from './mariadbServer'
+
+export interface SharedServer {
+  readonly url: string
+  stop(): Promise<void>
+}
+
+const STARTS = { mariadb: startMariadb } satisfies Record<string, () => Promise<SharedServer>>
+
+export type ServerName = keyof typeof STARTS
+
+export default async function setup(project: TestProject): Promise<() => Promise<void>> {
+  const running = new Map<ServerName, Promise<SharedServer>>()
+  const door = createServer((request, response) => {
+    const name = request.url!.slice(1) as ServerName
+    const server = running.get(name) ?? STARTS[name]()
+    running.set(name, server)
+    server.then(
+      ({ url }) => response.end(url),
+      (error: unknown) => response.writeHead(500).end(String(error)),
+    )
+  }).listen(0, '127.0.0.1')
+  await once(door, 'listening')
+  project.provide('servers', `http://127.0.0.1:${(door.address() as AddressInfo).port}`)
+  return async () => {
+    door.close()
+    for (const server of await Promise.allSettled(running.values()))
+      if (server.status === 'fulfilled') await server.value.stop()
+  }
+}
+
+declare module 'vitest' {
+  export interface ProvidedContext {
+    servers: string
+  }
+}
