@@ -15,6 +15,8 @@ import { readServiceSettings } from '../../common/serviceSettings'
 import { DataMap } from '../../runtime/dataMaps/dataMap'
 import { MysqlPools } from '../../runtime/database/mysql/connection'
 import { mysqlClass } from '../../runtime/database/mysql/mysql'
+import { PostgresPools } from '../../runtime/database/postgres/pools'
+import { postgresClass } from '../../runtime/database/postgres/postgres'
 import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import { buildTown } from '../../tools/town/town'
 import { CIPHER_KEY, PASSWORDS } from '../support/borgochiaro'
@@ -73,6 +75,7 @@ test('its phones load, sign in, save once, and hear why something is refused', a
         register(application)
         return
       }
+      application.classes.register('Postgres', postgresClass(new PostgresPools()))
       registerOnCloud(application)
       application.remoteDBurls = { DBVyk: server.url }
       application.services = readServiceSettings({ CIPHER_KEY, ...NOTHING_OUTSIDE })
