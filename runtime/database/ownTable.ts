@@ -8,8 +8,8 @@ import type { Session } from '../session/session'
 
 export interface OwnTable {
   readonly name: string
-  /** The statements that create the table. All of them run, or none. */
-  readonly creation: (database: Database) => readonly string[]
+  /** The statements that create the table. All of them run, or none. The function is for tables of any kind of database. */
+  readonly creation: readonly string[] | ((database: Database) => readonly string[])
   /** Rows that nobody needs any more, because this moment was so many days ago. They go now and then. */
   readonly cleaning?: { readonly column: string; readonly days: number }
 }
@@ -59,9 +59,11 @@ function clean(session: Session, database: Database, { name, cleaning }: OwnTabl
 
 export async function createIfMissing(database: Database, table: OwnTable): Promise<void> {
   if (await exists(database, table)) return
+  const { creation } = table
+  const statements = typeof creation === 'function' ? creation(database) : creation
   try {
     await database.transaction(async () => {
-      for (const statement of table.creation(database)) await database.executeSQL(statement, false)
+      for (const statement of statements) await database.executeSQL(statement, false)
     })
   } catch (error) {
     // Another process may have created the table meanwhile.

@@ -69,7 +69,7 @@ export class MessageStore {
     this.table = {
       name: this.tableName,
       // These run together, so that the table is never seen without its first row.
-      creation: () => [
+      creation: [
         `create table ${name} (${database.compiler.dialect.messageColumns.join(', ')})`,
         `insert into ${name} (body) values (null)`,
       ],
