@@ -3,9 +3,15 @@
 import type { DriverConnection } from '../runtime/database/driver'
 import type { File } from '../runtime/fs/file'
 
+export interface HeldConnection {
+  readonly connection: DriverConnection
+  /** Settles when nothing runs on the connection any more. */
+  running: Promise<unknown>
+}
+
 export class Client {
   hasEnded = false
-  readonly connections = new Map<string, DriverConnection>()
+  readonly connections = new Map<string, HeldConnection>()
   readonly files = new Map<string, File>()
   /** Counterparts of the cloud's objects, by plugin and number. */
   readonly instances = new Map<string, unknown>()
@@ -13,12 +19,18 @@ export class Client {
   /** Never fails. Open transactions are rolled back. */
   end(): void {
     this.hasEnded = true
-    for (const connection of this.connections.values()) connection.release()
+    for (const held of this.connections.values()) releaseLater(held)
     for (const file of this.files.values()) file.close().catch(() => undefined)
     this.connections.clear()
     this.files.clear()
     this.instances.clear()
   }
+}
+
+/** The next user of the connection would have to wait for what still runs there. */
+export function releaseLater({ connection, running }: HeldConnection): void {
+  const release = (): void => connection.release()
+  running.then(release, release)
 }
 
 /** What was opened for the cloud is gone. */

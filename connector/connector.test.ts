@@ -155,6 +155,30 @@ test('what a killed process has left open is closed', async () => {
   expect(worker).not.toBe(killed.worker)
 })
 
+test('nobody waits behind a statement whose asker has gone', async () => {
+  const near = await openConnector({
+    databases: { here: { kind: 'postgres', address: database.url, connections: 2 } },
+  })
+  onTestFinished(() => near.stop())
+  const gone = openSession({ offline: false })
+  gone.application.logWriter = () => undefined
+  near.serve(gone.application)
+  const store = new (postgresClass(new PostgresPools()))(gone.session)
+  store.setRemoteConnector(`${CONNECTOR_NAME}/here`)
+  const slow = expect(store.executeSQL('select pg_sleep(3)', true)).rejects.toThrow('disconnected')
+  await expect
+    .poll(async () => {
+      const running = "select 1 from pg_stat_activity where query = 'select pg_sleep(3)' and state = 'active'"
+      return (await openDatabase().executeSQL(running, true)).rows.length
+    })
+    .toBe(1)
+  await near.cut()
+  await slow
+  const start = performance.now()
+  await store.executeSQL('select 1', true)
+  expect(performance.now() - start).toBeLessThan(1000)
+})
+
 test('files are read, written, listed and packed as near ones', async () => {
   const fs = new RemoteFS(session, `${CONNECTOR_NAME}://prices`)
   const file = fs.file('today.csv')

@@ -5,8 +5,8 @@ import type { DriverConnection, StatementResult } from '../runtime/database/driv
 import { fromJson, toJson } from '../runtime/database/remote'
 import type { RemoteResult } from '../runtime/database/remote'
 import type { ServerDatabase } from '../runtime/database/server'
-import { ClosedError } from './client'
-import type { Client } from './client'
+import { ClosedError, releaseLater } from './client'
+import type { Client, HeldConnection } from './client'
 import type { Configuration, DatabasePlace } from './configuration'
 
 type Source = ServerDatabase<object>
@@ -39,43 +39,22 @@ export class Databases {
   }
 
   async run(client: Client, command: ConnectorCommand): Promise<unknown> {
-    const { cmd, dm, cid, sql, pars, readOnly } = command
+    const { cmd, dm, cid } = command
     const id = String(cid)
-    if (cmd === 'open') {
+    if (cmd === 'ping') (await this.connect(String(dm))).release()
+    else if (cmd === 'open') {
       const connection = await this.connect(String(dm))
       // Meanwhile the one who asked may have gone.
       if (client.hasEnded) connection.release()
-      else client.connections.set(id, connection)
-      return undefined
+      else client.connections.set(id, { connection, running: Promise.resolve() })
+    } else {
+      const held = client.connections.get(id)
+      if (!held) throw new ClosedError('The connection to the database is closed')
+      if (cmd !== 'close') return runOn(held, command)
+      client.connections.delete(id)
+      releaseLater(held)
     }
-    if (cmd === 'ping') {
-      const connection = await this.connect(String(dm))
-      connection.release()
-      return undefined
-    }
-    const connection = client.connections.get(id)
-    if (!connection) throw new ClosedError('The connection to the database is closed')
-    try {
-      switch (cmd) {
-        case 'execute':
-          return await execute(connection, String(sql), pars as unknown[], Boolean(readOnly))
-        case 'begin':
-          return await connection.begin()
-        case 'commit':
-          return await connection.commit()
-        case 'rollback':
-          return await connection.rollback()
-        case 'close':
-          client.connections.delete(id)
-          connection.release()
-          return undefined
-        default:
-          throw new Error(`A database has no command ${cmd}`)
-      }
-    } catch (error) {
-      if (!connection.usable) Object.assign(error as Error, { closed: true })
-      throw error
-    }
+    return undefined
   }
 
   private async connect(name: string): Promise<DriverConnection> {
@@ -101,14 +80,36 @@ async function createSource({ kind, address, connections }: DatabasePlace): Prom
   return source
 }
 
+type Run = (connection: DriverConnection, command: ConnectorCommand) => Promise<unknown>
+
+const COMMANDS: ReadonlyMap<unknown, Run> = new Map<unknown, Run>([
+  ['execute', execute],
+  ['begin', (connection) => connection.begin()],
+  ['commit', (connection) => connection.commit()],
+  ['rollback', (connection) => connection.rollback()],
+])
+
+async function runOn(held: HeldConnection, command: ConnectorCommand): Promise<unknown> {
+  const { connection } = held
+  const run = COMMANDS.get(command.cmd)
+  if (!run) throw new Error(`A database has no command ${command.cmd}`)
+  const work = run(connection, command)
+  held.running = Promise.allSettled([held.running, work])
+  try {
+    return await work
+  } catch (error) {
+    if (!connection.usable) Object.assign(error as Error, { closed: true })
+    throw error
+  }
+}
+
 async function execute(
   connection: DriverConnection,
-  sql: string,
-  parameters: readonly unknown[],
-  readOnly: boolean,
+  { sql, pars, readOnly }: ConnectorCommand,
 ): Promise<RemoteResult> {
   const start = Date.now()
-  const result = await connection.query(sql, parameters.map(fromJson), readOnly)
+  const parameters = (pars as unknown[]).map(fromJson)
+  const result = await connection.query(String(sql), parameters, Boolean(readOnly))
   const { rows, affectedRows, insertId } = result
   const cols = columnNames(result)
   return {
