@@ -7,11 +7,14 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { CONNECTOR_KEY, CONNECTOR_NAME, openConnector } from '../test/support/connectors'
 import type { ConnectorLink } from '../test/support/connectors'
+import { createMariadbDatabase } from '../test/support/mariadb'
 import { createTestDatabase } from '../test/support/postgres'
 import type { TestDatabase } from '../test/support/postgres'
 import { openSession } from '../test/support/session'
 import { ActiveDirectory } from '../runtime/connectors/activeDirectory'
 import { RemoteFS, RemotePlugin } from '../runtime/connectors/cloudConnectors'
+import { MysqlPools } from '../runtime/database/mysql/connection'
+import { mysqlClass } from '../runtime/database/mysql/mysql'
 import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
@@ -153,6 +156,30 @@ test('what a killed process has left open is closed', async () => {
   link.host.workerLost(killed.worker)
   expect((await openDatabase().executeSQL('select * from held', true)).rows).toEqual([])
   expect(worker).not.toBe(killed.worker)
+})
+
+test('a MySQL database tells its own name, and locks for the cloud', async () => {
+  const mysql = await createMariadbDatabase()
+  onTestFinished(() => mysql.drop())
+  const near = await openConnector({ databases: { here: { kind: 'mysql', address: mysql.url } } })
+  onTestFinished(() => near.stop())
+  const opened = openSession({ offline: false })
+  near.serve(opened.application)
+  const store = new (mysqlClass(new MysqlPools()))(opened.session)
+  store.setRemoteConnector(`${CONNECTOR_NAME}/here`)
+  await store.executeSQL('create table goods (name varchar(20))', false)
+  expect(await store.listTables()).toEqual(['goods'])
+  const order: number[] = []
+  await Promise.all(
+    [1, 2].map((turn) =>
+      store.exclusively('stock', async () => {
+        order.push(turn)
+        await store.executeSQL('select sleep(0.1)', true)
+        order.push(turn)
+      }),
+    ),
+  )
+  expect(order[0]).toBe(order[1])
 })
 
 test('nobody waits behind a statement whose asker has gone', async () => {

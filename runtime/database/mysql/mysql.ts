@@ -13,11 +13,6 @@ export abstract class MySQL extends StepwiseUpdate<MysqlOptions> {
   override readonly compiler = new MysqlCompiler(this)
   protected override readonly ddl = new MysqlDdl(this.compiler)
 
-  override get defaultSchema(): string {
-    const { database, uri } = this.poolOptions()
-    return database ?? new URL(uri!).pathname.slice(1)
-  }
-
   /** Every primary key has the same name here, but the columns name what they refer to. */
   protected override readonly referredColumns = `  KCU1.referenced_column_name as "ref_column_name",
   KCU1.referenced_table_name as "ref_table_name"
@@ -29,6 +24,11 @@ inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU1
     const [tableName, schemaName] = [table, schema].map((name) => this.compiler.quoteText(name))
     return `select column_name as "name" from INFORMATION_SCHEMA.COLUMNS
 where table_name = ${tableName} and table_schema = ${schemaName} and extra like '%auto_increment%'`
+  }
+
+  protected override async findSchema(): Promise<string> {
+    const { rows } = await this.executeSQL('select database() as name', true)
+    return String(rows[0]!.name)
   }
 
   protected override async takeLock(name: string): Promise<void> {

@@ -95,7 +95,7 @@ inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
 
   /** Names in alphabetical order. */
   async listObjects(options: ListOptions): Promise<string[]> {
-    const schema = options.schema ?? this.defaultSchema
+    const schema = options.schema ?? (await this.findSchema())
     const rows = await this.readRows(this.listObjectsSQL({ ...options, schema }))
     return rows.map(({ name }) => String(name))
   }
@@ -115,7 +115,7 @@ inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
   }
 
   async importSchema({ schema, tables = [], views = [] }: ImportOptions): Promise<ImportedSchema> {
-    const from = schema ?? this.defaultSchema
+    const from = schema ?? (await this.findSchema())
     const imported: Required<ImportedSchema> = { tables: [], views: [] }
     for (const table of tables) imported.tables.push(await this.importTable(table, from))
     for (const view of views) imported.views.push(await this.importView(view, from))
@@ -136,6 +136,11 @@ inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
   /** The code of the type with this name. Where several codes fit, the first one. */
   convertDataType(name: string): DataType | undefined {
     return [...this.compiler.typemap].find(([, names]) => names.includes(name.toLowerCase()))?.[0]
+  }
+
+  /** The default schema, of databases that must be asked for it. */
+  protected async findSchema(): Promise<string | undefined> {
+    return this.defaultSchema
   }
 
   protected listObjectsSQL({ type, schema = '', filter }: ListOptions): string {
