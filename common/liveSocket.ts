@@ -7,7 +7,10 @@ const PAUSE = 1000
 /** So many pauses without a byte, and the line counts as cut. */
 const MOST_SILENT = 5
 
-/** `line`: the connection below the web socket. Any piece of a long message is a sign of life. */
+/**
+ * `line`: the connection below the web socket. Any piece of a long message is a sign of life. The socket must be open: before
+ * that, whoever listens to the line would take its first message away.
+ */
 export function endWhenSilent(socket: WebSocket, line: Socket): void {
   let silent = 0
   line.on('data', () => (silent = 0))

@@ -16,10 +16,19 @@ export interface Configuration {
   /** Origins that the cloud may ask over HTTP from here, for example "http://scales.local:8080". */
   readonly addresses?: readonly string[]
   readonly plugins?: Readonly<Record<string, PluginPlace>>
+  /** Proves to the cloud who this is. The setting CONNECTOR_KEY comes before it. */
+  readonly key?: string
+  /**
+   * Who knows it may change this configuration and the program from the cloud. Without one, nobody may. The application must
+   * not know it, since what it reaches is said here.
+   */
+  readonly adminKey?: string
 }
 
+export const DATABASE_KINDS = ['postgres', 'mysql'] as const
+
 export interface DatabasePlace {
-  readonly kind: 'postgres' | 'mysql'
+  readonly kind: (typeof DATABASE_KINDS)[number]
   /** For example postgres://user:password@host/name. The cloud can do there whatever this user can. */
   readonly address: string
   /** The most connections at a time. */
@@ -39,25 +48,45 @@ export interface PluginPlace {
 }
 
 export interface Settings extends Configuration {
-  /** Proves to the cloud who this is. */
   readonly key: string
 }
 
-/** Paths in the file begin at its folder. Fails with a message for whoever starts the connector. */
-export async function readConfiguration(
+type Environment = Readonly<Record<string, string | undefined>>
+
+/** Fails with a message for whoever starts the connector. */
+export async function readConfiguration(file: string, environment: Environment): Promise<Settings> {
+  return check(parseJson(await readFile(file, 'utf8')), file, environment)
+}
+
+/** The text of the file after a change from the cloud. Who the connector is and whom it serves stay as they are. */
+export async function changedConfiguration(
   file: string,
-  environment: Readonly<Record<string, string | undefined>>,
-): Promise<Settings> {
-  const read = parseJson(await readFile(file, 'utf8'))
+  given: unknown,
+  environment: Environment,
+): Promise<string> {
+  const { name, cloud, key, adminKey } = parseJson(await readFile(file, 'utf8')) as Configuration
+  const changed = { ...(given as Configuration), name, cloud, key, adminKey }
+  check(changed, file, environment)
+  return JSON.stringify(changed, null, 2)
+}
+
+/** Paths in the file begin at its folder. */
+function check(read: unknown, file: string, environment: Environment): Settings {
   if (!isRecord(read) || typeof read.name !== 'string' || !read.cloud)
     throw new Error(`${file} must be a record in JSON with "name" and "cloud"`)
-  const key = environment.CONNECTOR_KEY || read.key
-  if (typeof key !== 'string')
+  const configuration = read as unknown as Configuration
+  const { databases = {}, addresses = [] } = configuration
+  const key = environment.CONNECTOR_KEY || configuration.key
+  if (!key)
     throw new Error(
       `Neither the setting CONNECTOR_KEY nor "key" in ${file} has the key that the cloud knows for this connector`,
     )
-  const configuration = read as unknown as Configuration
   for (const address of cloudsOf(configuration)) mustBeSafe(address)
+  for (const address of addresses)
+    if (!URL.canParse(address)) throw new Error(`This is no address that could be asked: ${address}`)
+  for (const [name, { kind }] of Object.entries(databases))
+    if (!DATABASE_KINDS.includes(kind))
+      throw new Error(`The kind of the database ${name} must be one of these: ${DATABASE_KINDS.join(', ')}`)
   const from = (path: string): string => resolve(dirname(file), path)
   return {
     ...configuration,

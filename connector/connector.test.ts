@@ -107,6 +107,15 @@ test('nobody joins or asks without the key', async () => {
   await expect(openDatabase('other').executeSQL('select 1', true)).rejects.toThrow('no database other')
 })
 
+test('a question that comes with the first moment of the line is answered', async () => {
+  const { hostQuestions } = session.application
+  let answer: Promise<unknown> | undefined
+  link.onJoin = () => (answer = hostQuestions.pingCloudConnector(session, CONNECTOR_NAME))
+  await link.cut()
+  expect(await answer).toMatchObject({ databases: ['here'] })
+  link.onJoin = undefined
+})
+
 test('a cut line ends each waiting question at once, and none is done again', async () => {
   const store = openDatabase()
   await store.executeSQL('create table done (at int)', false)

@@ -11,6 +11,9 @@ import type {
   MessageToConnector,
 } from '../common/connectorProtocol'
 import { endWhenSilent } from '../common/liveSocket'
+import { isSameSecret } from '../common/sameSecret'
+import { administer } from './administration'
+import type { Outcome, Program } from './administration'
 import { Client } from './client'
 import { cloudsOf } from './configuration'
 import type { Settings } from './configuration'
@@ -33,6 +36,7 @@ export class Connector {
   constructor(
     private readonly settings: Settings,
     private readonly log: (text: string) => void,
+    private readonly program?: Program,
   ) {
     this.databases = new Databases(settings, log)
     this.files = new Files(settings)
@@ -58,10 +62,13 @@ export class Connector {
     this.sockets.add(socket)
     const clients = new Map<string, Client>()
     let [reason, wait] = ['', pause]
-    socket.once('upgrade', ({ socket: line }: IncomingMessage) => endWhenSilent(socket, line))
+    socket.once('upgrade', ({ socket: line }: IncomingMessage) =>
+      socket.once('open', () => endWhenSilent(socket, line)),
+    )
     socket.once('open', () => {
       this.log(`Joined ${cloud} as ${name}`)
       wait = FIRST_PAUSE
+      this.program?.joined()
     })
     socket.on('message', (text: Buffer) =>
       this.take(socket, clients, JSON.parse(text.toString()) as MessageToConnector),
@@ -98,30 +105,25 @@ export class Connector {
     client: Client,
     { key, data: command }: Extract<MessageToConnector, { type: 'remoteCmd' }>,
   ): Promise<void> {
-    const answer = await this.run(client, key, command).catch(failure)
+    const { restart, ...answer } = await this.run(client, key, command).catch(failure)
     const { cbid } = command
-    if (cbid !== undefined && socket.readyState === WebSocket.OPEN) socket.send(textOf(cbid, answer))
+    if (cbid === undefined || socket.readyState !== WebSocket.OPEN) return
+    socket.send(textOf(cbid, answer), () => restart && this.program?.restart())
   }
 
-  private async run(client: Client, key: unknown, command: ConnectorCommand): Promise<ConnectorAnswer> {
-    if (command.app) return { result: this.administer(command) }
-    if (key !== this.settings.key) throw new Error("This isn't the key of the connector")
+  private async run(
+    client: Client,
+    key: unknown,
+    command: ConnectorCommand,
+  ): Promise<ConnectorAnswer & Partial<Outcome>> {
+    if (command.app) return administer(this.settings, this.program, command)
+    if (!isSameSecret(String(key), this.settings.key)) throw new Error("This isn't the key of the connector")
     const service = command.fs ? this.files : command.plugin ? this.plugins : this.databases
     return { result: await service.run(client, command) }
   }
-
-  private administer({ cmd }: ConnectorCommand): unknown {
-    if (cmd !== 'ping') throw new Error(`This connector has no command ${cmd}`)
-    const { databases = {}, folders = {}, plugins = {} } = this.settings
-    return {
-      databases: Object.keys(databases),
-      folders: Object.keys(folders),
-      plugins: Object.keys(plugins),
-    }
-  }
 }
 
-function failure(thrown: unknown): ConnectorAnswer {
+function failure(thrown: unknown): ConnectorAnswer & Partial<Outcome> {
   const error = thrown instanceof Error ? thrown : new Error(String(thrown))
   const { code, closed } = error as { code?: unknown; closed?: boolean }
   return { error: error.message, ...(typeof code === 'string' && { code }), ...(closed && { closed }) }

@@ -1,19 +1,46 @@
-// The connector as a program: `node connector.js connector.json`, with the setting CONNECTOR_KEY.
+// The connector as a program: `node connector.mjs connector.json`.
 
-import { readConfiguration } from './configuration'
+import { resolve } from 'node:path'
+import { changedConfiguration, readConfiguration } from './configuration'
 import { Connector } from './connector'
+import { changeFile, keepRunning, RUN, tellKeeper, WRONG_SETTINGS } from './keeper'
 
-const log = (text: string): void => console.log(`${new Date().toISOString()} - ${text}`)
+/** The program as the build makes it, in one file. */
+const BUILT = /\.mjs$/
 
-try {
-  const settings = await readConfiguration(process.argv[2] ?? 'connector.json', process.env)
-  const connector = new Connector(settings, log)
-  for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.on(signal, () => {
-      connector.stop()
-      process.exit()
+const script = process.argv[1]!
+const file = resolve(process.argv[2] ?? 'connector.json')
+
+if (process.argv[3] === RUN) await run()
+else await keepRunning(script, file)
+
+async function run(): Promise<void> {
+  // The keeper has gone.
+  process.on('disconnect', () => process.exit())
+  try {
+    const settings = await readConfiguration(file, process.env)
+    const log = (text: string): void => console.log(`${new Date().toISOString()} - ${text}`)
+    const connector = new Connector(settings, log, {
+      async configure(configuration) {
+        await changeFile(file, await changedConfiguration(file, configuration, process.env))
+      },
+      async renew(code) {
+        if (!BUILT.test(script)) throw new Error('Only the built program can be replaced')
+        await changeFile(script, code)
+      },
+      restart() {
+        log('Starts again, as the cloud has asked')
+        process.exit()
+      },
+      joined: () => tellKeeper({ joined: true }),
     })
-} catch (error) {
-  console.error(error instanceof Error ? error.message : String(error))
-  process.exit(1)
+    for (const signal of ['SIGINT', 'SIGTERM'] as const)
+      process.on(signal, () => {
+        connector.stop()
+        process.exit()
+      })
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : String(error))
+    process.exit(WRONG_SETTINGS)
+  }
 }

@@ -1,7 +1,6 @@
 // Cloud connectors: programs on other machines that have joined this server, each under a name and with its own key. The
 // application's commands to them pass here, and each gets exactly one answer, or the news that its connector has gone.
 
-import { createHash, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
@@ -16,6 +15,7 @@ import type {
 import { msgTypeMap } from '../common/hostProtocol'
 import { generateUID24 } from '../common/ids'
 import { endWhenSilent } from '../common/liveSocket'
+import { isSameSecret } from '../common/sameSecret'
 import { isRecord, parseJson } from '../common/values'
 import { log } from './log'
 import type { AppWorker } from './worker'
@@ -105,7 +105,7 @@ export class Connectors {
 
   private refusal(name: string, { headers }: IncomingMessage): keyof typeof REFUSALS | undefined {
     const key = this.keys.get(name)
-    if (key === undefined || !isSame(headers.authorization ?? '', `Bearer ${key}`)) return 401
+    if (key === undefined || !isSameSecret(headers.authorization ?? '', `Bearer ${key}`)) return 401
     // After a cut line a connector may come back before we have noticed anything. It tries again.
     return this.joined.has(name) ? 409 : undefined
   }
@@ -148,9 +148,3 @@ function answer({ worker, data }: Question, content: ConnectorAnswer): void {
 }
 
 const textOf = (message: MessageToConnector): string => JSON.stringify(message)
-
-/** Takes the same time for every wrong text. */
-function isSame(one: string, other: string): boolean {
-  const digest = (text: string): Buffer => createHash('sha256').update(text).digest()
-  return timingSafeEqual(digest(one), digest(other))
-}

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { vi } from 'vitest'
 import type { MessageToApp, MessageToHost } from '../../common/hostProtocol'
 import { Connector } from '../../connector/connector'
-import type { Configuration } from '../../connector/configuration'
+import type { Configuration, Settings } from '../../connector/configuration'
 import { Connectors } from '../../host/connectors'
 import type { AppWorker } from '../../host/worker'
 import { handleMessage } from '../../runtime/entry/hostLink'
@@ -15,48 +15,62 @@ import { startRelay } from './relay'
 
 export const CONNECTOR_KEY = 'a key that nobody else has'.replaceAll(' ', '-')
 export const CONNECTOR_NAME = 'store'
+const JOINED = 'has joined'
 
 export interface ConnectorLink {
   readonly url: string
   readonly host: Connectors
   /** What both ends have logged. */
   readonly said: string[]
+  /** Is called in the turn in which the host lets the connector in. */
+  onJoin?: (() => unknown) | undefined
   /** Cuts the line between the two, and waits until the connector is back. */
   cut(): Promise<void>
+  /** Waits until the connector is there again after the action. */
+  rejoinsAfter<T>(action: () => T): Promise<Awaited<T>>
   /** Lets the application use the connector, as if it ran in a process of the host. */
   serve(application: Application): AppWorker
   stop(): Promise<void>
 }
 
-/** `offers`: what the connector's configuration names. */
-export async function openConnector(offers: Partial<Configuration> = {}): Promise<ConnectorLink> {
+type Start = (settings: Settings, say: (text: string) => void) => { stop(): unknown }
+
+/** `offers`: what the connector's configuration names. `start`: without it the connector runs in the test's process. */
+export async function openConnector(
+  offers: Partial<Configuration> = {},
+  start: Start = (settings, say) => new Connector(settings, say),
+): Promise<ConnectorLink> {
   const http = createServer()
   await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
   const relay = await startRelay(() => (http.address() as AddressInfo).port)
   const url = `http://127.0.0.1:${relay.port}`
   const workers: AppWorker[] = []
   const said: string[] = []
+  let link: ConnectorLink | undefined
   const host = new Connectors(
     http,
     new Map([[CONNECTOR_NAME, CONNECTOR_KEY]]),
     { broadcast: (message) => workers.forEach((worker) => worker.send(message)) },
-    (_level, text) => said.push(text),
+    (_level, text) => {
+      said.push(text)
+      if (text.endsWith(JOINED)) setImmediate(() => link?.onJoin?.())
+    },
   )
   const settings = { name: CONNECTOR_NAME, key: CONNECTOR_KEY, cloud: url, ...offers }
-  const connector = new Connector(settings, (text) => said.push(text))
-  const joins = (): number => said.filter((text) => text.startsWith('Joined')).length
-  const hasJoined = (times: number): Promise<unknown> =>
-    vi.waitUntil(() => joins() === times, { interval: 5, timeout: 30_000 })
-  await hasJoined(1)
-  return {
+  const joins = (): number => said.filter((text) => text.endsWith(JOINED)).length
+  const rejoinsAfter = async <T>(action: () => T): Promise<Awaited<T>> => {
+    const before = joins()
+    const result = await action()
+    await vi.waitUntil(() => joins() > before, { interval: 5, timeout: 30_000 })
+    return result
+  }
+  const connector = await rejoinsAfter(() => start(settings, (text) => said.push(text)))
+  link = {
     url,
     host,
     said,
-    async cut() {
-      const before = joins()
-      relay.cut()
-      await hasJoined(before + 1)
-    },
+    rejoinsAfter,
+    cut: () => rejoinsAfter(() => relay.cut()),
     serve(application) {
       const platform = { createFileDriver: () => application.fileDriver! }
       const receive = (message: MessageToApp): void =>
@@ -76,10 +90,11 @@ export async function openConnector(offers: Partial<Configuration> = {}): Promis
       return worker
     },
     async stop() {
-      connector.stop()
+      await connector.stop()
       host.stop()
       await relay.close()
       await new Promise((done) => http.close(done))
     },
   }
+  return link
 }
