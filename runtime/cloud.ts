@@ -1,7 +1,7 @@
 // The runtime's second door, for what only the cloud has. Files named `*.cloud.ts` may use it.
 
 export { inOwnSession } from './application/serverSessions'
-export { keepCopies } from './channel/copies/changeNotes'
+export { keepCopies } from './channel/copies/cloudCopies'
 export { forNetwork, giveBack, mayUse } from './channel/cloud/limits'
 export type { Limit } from './channel/cloud/limits'
 export { ActiveDirectory } from './connectors/activeDirectory'

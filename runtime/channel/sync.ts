@@ -9,6 +9,7 @@ import type { Session } from '../session/session'
 import { inBackground as startRoutine } from '../errors/inBackground'
 import { TurnQueue } from '../database/turnQueue'
 import { systemClock } from './clock'
+import { isNote } from './copies/copyKeeper'
 import type { Clock } from './clock'
 import type { ChannelEnd, CloudSide } from './end'
 import { broadcast, receiveBroadcast } from './messages/broadcast'
@@ -293,7 +294,10 @@ export class Sync {
    */
   isForOthers(message: BroadcastContent['msg']): boolean {
     if (!this.isServer) return this.isClientProxy()
-    return this.app.application.mayHear?.(this.app, message as SyncMessage) === false
+    const { application } = this.app
+    const sent = message as SyncMessage
+    if (isNote(sent)) return application.copies?.cloud?.concerns(this.app, sent) !== true
+    return application.mayHear?.(this.app, sent) === false
   }
 
   /** Handles a message of another session of the application. */

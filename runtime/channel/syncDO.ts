@@ -11,8 +11,7 @@ import type {
   RemoteCallOptions as CallOptions,
 } from '../documents/documentPlugin'
 import type { DocumentSaveOptions } from '../documents/saving/documentSaving'
-import { compareData } from './copies/dataComparison'
-import type { ComparisonOptions } from './copies/dataComparison'
+import { NEWS } from './copies/copyKeeper'
 import { getDataStoreHash } from './copies/dataStoreHash'
 import { DocumentNotices } from './documentNotices'
 import { remoteCall } from './phone/remoteCall'
@@ -86,14 +85,16 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     }
   }
 
-  /** Exchanging the documents that phone and cloud both keep isn't built yet: no class asks for it. */
+  /** Exchanges the documents of which the phone has copies, if there are any. */
   startSynchronization(): void {
-    this.writeLog('no documents are synchronised: that part of the channel is not there yet')
+    this.sync.app.application.copies?.exchange?.(this)
   }
 
   override onProxyMessage(message: SyncMessage): void {
     // Phones change documents by saving them. The cloud doesn't believe their news of changes.
-    if (message.type === 'docUpdate' && !this.sync.isServer) this.notices.take(message)
+    if (this.sync.isServer) return
+    if (message.type === 'docUpdate') this.notices.take(message)
+    else if (message.type === NEWS) this.startSynchronization()
   }
 
   override handleMessage(message: SyncMessage): void {
@@ -136,11 +137,6 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {
     this.notices.notify(document, options)
-  }
-
-  /** Compares a package of the cloud's documents with those on the phone. */
-  compareData(received: Collection, options: ComparisonOptions): Promise<void> {
-    return compareData(this.sync.app, received, this.sync.maxMessages, options)
   }
 
   /** Sends a command to the cloud. When it fails, the app's hook is told before the caller. */

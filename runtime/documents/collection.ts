@@ -201,7 +201,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   override execQuery(query: QueryObject, options: CollectionLoadOptions): Promise<LoadResult> {
-    return options.remote ? loading.loadRemotely(this, options) : super.execQuery(query, options)
+    return options.remote ? loading.loadRemotely(this, options, query) : super.execQuery(query, options)
   }
 
   override getResultRow(result: LoadResult, index: number, store?: Database): D {

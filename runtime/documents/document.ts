@@ -206,8 +206,8 @@ export class Document extends DataRow {
 
   /** Whether the session has the documents of the class elsewhere. */
   static isRemoteFor(this: DocumentClass, session: Session): boolean {
-    const { findEndpoint } = documentsOf(session.application)
-    return this.remote ?? (session.asksCloud || findEndpoint?.(session, this.schema) !== undefined)
+    const { keepers } = documentsOf(session.application)
+    return this.remote ?? (session.asksCloud || keepers.has(this.schema.className))
   }
 
   get class(): DocumentClass {

@@ -1,6 +1,8 @@
 // What documents need of the channel to the cloud. On a phone they are loaded, saved and called there; the channel
 // registers this as its document plugin.
 
+import type { LoadResult } from '../dataMaps/loading/loading'
+import type { QueryObject } from '../database/query'
 import type { Session } from '../session/session'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from './collection'
 import type { Document } from './document'
@@ -58,16 +60,18 @@ export interface DocUpdateOptions {
   allSessions?: boolean
 }
 
-/** Where the remote documents of a class are kept: by the cloud, or by a service on the web. */
-export type RemoteSide = Pick<
+/** Where the remote documents of a class are kept: by the cloud, by a service on the web, or as copies of the cloud's. */
+export interface RemoteSide extends Pick<
   DocumentPlugin,
-  'remoteLoad' | 'remoteSave' | 'remoteSaveCollection' | 'remoteCall'
->
+  'remoteSave' | 'remoteSaveCollection' | 'remoteCall'
+> {
+  /** `query`: the select that would load the documents from this side's database. */
+  remoteLoad(collection: Collection, options: CollectionLoadOptions, query: QueryObject): Promise<LoadResult>
+}
 
 export function remoteSide(session: Session, schema: DocumentSchema | undefined): RemoteSide {
-  return (
-    (schema && documentsOf(session.application).findEndpoint?.(session, schema)) ?? documentPlugin(session)
-  )
+  const keeper = schema && documentsOf(session.application).keepers.get(schema.className)
+  return keeper?.(session) ?? documentPlugin(session)
 }
 
 /** The plugin of the session's channel. */

@@ -30,8 +30,11 @@ export class Documents {
    * What each data class does on the cloud, by the name of the class. Phones get nothing of a class that isn't here.
    */
   readonly cloudParts = new Map<string, CloudPart>()
-  /** Finds the service on the web that keeps the documents of a class, if there is one. */
-  findEndpoint?: (session: Session, schema: DocumentSchema) => RemoteSide | undefined
+  /**
+   * Who keeps the documents of a class where the cloud doesn't: a service on the web, or the phone itself. By the name of
+   * the class.
+   */
+  readonly keepers = new Map<string, (session: Session) => RemoteSide>()
 
   /** Each class's query is built once. It may join the tables of other classes. */
   readonly loadQueries = new Map<SchemaDefinition, QueryObject | undefined>()

@@ -53,7 +53,7 @@ export function useEndpoint(
   const known = services.get(application) ?? new Map<string, EndpointSettings>()
   services.set(application, known)
   known.set(schema.className, { ...settings, url: settings.url.replace(/\/$/, '') })
-  documentsOf(application).findEndpoint = findEndpoint
+  documentsOf(application).keepers.set(schema.className, (session) => openEndpoint(session, schema))
 }
 
 export function endpointOf(
@@ -64,9 +64,8 @@ export function endpointOf(
 }
 
 /** Classes of the same address share what speaks with it. */
-function findEndpoint(session: Session, schema: DocumentSchema): RemoteSide | undefined {
-  const settings = endpointOf(session, schema)
-  if (!settings) return undefined
+function openEndpoint(session: Session, schema: DocumentSchema): RemoteSide {
+  const settings = endpointOf(session, schema)!
   const { webApiEndpoints } = session
   const known = webApiEndpoints.get(settings.url) as RemoteSide | undefined
   const side = known ?? new settings.type(session, settings)

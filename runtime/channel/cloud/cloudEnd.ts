@@ -3,6 +3,7 @@
 import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { isRecord } from '../../../common/values'
 import { onConnect, onDisconnect } from '../connectChain'
+import { isNote } from '../copies/copyKeeper'
 import type { ChannelEnd } from '../end'
 import { serializeError } from '../errors'
 import type { MessageFilters, StoreProgress } from '../messages/messageStore'
@@ -204,7 +205,7 @@ export class CloudEnd implements ChannelEnd {
 
   async mayHear(message: SyncMessage): Promise<boolean> {
     const { app } = this.sync
-    return (await app.application.mayHear?.(app, message)) === true
+    return !isNote(message) && (await app.application.mayHear?.(app, message)) === true
   }
 
   hear(message: SyncMessage): unknown {

@@ -28,15 +28,17 @@ export async function doDocumentCommand(
   most: number,
 ): Promise<CommandResult | void> {
   const isKnown = Object.hasOwn(COMMANDS, command.id)
-  const { copies } = plugin.sync.app.application
-  if (!isKnown && command.id !== 'changes') throw new Error(`Command ${command.id} not supported`)
+  const copies = plugin.sync.app.application.copies?.cloud
+  const ofCopies = copies && Object.hasOwn(copies.commands, command.id) && copies.commands[command.id]
+  if (!isKnown && !ofCopies) throw new Error(`Command ${command.id} not supported`)
   // Filters are checked where they are read.
   const documents = { ...command, filters: undefined }
   if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')
   if (hasMoreRecords(documents, most)) throw new MassesError()
   const { app } = plugin.sync
   await app.application.confirmIdentity?.(app)
-  if (isKnown) return COMMANDS[command.id]!(plugin, command, most)
-  if (!copies) throw new Error('No class of this app is copied to phones')
-  return { sent: await copies.changes(plugin, command) }
+  if (ofCopies) return { sent: await ofCopies(plugin, command) }
+  // Changes that were made without a network may only be stored for whoever has made them.
+  if (command.user !== undefined) await copies?.mustBe(app, command.user)
+  return COMMANDS[command.id]!(plugin, command, most)
 }

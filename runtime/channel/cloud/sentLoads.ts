@@ -245,7 +245,7 @@ function takeFilters(collection: Collection, sent: unknown): void {
 }
 
 /** The phone's filters may have alternatives. The conditions of its rights must hold for all of them. */
-function addConditions(collection: Collection, query: QueryObject, conditions: RowConditions): void {
+export function addConditions(collection: Collection, query: QueryObject, conditions: RowConditions): void {
   const [first, ...others] = conditions
   if (others.length === 0) {
     for (const [column, value] of first) collection.addFilter(column, value, false, false)

@@ -18,7 +18,7 @@ import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { columnsOf, defineSchema } from '../../documents/documentSchema'
 import type { Session } from '../../session/session'
 import { autoConnectTypes } from '../types'
-import { keepCopies } from './changeNotes'
+import { keepCopies } from './cloudCopies'
 import type { Changes } from './copyKeeper'
 
 /** Shops of which people of their town keep copies. */
@@ -69,7 +69,7 @@ beforeEach(async () => {
       registerCloudParts(application, [cloudPart(Bottega, { load: { IDApp: 'app' } })])
       application.remoteDBurls = { DBVyk: database.url }
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
-      keepCopies(application)
+      keepCopies(application, () => '')
     },
   })
   office = link.cloud.createSession('office')

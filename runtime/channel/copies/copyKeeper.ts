@@ -1,9 +1,14 @@
-// Keeps copies of documents on phones. An app that has such classes asks for it with `keepCopies`; all others carry
-// nothing of it.
+// Keeps copies of documents on phones, for apps whose classes ask for that with the service "synchronization". All others
+// carry nothing of it. `cloudCopies.ts` is the cloud's half, and `phoneCopies.ts` that of the phone.
 
+import type { Application } from '../../application/application'
 import type { Document } from '../../documents/document'
+import type { DocumentClass } from '../../documents/documentClass'
+import { findDocumentClass } from '../../documents/documentClasses'
+import type { Session } from '../../session/session'
 import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
+import type { SyncMessage } from '../types'
 
 declare module '../../application/application' {
   interface Application {
@@ -14,18 +19,68 @@ declare module '../../application/application' {
 export interface CopyKeeper {
   /** Notes that a save changes the document, in the save's transaction. Gives the topics that the change concerns. */
   record(plugin: SyncDO, document: Document): Promise<unknown>
-  /** What a phone lacks that has everything up to a position. */
-  changes(plugin: SyncDO, command: Command): Promise<Changes>
+  /** On a phone: there is a connection again, or the cloud has news. */
+  exchange?(plugin: SyncDO): void
+  readonly cloud?: CloudCopies
 }
 
-export interface Changes {
+export interface CloudCopies {
+  /** What phones ask for, by the names of the commands. */
+  readonly commands: Readonly<Record<string, (plugin: SyncDO, command: Command) => Promise<object>>>
+  /** Fails unless the phone's user is still the one who has made a change. */
+  mustBe(session: Session, user: unknown): Promise<void>
+  /** Whether the note is about a document that the session's phone may load, or could load before. */
+  concerns(session: Session, note: SyncMessage): boolean
+  /** Tells the phone that it has something to ask for. */
+  tell(plugin: SyncDO): void
+}
+
+/** The type of the message that sends a phone to ask for changes. It says nothing of them. */
+export const NEWS = 'changes'
+
+/** A note names a changed document. No phone ever receives one. */
+export function isNote({ class: handler, type }: SyncMessage): boolean {
+  return handler === 'DO' && type === undefined
+}
+
+/** What the cloud says of whoever asks. It stands in each answer, because somebody else may have signed in meanwhile. */
+export interface Standing {
+  /** Stands for the user, without naming him. */
+  readonly user: string
+  /**
+   * For each class of which he may have copies, a text that changes with the rows and columns that he may have. His
+   * copies then have to be loaded anew.
+   */
+  readonly scopes: Readonly<Record<string, string>>
+}
+
+export interface Copies {
+  /** The documents as they are now. */
+  readonly documents: readonly unknown[]
+  /** Names of the documents that the phone may no longer have, if it has them. */
+  readonly gone: readonly string[]
+}
+
+export interface Changes extends Copies, Standing {
   /** The phone has to load everything anew: the notes after its position are no longer complete. */
   readonly isLost?: boolean
-  /** The changed documents as they are now. */
-  readonly documents: readonly unknown[]
-  /** Names of the documents that the phone had and may no longer have. */
-  readonly gone: readonly string[]
   readonly position: number
+  /** Changes after this position are being stored, and can't be told yet. */
+  readonly isUnsettled: boolean
   /** There is more after this position. */
   readonly hasMore: boolean
+}
+
+/** Some documents of a class, in the order of their keys. */
+export interface Package extends Standing {
+  readonly documents: readonly unknown[]
+  /** The name of the last one, after which the next package begins. Missing when there are no more. */
+  readonly last?: string | undefined
+}
+
+export function copiedClasses(application: Application): DocumentClass[] {
+  return application.classes.names().flatMap((name) => {
+    const found = findDocumentClass(application, name)
+    return found?.schema.services.includes('synchronization') ? [found] : []
+  })
 }

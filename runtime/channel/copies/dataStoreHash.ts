@@ -12,9 +12,13 @@ import type { Session } from '../../session/session'
  */
 const UNUSABLE = '0'.repeat(54)
 
-export async function getDataStoreHash(session: Session): Promise<string> {
+/** `names`: the classes whose tables count. */
+export async function getDataStoreHash(
+  session: Session,
+  names: readonly string[] = session.application.docToSync,
+): Promise<string> {
   const { application } = session
-  const schemas = application.docToSync
+  const schemas = names
     .map((name) => findDocumentClass(application, name)?.schema)
     .filter((schema) => schema?.datamodel !== undefined) as DocumentSchema[]
   const isReady = (name: string): boolean => application.schemas.updated.get(name) === true
@@ -24,7 +28,7 @@ export async function getDataStoreHash(session: Session): Promise<string> {
   return computeHash(tables)
 }
 
-function tableEntry(session: Session, { className, datamodel, dmCode, properties }: DocumentSchema) {
+export function tableEntry(session: Session, { className, datamodel, dmCode, properties }: DocumentSchema) {
   const { schema } = session.getDefaultInstance(datamodel!) as Database
   const table = schema.tables.find(({ name }) => name === dmCode)
   if (!table) throw new Error(`The table of ${className} is missing in ${datamodel}`)

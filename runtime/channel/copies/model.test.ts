@@ -18,6 +18,8 @@ interface Change {
   user: string
   record: number
   value: string
+  /** The cloud has sent the record while this change waited. */
+  isCovered?: boolean
 }
 /** What the phone keeps when it is killed. Each step between two `yield`s is one transaction. */
 interface Phone {
@@ -25,6 +27,8 @@ interface Phone {
   rows: Map<number, string>
   outbox: Change[]
   position: number
+  /** Records whose copies may be wrong. */
+  toRenew: Set<number>
   exchange?: Generator<void> | undefined
 }
 /** `before`: who could load the record until then, so that nobody else hears of it. */
@@ -33,21 +37,21 @@ interface Note {
   record: number
   before: string
 }
-/** `value`: the record as it is then, if the phone may load it. */
-interface Answer {
-  isStored: boolean
-  value: string | undefined
-}
 interface Rules {
   /** The position is stored with the changes that led to it. */
   positionWithRows: boolean
-  /** A refused change goes, its user is told, and the cloud's record comes back. */
+  /** A refused change goes, and its user is told. */
   refusedGoes: boolean
+  /**
+   * After a change was refused, or when it lay on top of what the cloud had sent, its record is asked for again. The note of
+   * a later change may lie before the phone's position.
+   */
+  renews: boolean
   /** Notes are read only when nothing older can still appear. */
   settledOnly: boolean
 }
 
-const SOUND: Rules = { positionWithRows: true, refusedGoes: true, settledOnly: true }
+const SOUND: Rules = { positionWithRows: true, refusedGoes: true, renews: true, settledOnly: true }
 
 /** Says what was wrong at the end, if anything. */
 function run(seed: number, rules: Rules): string | undefined {
@@ -56,12 +60,18 @@ function run(seed: number, rules: Rules): string | undefined {
   const cloud: Row[] = RECORDS.map((record) => ({ owner: some(PEOPLE), value: `first ${record}` }))
   const notes: Note[] = []
   const open = new Map<number, () => void>()
-  const done = new Map<string, Answer>()
+  const done = new Map<string, boolean>()
   const times = new Map<string, number>()
   const told = new Set<string>()
   const made: string[] = []
   const strange: string[] = []
-  const phones: Phone[] = PEOPLE.map((user) => ({ user, rows: new Map(), outbox: [], position: 0 }))
+  const phones: Phone[] = PEOPLE.map((user) => ({
+    user,
+    rows: new Map(),
+    outbox: [],
+    position: 0,
+    toRenew: new Set(),
+  }))
   let lastId = 0
 
   /** Draws the id now and stores at the end of the transaction. */
@@ -74,8 +84,8 @@ function run(seed: number, rules: Rules): string | undefined {
     })
     return id
   }
-  /** A repetition gets the first answer. */
-  const save = ({ key, user, record, value }: Change): Answer => {
+  /** Whether the change is stored. A repetition gets the first answer. */
+  const save = ({ key, user, record, value }: Change): boolean => {
     if (!done.has(key)) {
       const row = cloud[record]!
       const isStored = row.owner === user
@@ -83,7 +93,7 @@ function run(seed: number, rules: Rules): string | undefined {
         open.get(begin(record, () => (row.value = value)))!()
         times.set(key, (times.get(key) ?? 0) + 1)
       }
-      done.set(key, { isStored, value: isStored ? row.value : undefined })
+      done.set(key, isStored)
     }
     return done.get(key)!
   }
@@ -100,20 +110,11 @@ function run(seed: number, rules: Rules): string | undefined {
   }
   const put = (phone: Phone, record: number, value: string): void => {
     // What still waits stays on top.
-    const waiting = phone.outbox.findLast((change) => change.record === record && change.user === phone.user)
-    phone.rows.set(record, waiting?.value ?? value)
+    const waiting = phone.outbox.filter((change) => change.record === record && change.user === phone.user)
+    for (const change of waiting) change.isCovered = true
+    phone.rows.set(record, waiting.at(-1)?.value ?? value)
   }
   function* exchange(phone: Phone): Generator<void> {
-    for (const change of phone.outbox.filter(({ user }) => user === phone.user)) {
-      yield
-      const { isStored, value } = save(change)
-      yield
-      if (!isStored && !rules.refusedGoes) continue
-      phone.outbox = phone.outbox.filter(({ key }) => key !== change.key)
-      if (!isStored) told.add(change.key)
-      if (value !== undefined) put(phone, change.record, value)
-      else phone.rows.delete(change.record)
-    }
     yield
     const { rows, gone, position } = newsFor(phone.user, phone.position)
     yield
@@ -124,9 +125,26 @@ function run(seed: number, rules: Rules): string | undefined {
       phone.rows.delete(record)
     }
     for (const [record, value] of rows) put(phone, record, value)
+    for (const change of phone.outbox.filter(({ user }) => user === phone.user)) {
+      yield
+      const isStored = save(change)
+      yield
+      if (!isStored && !rules.refusedGoes) continue
+      phone.outbox = phone.outbox.filter(({ key }) => key !== change.key)
+      if (!isStored) told.add(change.key)
+      if (rules.renews && (change.isCovered || !isStored)) phone.toRenew.add(change.record)
+    }
+    for (const record of phone.toRenew) {
+      yield
+      const { owner, value } = cloud[record]!
+      yield
+      phone.toRenew.delete(record)
+      if (owner === phone.user) put(phone, record, value)
+      else phone.rows.delete(record)
+    }
   }
   const signIn = (phone: Phone, user: string): void => {
-    Object.assign(phone, { user, rows: new Map(), position: 0, exchange: undefined })
+    Object.assign(phone, { user, rows: new Map(), position: 0, toRenew: new Set(), exchange: undefined })
   }
 
   const steps: ((phone: Phone) => void)[] = [
@@ -184,6 +202,7 @@ test('phones end with what the cloud has for them, and each change is done once 
 test.each<[Partial<Rules>, string]>([
   [{ positionWithRows: false }, 'a copy is wrong'],
   [{ refusedGoes: false }, 'a change waits for ever'],
+  [{ renews: false }, 'a copy is wrong'],
   [{ settledOnly: false }, 'a copy is wrong'],
 ])('with %o that no longer holds', (rule, failure) => {
   expect(failures({ ...SOUND, ...rule })).toContain(failure)

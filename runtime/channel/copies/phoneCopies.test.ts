@@ -1,8 +1,10 @@
-// Two phones with copies of the cloud's records, while connections, phones and answers get lost. In the end each phone
-// has exactly what its user may see, and each change was done once or its user is told.
+// Two phones with copies of the cloud's documents, while their users work on, and connections, phones and answers get lost.
+// In the end each phone has exactly what its user may see, and each change was made once or its user was told.
+// `COPY_RUNS=1000 npx vitest run runtime/channel/copies/phoneCopies.test.ts` tries that more often, and `COPY_SEED` repeats
+// one run.
 
 import initSqlJs from 'sql.js'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../../test/support/postgres'
@@ -14,17 +16,18 @@ import { PostgresPools } from '../../database/postgres/pools'
 import { postgresClass } from '../../database/postgres/postgres'
 import { SqlitePools } from '../../database/sqlite/pools'
 import { SqlJsEngine } from '../../database/sqlite/sqlJsEngine'
+import type { DatabaseStorage, StoredDatabase } from '../../database/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../database/sqlite/sqlite'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { defineSchema } from '../../documents/documentSchema'
 import type { Session } from '../../session/session'
 import { autoConnectTypes } from '../types'
-import { keepCopies } from './changeNotes'
-import { PhoneCopies } from './phoneCopies'
+import { keepCopies } from './cloudCopies'
+import { copiesOf, copyToPhone } from './copiedSide'
 
-const RUNS = Number(process.env.COPY_RUNS ?? 5)
-const STEPS = 40
+const { COPY_RUNS = '5', COPY_SEED = '1' } = process.env
+const STEPS = 60
 const PATIENCE = 20_000
 const PEOPLE = ['ada', 'bea'] as const
 
@@ -63,32 +66,59 @@ afterAll(async () => {
   await server.drop()
 })
 
-/** How often each name was given on the cloud. */
-const given = new Map<string, number>()
+/** How often each change was stored on the cloud: a new name, or "gone" with the key of a document. */
+const stored = new Map<string, number>()
+/** Changes that are asked for on a phone. Whatever the office deletes isn't counted. */
+let office: Session
 
 interface Phone {
-  link: PhoneAndCloud
-  copies: PhoneCopies
   user: string
-  /** The share of transactions before which the phone is switched off. */
+  link: PhoneAndCloud
+  /** What the phone has stored. It stays when the phone is switched off. */
+  disk: StoredDatabase
+  /** The share of writes before or after which the phone is switched off. */
   danger: number
+  isOn: boolean
 }
 
-async function openPhone(user: string, random: () => number): Promise<Phone> {
-  const phonePools = new SqlitePools(new SqlJsEngine(initSqlJs))
-  const phone = { user, danger: 0 } as Phone
+class SwitchedOff extends Error {}
+
+/** A disk as one life of the phone sees it. */
+function diskOf(phone: Phone, random: () => number): DatabaseStorage {
+  let isOver = false
+  const mayEnd = (): void => {
+    if (!isOver && random() < phone.danger) {
+      isOver = true
+      phone.isOn = false
+    }
+    if (isOver) throw new SwitchedOff('The phone was switched off')
+  }
+  return {
+    takeTurn: async () => () => undefined,
+    version: async () => phone.disk.version,
+    read: async () => phone.disk,
+    async write(_name, bytes, previous) {
+      mayEnd()
+      expect(phone.disk.version).toBe(previous)
+      phone.disk = { version: previous + 1, bytes }
+      mayEnd()
+      return phone.disk.version
+    },
+  }
+}
+
+async function switchOn(phone: Phone, random: () => number): Promise<void> {
+  const { danger } = phone
+  Object.assign(phone, { isOn: true, danger: 0 })
+  const phonePools = new SqlitePools(new SqlJsEngine(initSqlJs, diskOf(phone, random)))
   class PhoneTown extends sqliteClass(phonePools) {
     protected override readonly pools = phonePools
     override schema = townModel
-    override transaction<T>(routine: () => Promise<T>): Promise<T> {
-      if (!this.isInTransaction() && random() < phone.danger)
-        return Promise.reject(new Error('The phone was switched off'))
-      return super.transaction(routine)
-    }
   }
-  const link = linkPhoneAndCloud({
+  phone.link = linkPhoneAndCloud({
     register(application: Application) {
       application.logWriter = () => undefined
+      application.uncaughtExceptionHandler = () => undefined
       registerDocuments(application, [Copied, Shop])
       const { createSync } = application
       application.createSync = (session) => {
@@ -98,40 +128,54 @@ async function openPhone(user: string, random: () => number): Promise<Phone> {
       }
       if (application.isOffline()) {
         application.classes.register('Town', PhoneTown)
+        copyToPhone(application)
         return
       }
       application.identify = async (session, { name }) => {
         session.visitor = { user: String(name) }
       }
       const own = { Owner: 'user' } as const
-      registerCloudParts(application, [
-        cloudPart(Copied, {
-          load: own,
-          update: { rows: own, columns: ['Name'] },
-          onSave(copied, phase) {
-            if (phase !== 'afterSave' || !copied.originalValues?.has('Name')) return
-            const { dataStore, Name } = copied
-            dataStore!.onTransactionEnd(
-              (isStored) => isStored && given.set(Name!, (given.get(Name!) ?? 0) + 1),
-            )
-          },
-        }),
-      ])
+      const part = cloudPart(Copied, {
+        load: own,
+        insert: { rows: own, columns: ['Name'] },
+        update: { rows: own, columns: ['Name'] },
+        delete: own,
+        onSave(copied, phase) {
+          if (phase !== 'afterSave') return
+          const { dataStore, Name, Code, deleted, inserted, originalValues } = copied
+          const change = deleted ? `gone ${Code}` : inserted || originalValues?.has('Name') ? Name! : ''
+          dataStore!.onTransactionEnd(
+            (isStored) => isStored && stored.set(change, (stored.get(change) ?? 0) + 1),
+          )
+        },
+      })
+      registerCloudParts(application, [part])
       application.remoteDBurls = { Town: server.url }
       application.classes.register('Town', CloudTown)
-      keepCopies(application)
+      keepCopies(application, ({ user }) => user)
     },
   })
-  const { sync } = link.phone
-  link.phone.asksCloud = true
+  const { sync } = phone.link.phone
+  phone.link.phone.asksCloud = true
   sync!.autoConnect = autoConnectTypes.alwaysConnected
-  sync!.connectOptions = { name: user }
+  sync!.connectOptions = { name: phone.user }
   sync!.DO.commandTimeout = 100
+  copiesOf(phone.link.phone).patience = 50
   await sync!.DO.dataStore!.updateSchema()
+  phone.link.phone.application.schemas.updated.set('Town', true)
   sync!.enabled = true
-  expect(await sync!.connect()).toBe(true)
-  onTestFinished(() => void (sync!.enabled = false))
-  return Object.assign(phone, { link, copies: new PhoneCopies(sync!.DO, [Copied], () => phone.user) })
+  await sync!.connect()
+  phone.danger = danger
+}
+
+function switchOff({ link }: Phone): void {
+  link.phone.sync!.enabled = false
+}
+
+async function openPhone(user: string, random: () => number): Promise<Phone> {
+  const phone = { user, disk: { version: 0, bytes: null }, danger: 0 } as unknown as Phone
+  await switchOn(phone, random)
+  return phone
 }
 
 async function copiesOn({ link }: Phone): Promise<Copied[]> {
@@ -140,79 +184,106 @@ async function copiesOn({ link }: Phone): Promise<Copied[]> {
 
 /** Somebody else takes the phone. */
 async function signIn(phone: Phone, user: string): Promise<void> {
-  const { link, copies } = phone
-  await copies.exchange().catch(() => undefined)
-  const sync = link.phone.sync!
-  sync.enabled = false
   phone.user = user
+  const sync = phone.link.phone.sync!
+  sync.enabled = false
   sync.connectOptions = { name: user }
   sync.enabled = true
-  await expect.poll(() => sync.connect(), { timeout: PATIENCE }).toBe(true)
+  await sync.connect()
 }
 
 /** A connection that was broken earlier may still end now. The next exchange goes on where this one stopped. */
-async function exchangeAtLast({ link, copies }: Phone): Promise<void> {
+async function exchangeAtLast({ link }: Phone): Promise<void> {
   const attempt = async (): Promise<unknown> => {
     try {
       if (!(await link.phone.sync!.connect())) return 'no connection'
-      await copies.exchange()
+      await copiesOf(link.phone).exchange()
       return 'done'
     } catch (error) {
       return error
     }
   }
-  await expect.poll(attempt, { timeout: PATIENCE }).toBe('done')
+  await expect.poll(attempt, { timeout: PATIENCE, interval: 5 }).toBe('done')
 }
 
 const values = (shops: Iterable<Copied>): string[] =>
   [...shops].map(({ Code, Name }) => `${Code} ${Name}`).toSorted((a, b) => (a < b ? -1 : 1))
 
-test.each(Array.from({ length: RUNS }, (_, i) => i + 1))('run %i', async (seed) => {
+const seeds = Array.from({ length: Number(COPY_RUNS) }, (_, i) => i + Number(COPY_SEED))
+
+test.each(seeds)('run %i', async (seed) => {
   const random = randomNumbers(seed)
   const some = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!
   const phones = [await openPhone('ada', random), await openPhone('bea', random)]
-  const office: Session = phones[0]!.link.cloud.createSession('office')
+  office = phones[0]!.link.cloud.createSession('office')
   await new Copied(office).dataStore!.executeSQL('truncate "Shop"', false)
-  const codes: string[] = []
-  for (let i = 0; i < 3; i++) {
-    const shop = new Copied(office, {
-      Code: crypto.randomUUID().toUpperCase(),
-      Name: `first ${i}`,
-      Owner: some(PEOPLE),
-    })
+  stored.clear()
+  const insert = async (session: Session, Owner: string, Name: string): Promise<boolean> => {
+    const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name, Owner })
     shop.inserted = true
-    expect(await shop.save()).toBe(true)
-    codes.push(shop.Code!)
+    return shop.save()
   }
-  const made: string[] = []
-  const change = async (by: object): Promise<void> => {
-    const shop = await Copied.loadByKey(office, some(codes))
-    await Object.assign(shop!, by).save()
+  for (let i = 0; i < 3; i++) expect(await insert(office, some(PEOPLE), `first ${i}`)).toBe(true)
+
+  /** The changes of the phones, each with whether its user was told that it is stored. */
+  const made = new Map<string, boolean>()
+  const change = async (name: string, save: () => Promise<boolean>): Promise<void> => {
+    made.set(name, false)
+    made.set(name, await save().catch(() => false))
+  }
+  const edit = async (phone: Phone, apply: (copy: Copied) => string): Promise<void> => {
+    const copies = await Copied.loadCollection(phone.link.phone, {}).catch(() => [])
+    const copy = some([...copies])
+    if (copy) await change(apply(copy), () => copy.save())
+  }
+  const inOffice = async (apply: (shop: Copied) => unknown): Promise<void> => {
+    const shop = some([...(await Copied.loadCollection(office, {}))])
+    if (!shop) return
+    apply(shop)
+    await shop.save()
   }
   const work: Promise<unknown>[] = []
   const steps = [
-    async (phone: Phone) => {
-      const copy = some([...(await copiesOn(phone)), undefined])
-      if (!copy) return
-      const name = `${seed} ${made.length}`
-      copy.Name = name
-      if (await phone.copies.save(copy).catch(() => false)) made.push(name)
+    (phone: Phone) => edit(phone, (copy) => (copy.Name = `${seed} ${made.size}`)),
+    (phone: Phone) => edit(phone, (copy) => (copy.Name = `${seed} ${made.size}`)),
+    (phone: Phone) => edit(phone, (copy) => ((copy.deleted = true), `gone ${copy.Code}`)),
+    (phone: Phone) => {
+      const name = `${seed} ${made.size}`
+      return change(name, () => insert(phone.link.phone, phone.user, name))
     },
-    () => change({ Name: `office ${random()}` }),
-    () => change({ Owner: some(PEOPLE) }),
+    () => inOffice((shop) => (shop.Name = `office ${random()}`)),
+    () => inOffice((shop) => (shop.Owner = some(PEOPLE))),
+    () => insert(office, some(PEOPLE), `office ${random()}`),
     async ({ link }: Phone) => link.cut(),
     async ({ link }: Phone) => void (link.deaf = !link.deaf),
-    async (phone: Phone) => void work.push(phone.copies.exchange().catch(() => undefined)),
-    async (phone: Phone) => void work.push(phone.copies.exchange().catch(() => undefined)),
+    async ({ link }: Phone) => void (link.unreachable = !link.unreachable),
+    async ({ link }: Phone) =>
+      void work.push(
+        copiesOf(link.phone)
+          .exchange()
+          .catch(() => undefined),
+      ),
     async (phone: Phone) => {
-      if (random() < 0.1) await signIn(phone, some(PEOPLE))
+      if (random() < 0.3) await signIn(phone, some(PEOPLE))
     },
     () => new Promise((resolve) => setTimeout(resolve, random() * 30)),
   ]
-  for (const phone of phones) phone.danger = 0.1
-  for (let i = 0; i < STEPS; i++) await some(steps)(some(phones))
+  for (const phone of phones) phone.danger = 0.05
+  for (let i = 0; i < STEPS; i++) {
+    const phone = some(phones)
+    if (!phone.isOn) {
+      switchOff(phone)
+      await switchOn(phone, random)
+    }
+    await some(steps)(phone)
+  }
   for (const phone of phones) {
-    Object.assign(phone, { danger: 0 }).link.deaf = false
+    phone.danger = 0
+    if (!phone.isOn) {
+      switchOff(phone)
+      await switchOn(phone, random)
+    }
+    Object.assign(phone.link, { deaf: false, unreachable: false })
     // Nothing gets lost from here on, however slow the machine is.
     phone.link.phone.sync!.DO.commandTimeout = PATIENCE
   }
@@ -224,16 +295,25 @@ test.each(Array.from({ length: RUNS }, (_, i) => i + 1))('run %i', async (seed) 
   // Before anybody else signs in, because the copies are loaded anew then.
   for (const _ of phones) for (const phone of phones) await exchangeAtLast(phone)
   for (const phone of phones) await mustBeRight(phone)
-  const told = new Set<unknown>()
+  const told = new Set<string>()
   // Whoever has left something on a phone comes back to it.
   for (const user of [...PEOPLE, ...PEOPLE])
     for (const phone of phones) {
       await signIn(phone, user)
       await exchangeAtLast(phone)
-      for (const { doc } of await phone.copies.refusals()) told.add(doc.Name)
+      for (const { refused, documents } of await copiesOf(phone.link.phone).notices())
+        if (refused !== undefined)
+          for (const { deleted, Name, Code } of documents as Copied[])
+            told.add(deleted ? `gone ${Code}` : Name!)
     }
-
   for (const phone of phones) await mustBeRight(phone)
-  const times = made.map((name) => [name, (given.get(name) ?? 0) + (told.has(name) ? 1 : 0)])
-  expect(times).toEqual(made.map((name) => [name, 1]))
+  for (const phone of phones) switchOff(phone)
+
+  for (const [name, isSaved] of made) {
+    const times = (stored.get(name) ?? 0) + (told.has(name) ? 1 : 0)
+    // Several phones may delete the same document. Whoever got no answer may find his change made or not, but never twice.
+    if (name.startsWith('gone')) expect(times > 0 || !isSaved, name).toBe(true)
+    else if (isSaved) expect([name, times]).toEqual([name, 1])
+    else expect(stored.get(name) ?? 0, name).toBeLessThanOrEqual(1)
+  }
 })

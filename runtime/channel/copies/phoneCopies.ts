@@ -1,254 +1,534 @@
-// Copies of the cloud's documents on a phone, with which its user goes on working without a network. What he changes
-// waits in an outbox. Copies, outbox and position are in one database, and each step is one transaction, so that the
-// phone can be switched off at any moment. `model.test.ts` shows why each rule is needed.
+// The phone's half of copies. It exchanges changes with the cloud whenever there is a connection. Copies, outbox and
+// progress are in one database, and each step is one transaction, so that the phone can be switched off at any moment.
+// `model.test.ts` shows why each rule is needed.
 
 import { generateUID24 } from '../../../common/ids'
 import { isNull, isRecord } from '../../../common/values'
 import type { Database } from '../../database/database'
-import { dataMapLists } from '../../values/runtime'
-import { Collection } from '../../documents/collection'
-import { loadByDNA } from '../../documents/dna'
 import { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
-import { lendStore } from '../../documents/lentStores'
+import type { DocumentJson } from '../../documents/json/documentJson'
+import { toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
-import {
-  BOOKKEEPING_ROW,
-  deleteStoredMessage,
-  getLastSynchronization,
-  loadMessages,
-  storeMessage,
-  updateStoredMessage,
-} from '../messages/storedMessages'
+import { computeHash } from '../../fs/crypt'
+import type { Session } from '../../session/session'
+import type { Timer } from '../clock'
+import { BOOKKEEPING_ROW } from '../messages/messageStore'
+import type { MessageStore } from '../messages/messageStore'
+import { openMessages } from '../messages/storedMessages'
+import { InterruptedError } from '../phone/askedCommands'
+import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
-import type { SyncMessage } from '../types'
-import type { Changes } from './copyKeeper'
+import { CopiedRows } from './copiedRows'
+import { getDataStoreHash } from './dataStoreHash'
+import { copiedClasses } from './copyKeeper'
+import type { Changes, Copies, Package, Standing } from './copyKeeper'
+import { commandOf, isWaiting, Outbox } from './outbox'
+import type { Entry } from './outbox'
 
-const PACKAGE = 100
-/** The copies aren't complete yet. */
-const NO_POSITION = 0
-const YEAR = 365 * 86_400
+/** Documents that are written in one transaction while a class is loaded. Each commit costs more than their way here. */
+const WRITTEN_TOGETHER = 1000
+const MOST_RENEWED = 100
+/** After so many failures without a reason, the cloud counts as having refused a change. */
+const MOST_FAILURES = 3
+const FIRST_PAUSE = 1000
+const LONGEST_PAUSE = 60_000
 const TOO_MANY = 429
-const SENT = { skipStatus: false, skipType: false, skipOriginals: false, skipNulls: false, childLevel: 0 }
+const CONFLICT = 409
+const SERVER_FAILURE = 500
 
-/** A change that waits for the cloud, or one that the cloud has refused and that its user hasn't heard of yet. */
-interface Entry {
-  readonly dna: string
-  readonly doc: Record<string, unknown>
-  readonly refused?: string
+/** How far the copies are. It is stored beside them. */
+interface Progress extends Standing {
+  /** Grows with each step. Another tab of the app may have taken one in between. */
+  readonly step: number
+  /** The last note of the cloud that the copies know. */
+  readonly position: number
+  /** What the phone said of its user then, as a hash. Nobody else may read the copies. */
+  readonly claim: string
+  /** Stands for the columns of the phone's tables. A newer version of the app may have more. */
+  readonly tables: string
+  readonly toLoad: readonly Task[]
+  /** Names of documents whose copies may be wrong. */
+  readonly toRenew: readonly string[]
 }
 
-interface Position {
-  readonly id: number
-  readonly user: string
+/** A class of which not all copies are there yet. */
+interface Task {
+  readonly class: string
+  /** The last document that has come. */
+  readonly after?: string
+  /** Old copies are still there. */
+  readonly isAnew?: boolean
+}
+
+const NOTHING: Progress = {
+  step: 0,
+  position: 0,
+  user: '',
+  claim: '',
+  tables: '',
+  scopes: {},
+  toLoad: [],
+  toRenew: [],
+}
+
+/** What a user still has to hear of one of his changes. */
+export interface Notice {
+  readonly uid: string
+  readonly documents: readonly Document[]
+  /** Why the cloud has refused the change. Without it, the change is stored. */
+  readonly refused?: string | undefined
+  /** What others have written into the same properties meanwhile, by the names of document and property. */
+  readonly meanwhile: Readonly<Record<string, Readonly<Record<string, unknown>>>>
+}
+
+export interface CopyState {
+  /** Changes that the cloud doesn't have yet. */
+  readonly waiting: number
+  /** Whether all copies are there. */
+  readonly isComplete: boolean
+}
+
+/** The cloud's answer to a change: the documents as they are now, or with their errors. */
+interface Answer {
+  readonly documents: Readonly<Record<string, DocumentJson>>
+  readonly isStored: boolean
+}
+
+interface Waiter {
+  isTaken?: boolean
+  resolve(answer: Answer | undefined): void
+  reject(error: unknown): void
+}
+
+/** The phone's database within one transaction. */
+interface Step {
+  readonly progress: Progress
+  readonly outbox: Outbox
+  readonly rows: CopiedRows
+  readonly advance: (next: Partial<Progress>) => Promise<void>
 }
 
 export class PhoneCopies {
+  /** Milliseconds that somebody who saves waits for the cloud. After that he hears later if it refuses. */
+  patience = 4000
+  /** The copies have changed, or something has become of a change. */
+  onChange?(): unknown
+  private readonly session: Session
+  private readonly classes: ReadonlyMap<string, DocumentClass>
   private running: Promise<void> | undefined
+  /** Whether the cloud may have changes that the phone hasn't asked for. */
+  private hasNews = true
+  /** Whether `onChange` has something to hear. */
+  private hasChanged = false
+  private failures = 0
+  private retry: Timer | undefined
+  /** Those who wait for what becomes of a change. */
+  private readonly waiters = new Map<string, Waiter>()
 
-  /** `user`: who is signed in. Nobody gets the copies or sends the changes of somebody else. */
-  constructor(
-    private readonly plugin: SyncDO,
-    private readonly classes: readonly DocumentClass[],
-    private readonly user: () => string,
-  ) {}
-
-  private get store(): Database {
-    const { dataStore } = this.plugin
-    if (!dataStore) throw new Error('The phone has no database for copies')
-    return dataStore
+  constructor(private readonly plugin: SyncDO) {
+    this.session = plugin.sync.app
+    const classes = copiedClasses(this.session.application)
+    this.classes = new Map(classes.map((copied) => [copied.schema.className, copied]))
   }
 
-  /** Stores the document on the phone, and notes that the cloud must hear of it. False when it isn't valid. */
-  async save(document: Document): Promise<boolean> {
-    const { plugin, store } = this
-    const body: Entry = { dna: document.getDNA(), doc: document.intoJSON(SENT) }
-    try {
-      await store.transaction(async () => {
-        if (!(await document.save({ remote: false, dataStore: store, childLevel: 0 }))) throw new NotValid()
-        const message = { class: plugin.id, ttl: YEAR, uid: generateUID24(), sender: this.user(), body }
-        await storeMessage(plugin.sync, { ...message, dataStore: store })
-      })
-      return true
-    } catch (error) {
-      if (error instanceof NotValid) return false
-      throw error
-    }
-  }
-
-  /** Sends what waits, and then gets what has changed. One exchange runs at a time. */
+  /** Gets what has changed, and sends what waits. One exchange runs at a time. */
   exchange(): Promise<void> {
+    this.hasNews = true
+    return this.goOn()
+  }
+
+  /** Starts an exchange that nobody waits for. */
+  start(): void {
+    const { sync } = this.plugin
+    if (sync.connectionStatus === 'connected')
+      sync.run(() => this.goOn().catch((error: unknown) => this.pause(error)))
+  }
+
+  /** There is a connection again, or the cloud has news. */
+  hear(): void {
+    this.hasNews = true
+    this.start()
+  }
+
+  /** Whether documents of the class are read and changed here. Otherwise they are on the cloud alone. */
+  async keeps(name: string): Promise<boolean> {
+    // A browser that keeps nothing has no copies.
+    const { claim, scopes, toLoad } = await this.readProgress().catch(() => NOTHING)
+    if (!(name in scopes) || claim !== (await this.claim())) return false
+    const isComplete = !toLoad.some((task) => task.class === name)
+    return isComplete || this.plugin.sync.connectionStatus !== 'connected'
+  }
+
+  /**
+   * Stores the changes here. Gives the cloud's answer, or nothing when there is none soon: the changes then leave later.
+   */
+  async save(documents: readonly Document[], isList = false): Promise<Answer | undefined> {
+    const uid = generateUID24()
+    const isConnected = this.plugin.sync.connectionStatus === 'connected'
+    const answer = isConnected ? this.answerTo(uid) : undefined
+    const own = documents[0]?.dataStore
+    await this.transaction(
+      async ({ progress, outbox, rows }) => {
+        const { changed } = await outbox.add(progress.user, uid, documents, isList)
+        for (const change of Object.values(changed)) await rows.apply(change)
+      },
+      // Whoever saves within a transaction wants it to be part of that one, which nobody else can outwait.
+      own?.isInTransaction() ? own : undefined,
+    )
+    this.start()
+    return answer
+  }
+
+  /** Notes a change that is being stored here, in its transaction. */
+  async note(document: Document): Promise<void> {
+    const store = document.dataStore!
+    const messages = openMessages(this.plugin.sync, this.plugin.id, store)
+    const { user } = await readProgress(messages)
+    await new Outbox(messages).add(user, generateUID24(), [document], false)
+    store.afterCommit(() => this.start())
+  }
+
+  async state(): Promise<CopyState> {
+    return this.transaction(async ({ progress: { toLoad, position, user }, outbox }) => ({
+      waiting: (await outbox.waiting(user)).length,
+      isComplete: position > 0 && toLoad.length === 0,
+    }))
+  }
+
+  /** What the user hasn't heard yet. */
+  async notices(): Promise<Notice[]> {
+    const entries = await this.transaction(async ({ progress: { user }, outbox }) =>
+      (await outbox.entries()).filter((entry) => entry.user === user && !isWaiting(entry)),
+    )
+    return entries.map(({ uid, body: { changed, refused, meanwhile = {} } }) => ({
+      uid,
+      refused,
+      meanwhile,
+      documents: Object.values(changed).map((json) => this.read(json)),
+    }))
+  }
+
+  wasTold(uid: string): Promise<void> {
+    return this.transaction(({ outbox }) => outbox.remove({ uid }))
+  }
+
+  /** Loads all copies of the class anew, or of all classes. Those that are there stay until then. */
+  async reload(className?: string): Promise<void> {
+    const names = className === undefined ? [...this.classes.keys()] : [className]
+    await this.advance(await this.readProgress(), async ({ rows, progress }) => ({
+      toLoad: await this.loadAnew(rows, progress, names),
+    }))
+    await this.exchange()
+  }
+
+  private goOn(): Promise<void> {
     this.running ??= this.run().finally(() => (this.running = undefined))
     return this.running
   }
 
-  /** What the cloud has refused, until its user was told. */
-  async refusals(): Promise<{ uid: string; text: string; doc: Entry['doc'] }[]> {
-    const own = await this.entries()
-    return own.flatMap(({ uid, body }) => {
-      const { refused, doc } = body as Entry
-      return refused === undefined ? [] : [{ uid: uid!, text: refused, doc }]
-    })
-  }
-
-  wasTold(uid: string): Promise<void> {
-    return deleteStoredMessage(this.plugin.sync, { uid, class: this.plugin.id })
-  }
-
   private async run(): Promise<void> {
-    await this.forgetOthers()
-    for (;;) {
-      const [next] = await this.waiting()
-      if (!next) break
-      await this.send(next)
-    }
-    for (let hasMore = true; hasMore;) {
-      const from = await this.position()
-      const news = (await this.plugin.sendCommand({ id: 'changes', from })) as Changes
-      if (news.isLost || from === undefined) {
-        await this.loadAll(news.position)
-        continue
-      }
-      await this.store.transaction(async () => {
-        for (const dna of news.gone) await this.remove(dna)
-        for (const json of news.documents) await this.put(json)
-        await this.setPosition(news.position)
-      })
-      ;({ hasMore } = news)
+    try {
+      while (await this.takeStep());
+      this.failures = 0
+    } finally {
+      if (this.hasChanged) this.plugin.sync.run(() => this.onChange?.())
+      this.hasChanged = false
     }
   }
 
-  /** Removes the copies of whoever used the phone before. What he has changed waits until he comes back. */
-  private async forgetOthers(): Promise<void> {
-    const known = await this.bookkeeping()
-    if (!known || known.user === this.user()) return
-    const { store } = this
-    await store.transaction(async () => {
-      for (const { schema } of this.classes)
-        await store.executeSQL(`delete from ${store.quote(schema.dmCode!)}`, false)
-      await this.setPosition(NO_POSITION)
+  /** There is a connection, but the cloud can't answer. */
+  private pause(error: unknown): void {
+    const { sync } = this.plugin
+    sync.warn(`The copies wait: ${toError(error).message}`)
+    this.startLater(Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE))
+  }
+
+  private startLater(pause: number): void {
+    const { clock } = this.plugin.sync.ports
+    clock.stop(this.retry)
+    this.retry = clock.start(pause, () => this.hear())
+  }
+
+  /** False when there is nothing left to do. */
+  private async takeStep(): Promise<boolean> {
+    // What isn't committed yet must not leave.
+    const { progress, entry } = await this.transaction(async (step) => ({
+      progress: step.progress,
+      entry: (await step.outbox.waiting(step.progress.user))[0],
+    }))
+    if (this.hasNews || progress.position === 0) await this.askForChanges(progress)
+    else if (entry) await this.send(entry)
+    else if (progress.toRenew.length > 0) await this.renew(progress)
+    else if (progress.toLoad[0]) await this.loadPackage(progress, progress.toLoad[0])
+    else return false
+    return true
+  }
+
+  private async askForChanges(progress: Progress): Promise<void> {
+    const [claim, tables] = await Promise.all([
+      this.claim(),
+      getDataStoreHash(this.session, [...this.classes.keys()]),
+    ])
+    // Whoever tells of news from now on means later ones.
+    this.hasNews = false
+    try {
+      const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
+      this.hasNews ||= news.hasMore
+      if (news.isUnsettled) this.startLater(FIRST_PAUSE)
+      await this.advance(progress, async ({ rows, progress: known }) => {
+        const standing = await this.takeStanding(rows, known, news)
+        const next = { ...known, ...standing, claim, tables, position: news.position }
+        await this.write(rows, news)
+        if (!news.isLost && tables === known.tables) return next
+        const old = Object.keys(news.scopes).filter((name) => news.scopes[name] === known.scopes[name])
+        return { ...next, toLoad: await this.loadAnew(rows, next, old) }
+      })
+    } catch (error) {
+      this.hasNews = true
+      throw error
+    }
+  }
+
+  /** Whoever uses the phone now may have other rights than before, or be somebody else. */
+  private async takeStanding(
+    rows: CopiedRows,
+    { user, scopes, toLoad, toRenew }: Progress,
+    now: Standing,
+  ): Promise<Pick<Progress, 'user' | 'scopes' | 'toLoad' | 'toRenew'>> {
+    const changed = [...this.classes].filter(([name]) => scopes[name] !== now.scopes[name])
+    for (const [, { schema }] of changed) await rows.clear(schema)
+    const names = changed.map(([name]) => name)
+    return {
+      user: now.user,
+      scopes: now.scopes,
+      toLoad: [
+        ...toLoad.filter((task) => !names.includes(task.class)),
+        ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
+      ],
+      // What the former user has changed waits until he comes back, and nobody else sees it.
+      toRenew: user === now.user ? toRenew : [...toRenew, ...rows.changedNames()],
+    }
+  }
+
+  private async loadAnew(
+    rows: CopiedRows,
+    { toLoad, scopes }: Progress,
+    names: readonly string[],
+  ): Promise<readonly Task[]> {
+    const known = names.filter((name) => name in scopes)
+    for (const name of known) await rows.mark(this.classes.get(name)!.schema)
+    return [
+      ...toLoad.filter((task) => !known.includes(task.class)),
+      ...known.map((name) => ({ class: name, isAnew: true })),
+    ]
+  }
+
+  private async renew(progress: Progress): Promise<void> {
+    const dnas = progress.toRenew.slice(0, MOST_RENEWED)
+    const current = await this.ask<Copies & Standing>({ id: 'currentCopies', dnas })
+    if (this.isOther(progress, current)) return
+    await this.advance(progress, async ({ rows, progress: { toRenew } }) => {
+      await this.write(rows, current)
+      return { toRenew: toRenew.filter((dna) => !dnas.includes(dna)) }
     })
   }
 
-  private async send(entry: SyncMessage): Promise<void> {
-    const { plugin, store } = this
-    const { sync } = plugin
-    const { id, uid } = entry
-    const { dna, doc } = entry.body as Entry
-    let answer: unknown
-    let refused = ''
+  private async loadPackage(progress: Progress, task: Task): Promise<void> {
+    const contentClass = this.classes.get(task.class)!
+    const documents: unknown[] = []
+    let next: string | undefined = task.after ?? new contentClass(this.session).getDNA()
+    while (next !== undefined && documents.length < WRITTEN_TOGETHER) {
+      const found: Package = await this.ask({ id: 'resyncClass', dna: next })
+      if (this.isOther(progress, found)) return
+      documents.push(...found.documents)
+      next = found.last
+    }
+    await this.advance(progress, async ({ rows, progress: { toLoad } }) => {
+      await this.write(rows, { documents, gone: [] })
+      const others = toLoad.slice(1)
+      if (next !== undefined) return { toLoad: [{ ...task, after: next }, ...others] }
+      if (task.isAnew) await rows.sweep(contentClass.schema)
+      return { toLoad: others }
+    })
+  }
+
+  /** The question for changes will tell who has signed in meanwhile. */
+  private isOther({ user, scopes }: Progress, now: Standing): boolean {
+    const isSame = user === now.user && JSON.stringify(scopes) === JSON.stringify(now.scopes)
+    if (!isSame) this.hasNews = true
+    return !isSame
+  }
+
+  private async write(rows: CopiedRows, { documents, gone }: Copies): Promise<void> {
+    for (const dna of gone) await rows.remove(dna)
+    // Somebody may be scrolling.
+    const pieces = this.session.application.longWork.begin(this.session)
+    for (const json of documents) {
+      if (pieces.isOver()) await pieces.next()
+      await rows.put(json)
+    }
+  }
+
+  private async send(entry: Entry): Promise<void> {
+    let answer: Answer | undefined
+    let refusal: Error | undefined
     try {
-      answer = await plugin.sendCommand({ id: 'remoteSave', opts: { childLevel: 0 }, doc, key: uid })
-      if (isNull(answer)) {
-        // An earlier copy was refused, and the answer with the reason is lost. A new request will tell the reason.
-        await updateStoredMessage(sync, { class: plugin.id, id, uid: generateUID24() })
+      answer = this.readAnswer(entry, await this.ask(commandOf(entry)))
+    } catch (thrown) {
+      const error = toError(thrown)
+      const { status = 0 } = error instanceof StatusError ? error : {}
+      if (status === CONFLICT) {
+        this.hasNews = true
         return
       }
-      refused = Document.fromJSON(sync.app, answer, { source: 'own' }).getDocErrors()
-    } catch (error) {
-      // A cloud that can't answer now has refused nothing.
-      if (!(error instanceof StatusError) || error.status >= 500 || error.status === TOO_MANY) throw error
-      refused = error.message
+      const failures = (entry.body.failures ?? 0) + 1
+      const isExplained = status > 0 && status < SERVER_FAILURE && status !== TOO_MANY
+      // A cloud that can't answer now has refused nothing. But one change that always fails must not hold up all others.
+      if (!isExplained && (status > 0 || error instanceof InterruptedError || failures < MOST_FAILURES)) {
+        if (status === 0 && !(error instanceof InterruptedError)) await this.beginAnew(entry, failures)
+        throw error
+      }
+      refusal = error
     }
-    const now = refused ? await this.loadFromCloud(dna) : answer
-    await store.transaction(async () => {
-      if (refused) await updateStoredMessage(sync, { class: plugin.id, id, body: { dna, doc, refused } })
-      else await deleteStoredMessage(sync, { class: plugin.id, uid })
-      if (now) await this.put(now)
-      else await this.remove(dna)
+    if (!answer && !refusal) await this.beginAnew(entry)
+    else await this.settle(entry, answer, refusal)
+  }
+
+  /** The cloud has stored nothing, and would give a repetition no reason. So the change becomes a new request. */
+  private async beginAnew(entry: Entry, failures = entry.body.failures ?? 0): Promise<void> {
+    const uid = generateUID24()
+    await this.transaction(({ outbox }) => outbox.update(entry, { failures, uid }))
+    const waiter = this.waiters.get(entry.uid)
+    if (waiter) this.waiters.set(uid, waiter)
+    this.waiters.delete(entry.uid)
+  }
+
+  private async settle(entry: Entry, answer: Answer | undefined, refusal: Error | undefined): Promise<void> {
+    const waiter = this.waiters.get(entry.uid)
+    if (waiter) waiter.isTaken = true
+    this.waiters.delete(entry.uid)
+    try {
+      await this.storeOutcome(entry, answer, refusal?.message, waiter !== undefined)
+    } catch (error) {
+      // The change stays in the outbox, and its user hears later what becomes of it.
+      waiter?.resolve(undefined)
+      throw error
+    }
+    // The cloud may have made more of it than the phone has sent.
+    this.hasNews = true
+    this.hasChanged = true
+    if (refusal) waiter?.reject(refusal)
+    else waiter?.resolve(answer)
+  }
+
+  private storeOutcome(
+    entry: Entry,
+    answer: Answer | undefined,
+    refusal: string | undefined,
+    isHeard: boolean,
+  ): Promise<void> {
+    return this.transaction(async ({ progress, outbox, advance }) => {
+      const known = (await outbox.waiting(entry.user)).find(({ uid }) => uid === entry.uid)
+      // Another tab of the app has had the answer, too.
+      if (!known) return
+      if (answer?.isStored) {
+        const { meanwhile } = known.body
+        await outbox.follow(entry, answer.documents)
+        if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
+        else await outbox.remove(entry)
+        // The note of this change, and maybe of later ones, lies before the phone's position then.
+        if (!meanwhile) return
+      } else if (isHeard) await outbox.remove(entry)
+      else await outbox.update(entry, { refused: refusal ?? this.errorsOf(answer!) })
+      await advance({ toRenew: [...progress.toRenew, ...Object.keys(entry.body.changed)] })
     })
   }
 
-  private async loadFromCloud(dna: string): Promise<unknown> {
-    const document = await loadByDNA(this.plugin.sync.app, dna, { skipLoad: true })
-    const isThere = await document.load({ childLevel: 0, reload: true, remote: true })
-    return isThere ? document.intoJSON(SENT) : undefined
+  /** Nothing when the cloud has refused an earlier copy of the request, and its reason is lost. */
+  private readAnswer({ body }: Entry, answer: unknown): Answer | undefined {
+    if (isNull(answer)) return undefined
+    const { ok, coll } = (body.isList ? answer : { coll: [answer] }) as { ok?: boolean; coll: DocumentJson[] }
+    const documents = coll.map((json) => [this.read(json), json] as const)
+    return {
+      documents: Object.fromEntries(documents.map(([document, json]) => [document.getDNA(), json])),
+      isStored: ok ?? documents.every(([document]) => document.getDocErrors() === ''),
+    }
   }
 
-  /** Only at the end the phone has a position. Until then the next exchange begins anew. */
-  private async loadAll(position: number): Promise<void> {
-    const { app } = this.plugin.sync
-    // From now on the copies belong to this user, also when the load is broken off.
-    await this.setPosition(NO_POSITION)
-    for (const content of this.classes) {
-      const there = new Set<string>()
-      const documents = new Collection(app, content)
-      documents.remote = true
-      documents.dataPagingMode = dataMapLists.dataPagingModes.keyset
-      documents.dataPageSize = PACKAGE
-      documents.orderBy = content.schema.keys.map(({ name }) => name)
-      await documents.load()
-      for (let start = 0; start < documents.length; await documents.loadNextPage()) {
-        const page = documents.rows.slice(start).filter((document) => document !== undefined)
-        start = documents.length
-        await this.store.transaction(async () => {
-          for (const document of page) {
-            there.add(document.getDNA())
-            await this.put(document.intoJSON(SENT))
-          }
-        })
-      }
-      const copies = new Collection(app, content)
-      copies.remote = false
-      await copies.load()
-      await this.store.transaction(async () => {
-        for (const copy of copies) if (!there.has(copy.getDNA())) await this.remove(copy.getDNA())
+  private errorsOf({ documents }: Answer): string {
+    const errors = Object.values(documents).map((json) => this.read(json).getDocErrors())
+    return errors.filter((text) => text !== '').join('\n')
+  }
+
+  private read(json: unknown): Document {
+    return Document.fromJSON(this.session, json, { source: 'own' })
+  }
+
+  private answerTo(uid: string): Promise<Answer | undefined> {
+    const { clock } = this.plugin.sync.ports
+    return new Promise((resolve, reject) => {
+      const waiter: Waiter = { resolve, reject }
+      clock.start(this.patience, () => {
+        for (const [name, known] of this.waiters) if (known === waiter) this.waiters.delete(name)
+        // Whoever has taken the waiter out is about to answer.
+        if (!waiter.isTaken) resolve(undefined)
       })
-    }
-    await this.setPosition(position)
+      this.waiters.set(uid, waiter)
+    })
   }
 
-  /** Writes the cloud's document. What still waits in the outbox stays on top of it. */
-  private async put(json: unknown): Promise<void> {
-    const { app } = this.plugin.sync
-    const dna = Document.fromJSON(app, json, { source: 'own' }).getDNA()
-    const merged = { ...(json as Entry['doc']) }
-    for (const { body } of await this.waiting()) {
-      const { dna: changed, doc } = body as Entry
-      if (changed !== dna) continue
-      if (doc['@s.deleted'] === true) return
-      for (const key of Object.keys(doc)) if (key.startsWith('@o.')) merged[key.slice(3)] = doc[key.slice(3)]
-    }
-    const document = Document.fromJSON(app, merged, { source: 'own' })
-    // A loaded document that counts as new takes the place of the stored one.
-    document.loaded = true
-    document.deleted = false
-    document.inserted = true
-    await lendStore(document, this.store, () => document.savePhisically())
+  private async ask<T>(command: Command): Promise<T> {
+    return (await this.plugin.sendCommand(command)) as T
   }
 
-  private async remove(dna: string): Promise<void> {
-    const isWaiting = (await this.waiting()).some(({ body }) => (body as Entry).dna === dna)
-    if (isWaiting) return
-    const document = await loadByDNA(this.plugin.sync.app, dna, { skipLoad: true })
-    document.deleted = true
-    await lendStore(document, this.store, () => document.savePhisically())
+  /** What the phone says of its user. */
+  private claim(): Promise<string> {
+    const { DOHash: _tables, ...claim } = this.plugin.sync.connectOptions
+    return computeHash(claim)
   }
 
-  private async waiting(): Promise<SyncMessage[]> {
-    return (await this.entries()).filter(({ body }) => (body as Entry).refused === undefined)
+  private readProgress(): Promise<Progress> {
+    return this.transaction(async ({ progress }) => progress)
   }
 
-  private async entries(): Promise<SyncMessage[]> {
-    const { sync, id } = this.plugin
-    const all = await loadMessages(sync, id, { fromId: BOOKKEEPING_ROW + 1 })
-    return all.filter(({ sender }) => sender === this.user())
+  /** Takes a step that began with this progress. Nothing happens when another tab has taken one meanwhile. */
+  private async advance(from: Progress, work: (step: Step) => Promise<Partial<Progress>>): Promise<void> {
+    await this.transaction(async (step) => {
+      if (step.progress.step === from.step) await step.advance(await work(step))
+    })
+    this.hasChanged = true
   }
 
-  private async position(): Promise<number | undefined> {
-    return (await this.bookkeeping())?.id || undefined
-  }
-
-  private async bookkeeping(): Promise<Position | undefined> {
-    const { id } = await getLastSynchronization(this.plugin.sync, this.plugin.id)
-    return isRecord(id) ? (id as unknown as Position) : undefined
-  }
-
-  private async setPosition(id: number): Promise<void> {
-    const body: Position = { id, user: this.user() }
-    const { sync, id: handler } = this.plugin
-    await updateStoredMessage(sync, { class: handler, id: BOOKKEEPING_ROW, ts: new Date(), body })
+  /**
+   * Each transaction has a database object of its own. Whatever else the session writes would join it, and would be undone
+   * with it.
+   */
+  private async transaction<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
+    const { plugin, session } = this
+    const { dataStore } = plugin
+    if (!dataStore) throw new Error('The phone has no database for copies')
+    const store = given ?? new (dataStore.constructor as new (session: Session) => Database)(session)
+    const messages = openMessages(plugin.sync, plugin.id, store)
+    return store.transaction(async () => {
+      const progress = await readProgress(messages)
+      const outbox = new Outbox(messages)
+      const marked = progress.toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class)
+      const rows = new CopiedRows(session, store, await outbox.waiting(progress.user), new Set(marked))
+      const advance = (next: Partial<Progress>): Promise<void> =>
+        messages.update({
+          id: BOOKKEEPING_ROW,
+          ts: plugin.sync.ports.clock.now(),
+          body: { ...progress, ...next, step: progress.step + 1 },
+        })
+      const result = await work({ progress, outbox, rows, advance })
+      for (const [entry, meanwhile] of rows.meanwhile) await outbox.update(entry, { meanwhile })
+      return result
+    })
   }
 }
 
-class NotValid extends Error {}
+async function readProgress(messages: MessageStore): Promise<Progress> {
+  const [row] = await messages.load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
+  return isRecord(row?.body) ? (row.body as unknown as Progress) : NOTHING
+}

@@ -1,5 +1,6 @@
 // Messages that reach other sessions of the application. The hosting process carries them to other processes.
 
+import { isNote } from '../copies/copyKeeper'
 import type { Sync } from '../sync'
 import type { SyncMessage } from '../types'
 import { filterByTopics, isPersistent } from './messages'
@@ -25,6 +26,11 @@ export function broadcast(sync: Sync, message: SyncMessage): void {
 }
 
 export async function receiveBroadcast(sync: Sync, message: SyncMessage): Promise<void> {
+  if (isNote(message)) {
+    const copies = sync.app.application.copies?.cloud
+    if (sync.isServer && copies?.concerns(sync.app, message)) copies.tell(sync.DO)
+    return
+  }
   const plugin = sync.plugin(message.class)
   if (plugin?.paused) {
     plugin.hasMissed ||= isPersistent(message)

@@ -77,5 +77,9 @@ function store(sync: Sync, handler: string, chosen?: Database): MessageStore {
   const plugin = sync.plugin(handler)
   const database = chosen ?? (plugin ? plugin.dataStore : sync.dataStore)
   if (!database) throw new Error('dataStore undefined')
+  return openMessages(sync, handler, database)
+}
+
+export function openMessages(sync: Sync, handler: string, database: Database): MessageStore {
   return new MessageStore(sync.app, database, handler + (sync.tenant ? `_${sync.tenant}` : ''))
 }

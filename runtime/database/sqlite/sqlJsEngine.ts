@@ -60,6 +60,8 @@ class SqlJsDatabase implements SqliteConnection {
   private version = NOT_READ
   /** Set while a transaction is open: lets the next tab write. */
   private endTurn: (() => void) | undefined
+  /** Whether the open transaction has written anything. */
+  private hasWritten = false
 
   constructor(
     private readonly name: string,
@@ -68,7 +70,10 @@ class SqlJsDatabase implements SqliteConnection {
   ) {}
 
   async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
-    if (this.endTurn) return this.run(sql, parameters)
+    if (this.endTurn) {
+      this.hasWritten ||= !readOnly
+      return this.run(sql, parameters)
+    }
     if (readOnly) {
       await this.refresh()
       return this.run(sql, parameters)
@@ -76,6 +81,7 @@ class SqlJsDatabase implements SqliteConnection {
     await this.begin()
     try {
       const result = this.run(sql, parameters)
+      this.hasWritten = true
       await this.commit()
       return result
     } catch (error) {
@@ -89,6 +95,7 @@ class SqlJsDatabase implements SqliteConnection {
     try {
       await this.refresh()
       this.run('begin')
+      this.hasWritten = false
       this.endTurn = endTurn
     } catch (error) {
       endTurn()
@@ -100,7 +107,7 @@ class SqlJsDatabase implements SqliteConnection {
   async commit(): Promise<void> {
     this.run('commit')
     try {
-      if (this.storage)
+      if (this.storage && this.hasWritten)
         this.version = await this.storage.write(this.name, this.database!.export(), this.version)
     } catch (error) {
       // The changes in memory were never stored. The next statement reads the stored version again.

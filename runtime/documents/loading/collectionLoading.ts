@@ -131,7 +131,8 @@ export async function searchByClass(collection: Collection, text: string): Promi
 export async function loadRemotely(
   collection: Collection,
   options: CollectionLoadOptions,
-): Promise<Collection> {
+  query: QueryObject,
+): Promise<LoadResult> {
   // These options belong to this side and aren't sent.
   const { remote: _remote, dataStore: _store, ...asked } = options
   const { sortBy = collection.sortBy } = collection.pages
@@ -140,7 +141,10 @@ export async function loadRemotely(
     asked.orderBy = sortBy.map(({ column, isDescending }) => ({ [column]: isDescending ? 'desc' : 'asc' }))
     asked.groupBy = []
   }
-  const result = await remoteSide(collection.app, collection.rowClass?.schema).remoteLoad(collection, asked)
+  const side = remoteSide(collection.app, collection.rowClass?.schema)
+  const result = await side.remoteLoad(collection, asked, query)
+  // It has read copies on this phone, whose children are still to be loaded.
+  if ('affectedRows' in result) options.remote = false
   if (asked.clientSort) options.clientSort = true
   if (asked.pagingCount !== undefined) options.pagingCount = asked.pagingCount
   return result

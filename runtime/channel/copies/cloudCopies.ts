@@ -1,0 +1,74 @@
+// The cloud's half of copies on phones. It notes which documents have changed, and gives each phone those that it may
+// load, as they are when the phone asks.
+
+import type { Application } from '../../application/application'
+import { StatusError } from '../../errors/statusError'
+import { computeHash } from '../../fs/crypt'
+import type { Session } from '../../session/session'
+import type { Visitor } from '../../session/visitor'
+import { findRows } from '../cloud/documentAccess'
+import type { SyncDO } from '../syncDO'
+import { concerns, findChanges, record } from './changeNotes'
+import { copiedClasses, NEWS } from './copyKeeper'
+import type { Standing } from './copyKeeper'
+import { findCurrent, loadPackage } from './copyPackages'
+import { tableEntry } from './dataStoreHash'
+
+const CONFLICT = 409
+/** Milliseconds in which all phones that a change concerns hear of it. They don't all ask at once. */
+const SPREAD = 1000
+
+/**
+ * Turns copies on, on the cloud of an app that has classes with the service "synchronization". Must be called once they
+ * are registered. `userOf`: what stands for a user all the time, whatever else is known of him.
+ */
+export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
+  const findStanding = async (session: Session): Promise<Standing> => {
+    const user = await computeHash(userOf(session.visitor) ?? '')
+    return { user, scopes: await findScopes(session) }
+  }
+  const told = new WeakSet<SyncDO>()
+  application.copies = {
+    record,
+    cloud: {
+      commands: {
+        changes: async (plugin, { from }) => ({
+          ...(await findStanding(plugin.sync.app)),
+          ...(await findChanges(plugin, from)),
+        }),
+        resyncClass: async (plugin, { dna }) => ({
+          ...(await findStanding(plugin.sync.app)),
+          ...(await loadPackage(plugin, dna)),
+        }),
+        currentCopies: async (plugin, { dnas }) => ({
+          ...(await findStanding(plugin.sync.app)),
+          ...(await findCurrent(plugin.sync.app, dnas)),
+        }),
+      },
+      async mustBe(session, user) {
+        if ((await findStanding(session)).user !== user)
+          throw new StatusError('Somebody else has signed in', CONFLICT)
+      },
+      concerns,
+      tell(plugin) {
+        if (told.has(plugin)) return
+        told.add(plugin)
+        plugin.sync.ports.clock.start(Math.random() * SPREAD, () => {
+          told.delete(plugin)
+          plugin.sync.sendMessageToProxy({ class: plugin.id, type: NEWS })
+        })
+      },
+    },
+  }
+}
+
+async function findScopes(session: Session): Promise<Standing['scopes']> {
+  const scopes: Record<string, string> = {}
+  for (const { schema } of copiedClasses(session.application)) {
+    const conditions = findRows(session, schema, 'load')
+    if (!conditions) continue
+    const rows = conditions.map((condition) => [...condition])
+    scopes[schema.className] = await computeHash([rows, tableEntry(session, schema)])
+  }
+  return scopes
+}

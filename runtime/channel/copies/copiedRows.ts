@@ -1,0 +1,178 @@
+// The copied documents in the phone's database, within one transaction. What their user has changed stays on top of what
+// the cloud sends, until the cloud has it.
+
+import type { Database } from '../../database/database'
+import { ensureTable } from '../../database/ownTable'
+import type { OwnTable } from '../../database/ownTable'
+import { loadByDNA } from '../../documents/dna'
+import { Document } from '../../documents/document'
+import type { DocumentSchema } from '../../documents/documentSchema'
+import type { DocumentJson } from '../../documents/json/documentJson'
+import { lendStore } from '../../documents/lentStores'
+import type { Session } from '../../session/session'
+import type { Entry } from './outbox'
+
+/** Copies that were there when their class began to be loaded anew, and that haven't come again yet. */
+const STALE: OwnTable = {
+  name: 'z_stale',
+  creation: ['create table z_stale (class text, key text, primary key (class, key))'],
+}
+
+export class CopiedRows {
+  /**
+   * The changes that lie on top of what the cloud has sent here. For each, what others had written into the same
+   * properties, by document.
+   */
+  readonly meanwhile = new Map<Entry, Record<string, DocumentJson>>()
+
+  constructor(
+    private readonly session: Session,
+    private readonly store: Database,
+    private readonly waiting: readonly Entry[],
+    /** The classes that are being loaded anew while old copies of them are still there. */
+    private readonly marked: ReadonlySet<string>,
+  ) {}
+
+  /** The names of the documents that the user has changed. */
+  changedNames(): string[] {
+    return this.waiting.flatMap(({ body }) => Object.keys(body.changed))
+  }
+
+  /** Writes the cloud's document. */
+  async put(json: unknown): Promise<void> {
+    const document = this.read(json)
+    const changes = this.changesOf(document.getDNA())
+    if (changes.some(([, change]) => change['@s.deleted'] === true)) return
+    const known = new Set<string>()
+    for (const [entry, change] of changes) this.putOnTop(document, entry, change, known)
+    const { schema, values } = document
+    // The cloud leaves out what is null, and what is secret.
+    for (const property of schema.properties)
+      if (property.isMaster() && values[property.name] === undefined)
+        document.assignValue(property.name, property.nullable ? null : '', false)
+    // It gets no defaults, as a new one would.
+    document.intProps.inserted = true
+    document.deleted = false
+    await this.write(document)
+    if (this.marked.has(schema.className)) await this.unmark(document)
+  }
+
+  /** Writes what the user has changed. */
+  async apply(change: DocumentJson): Promise<void> {
+    await this.write(this.read(change))
+  }
+
+  /** The cloud has no such document for this user. */
+  async remove(dna: string): Promise<void> {
+    if (this.changesOf(dna).some(([, change]) => change['@s.inserted'] === true)) return
+    const document = await loadByDNA(this.session, dna, { skipLoad: true })
+    document.deleted = true
+    await this.write(document)
+  }
+
+  /** Removes all copies of the class. */
+  async clear(schema: DocumentSchema): Promise<void> {
+    await this.store.executeSQL(`delete from ${this.tableOf(schema)}`, false)
+    await this.forgetMarks(schema)
+  }
+
+  /** All copies of the class have to come again. */
+  async mark(schema: DocumentSchema): Promise<void> {
+    await this.forgetMarks(schema)
+    const text = `insert into z_stale select ${this.classText(schema)}, ${this.keyOf(schema)} from ${this.tableOf(schema)}`
+    await this.store.executeSQL(text, false)
+  }
+
+  /** Removes the copies of the class that haven't come again. */
+  async sweep(schema: DocumentSchema): Promise<void> {
+    const marked = `select key from z_stale where class = ${this.classText(schema)}`
+    await this.store.executeSQL(
+      `delete from ${this.tableOf(schema)} where ${this.keyOf(schema)} in (${marked})`,
+      false,
+    )
+    await this.forgetMarks(schema)
+  }
+
+  async count(schema: DocumentSchema): Promise<number> {
+    const { rows } = await this.store.executeSQL(`select count(*) as n from ${this.tableOf(schema)}`, true)
+    return Number(rows[0]?.n)
+  }
+
+  private putOnTop(document: Document, entry: Entry, json: DocumentJson, known: Set<string>): void {
+    const change = this.read(json)
+    const found: DocumentJson = {}
+    for (const name of change.originalValues?.keys() ?? []) {
+      const [now, before, own] = [
+        document.getColumn(name),
+        change.getOriginalValue(name),
+        change.getColumn(name),
+      ]
+      // A later change of the same property begins with what the first one has left.
+      if (!known.has(name) && !isSame(now, before) && !isSame(now, own)) found[name] = now ?? null
+      known.add(name)
+      document.assignValue(name, own, false)
+    }
+    if (Object.keys(found).length > 0) this.meanwhile.get(entry)![document.getDNA()] = found
+  }
+
+  /** What the user has changed in the document, and the cloud doesn't know yet. */
+  private changesOf(dna: string): (readonly [Entry, DocumentJson])[] {
+    const found = this.waiting.flatMap((entry) => {
+      const change = entry.body.changed[dna]
+      return change ? [[entry, change] as const] : []
+    })
+    for (const [entry] of found)
+      if (!this.meanwhile.has(entry)) this.meanwhile.set(entry, { ...entry.body.meanwhile })
+    return found
+  }
+
+  private read(json: unknown): Document {
+    return Document.fromJSON(this.session, json, { source: 'own' })
+  }
+
+  private async write(document: Document): Promise<void> {
+    // A new document takes the place of one that is there already.
+    if (document.inserted) document.loaded = true
+    await lendStore(document, this.store, () => document.savePhisically())
+    document.deleteFromCache()
+  }
+
+  private async unmark(document: Document): Promise<void> {
+    const { schema } = document
+    const key = schema.keys.map((property) => property.toSql(document.getColumn(property.name), this.store))
+    await this.store.executeSQL(
+      `delete from z_stale where class = ${this.classText(schema)} and key = ${joined(key)}`,
+      false,
+    )
+  }
+
+  private async forgetMarks(schema: DocumentSchema): Promise<void> {
+    await this.ensureMarks()
+    await this.store.executeSQL(`delete from z_stale where class = ${this.classText(schema)}`, false)
+  }
+
+  private ensureMarks(): Promise<void> {
+    return ensureTable(this.session, this.store, STALE)
+  }
+
+  private classText({ className }: DocumentSchema): string {
+    return this.store.toSql(className, 'vc')
+  }
+
+  private tableOf({ dmCode }: DocumentSchema): string {
+    return this.store.quote(dmCode!)
+  }
+
+  private keyOf({ keys }: DocumentSchema): string {
+    return joined(keys.map(({ dmCode }) => this.store.quote(dmCode!)))
+  }
+}
+
+/** One text of all key columns. */
+function joined(expressions: readonly string[]): string {
+  return [...expressions, "''"].join(`||'|'||`)
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
+}

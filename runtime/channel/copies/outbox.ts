@@ -1,0 +1,104 @@
+// What the phone's users have changed, until the cloud has it. An entry stays when the cloud has refused it, or when others
+// had changed the same, until its user was told.
+
+import type { Document } from '../../documents/document'
+import type { DocumentJson } from '../../documents/json/documentJson'
+import { BOOKKEEPING_ROW } from '../messages/messageStore'
+import type { MessageStore } from '../messages/messageStore'
+import type { Command } from '../syncCmd'
+
+const YEAR = 365 * 86_400
+const WHOLE = { skipStatus: false, skipType: false, skipOriginals: false, skipNulls: false, childLevel: 0 }
+
+export interface Entry {
+  readonly id: number
+  /** Stays the same when the change is sent again, so that the cloud makes it once. */
+  readonly uid: string
+  /** Stands for the user who has made the change. */
+  readonly user: string
+  readonly body: EntryBody
+}
+
+export interface EntryBody {
+  /** The changed documents by their names, each with what it held before. */
+  readonly changed: Readonly<Record<string, DocumentJson>>
+  /** They belong to one list, of which the cloud stores all or none. */
+  readonly isList: boolean
+  /** How often the cloud has failed. */
+  readonly failures?: number
+  /** Why the cloud has refused it. */
+  readonly refused?: string
+  /** The cloud has it. */
+  readonly isDone?: boolean
+  /**
+   * Set when the cloud has sent the changed documents meanwhile: what others had written into the same properties, by
+   * document.
+   */
+  readonly meanwhile?: Readonly<Record<string, DocumentJson>>
+}
+
+/** The outbox within one transaction. */
+export class Outbox {
+  constructor(private readonly messages: MessageStore) {}
+
+  async add(user: string, uid: string, documents: readonly Document[], isList: boolean): Promise<EntryBody> {
+    const changed = documents.map((document) => [document.getDNA(), document.intoJSON(WHOLE)])
+    const body: EntryBody = { changed: Object.fromEntries(changed) as EntryBody['changed'], isList }
+    await this.messages.store({ uid, sender: user, ttl: YEAR, body })
+    return body
+  }
+
+  async entries(): Promise<Entry[]> {
+    const messages = await this.messages.load({ fromId: BOOKKEEPING_ROW + 1 })
+    return messages.map(({ id, uid, sender, body }) => ({
+      id: id!,
+      uid: uid!,
+      user: sender ?? '',
+      body: body as EntryBody,
+    }))
+  }
+
+  /** What the user has changed and the cloud doesn't know yet, in the order in which it was done. */
+  async waiting(user: string): Promise<Entry[]> {
+    return (await this.entries()).filter((entry) => entry.user === user && isWaiting(entry))
+  }
+
+  async update({ id }: Entry, { uid, ...body }: Partial<EntryBody> & { uid?: string }): Promise<void> {
+    const known = (await this.entries()).find((entry) => entry.id === id)
+    if (known) await this.messages.update({ id, body: { ...known.body, ...body }, ...(uid && { uid }) })
+  }
+
+  async remove({ uid }: Pick<Entry, 'uid'>): Promise<void> {
+    await this.messages.delete({ uid })
+  }
+
+  /** Later changes of the same documents now begin with what the cloud has made of this one. */
+  async follow({ uid, user }: Entry, answers: Readonly<Record<string, DocumentJson>>): Promise<void> {
+    for (const entry of await this.waiting(user)) {
+      const { changed } = entry.body
+      const names = Object.keys(answers).filter((dna) => changed[dna] && entry.uid !== uid)
+      if (names.length === 0) continue
+      const followed = names.map((dna) => [dna, follow(changed[dna]!, answers[dna]!)])
+      await this.update(entry, { changed: { ...changed, ...Object.fromEntries(followed) } })
+    }
+  }
+}
+
+export function isWaiting({ body }: Entry): boolean {
+  return body.refused === undefined && !body.isDone
+}
+
+export function commandOf({ uid, user, body: { changed, isList } }: Entry): Command {
+  const documents = Object.values(changed)
+  const sent = isList
+    ? { id: 'remoteSaveCollection', coll: documents }
+    : { id: 'remoteSave', doc: documents[0] }
+  return { ...sent, opts: { childLevel: 0 }, key: uid, user }
+}
+
+function follow(change: DocumentJson, answer: DocumentJson): DocumentJson {
+  const followed = { ...change }
+  for (const name of Object.keys(change).filter((key) => !key.startsWith('@')))
+    followed[`@o.${name}` in change ? `@o.${name}` : name] = answer[name] ?? null
+  return followed
+}

@@ -1,0 +1,5 @@
+// The runtime's door for apps that keep copies of documents on phones. It is one of its own, because the others needn't load
+// anything of that.
+
+export { copiesOf, copyToPhone } from './channel/copies/copiedSide'
+export type { CopyState, Notice, PhoneCopies } from './channel/copies/phoneCopies'
