@@ -20,6 +20,7 @@ import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
 import { hasUnknownOutcome } from '../runtime/database/statementError'
 import type { AppWorker } from '../host/worker'
+import { Connector } from './connector'
 import type { Session } from '../runtime/session/session'
 
 const PLUGIN = `
@@ -104,7 +105,8 @@ test('nobody joins or asks without the key', async () => {
     expect(await failed).toContain('401')
   }
   await expect(openDatabase('here', 'x').executeSQL('select 1', true)).rejects.toThrow('key')
-  await expect(openDatabase('other').executeSQL('select 1', true)).rejects.toThrow('no database other')
+  await expect(openDatabase('other').ping()).rejects.toThrow('no database other')
+  await openDatabase().ping()
 })
 
 test('a question that comes with the first moment of the line is answered', async () => {
@@ -114,6 +116,27 @@ test('a question that comes with the first moment of the line is answered', asyn
   await link.cut()
   expect(await answer).toMatchObject({ databases: ['here'] })
   link.onJoin = undefined
+})
+
+test('one connector serves all hosts that it names', async () => {
+  let firstUrl = ''
+  const first = openConnector({}, ({ cloud }) => {
+    firstUrl = String(cloud)
+    return { stop: () => undefined }
+  })
+  await expect.poll(() => firstUrl).not.toBe('')
+  const second = openConnector(
+    {},
+    (settings, say) => new Connector({ ...settings, cloud: [firstUrl, String(settings.cloud)] }, say),
+  )
+  for (const host of [await first, await second]) {
+    const { application, session: asking } = openSession({ offline: false })
+    host.serve(application)
+    const offers = { databases: [], folders: [], plugins: [] }
+    expect(await application.hostQuestions.pingCloudConnector(asking, CONNECTOR_NAME)).toEqual(offers)
+  }
+  await (await second).stop()
+  await (await first).stop()
 })
 
 test('a cut line ends each waiting question at once, and none is done again', async () => {

@@ -9,6 +9,7 @@ import { FS } from '../runtime/fs/fs'
 import type { UrlRequestOptions, UrlResponse } from '../runtime/fs/http/types'
 import { NodeDriver } from '../runtime/fs/node/nodeDriver'
 import { onePlace } from '../runtime/fs/node/paths'
+import type { Places } from '../runtime/fs/node/paths'
 import { fromRecord, toRecord } from '../runtime/fs/node/remoteDriver'
 import type { Client } from './client'
 import type { Configuration, FolderPlace } from './configuration'
@@ -58,7 +59,7 @@ export class Files {
     const driver = new NodeDriver({
       rootPath: folder.path,
       publicUrl: '',
-      places: onePlace(folder.path, folder.readOnly === true),
+      places: placesIn(name, folder),
       mayAsk: ({ origin }) => this.addresses.has(origin),
     })
     const fs = new FS(driver)
@@ -75,6 +76,14 @@ export class Files {
     const open = client.files.get(String(value.id))
     // An open file may have been renamed meanwhile.
     return open?.fs === fs ? Object.assign(open, { path }) : new File(fs, path)
+  }
+}
+
+function placesIn(name: string, { path, readOnly = false }: FolderPlace): Places {
+  try {
+    return onePlace(path, readOnly)
+  } catch (cause) {
+    throw new Error(`The connector's folder ${name} can't be opened`, { cause })
   }
 }
 

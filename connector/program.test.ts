@@ -9,6 +9,7 @@ import type { Program } from '../test/support/program'
 import { openSession } from '../test/support/session'
 import type { TestSession } from '../test/support/session'
 import { buildConnector } from '../tools/buildConnector'
+import { readConfiguration } from './configuration'
 
 const ADMIN = { key: 'only-the-owner-knows-this' }
 
@@ -51,6 +52,18 @@ test('only the owner changes what the cloud may use, and only to something that 
   expect(await folders()).toMatchObject({ folders: ['one'] })
   await link.rejoinsAfter(() => change({ ...all, name: 'other', cloud: 'https://elsewhere.test' }))
   expect(await folders()).toMatchObject({ folders: ['all'] })
+})
+
+test('a connector says what is wrong with its configuration', async () => {
+  const file = join(folder, 'other.json')
+  for (const [change, complaint] of [
+    [{ cloud: 'http://town.example' }, 'must begin with https'],
+    [{ key: '' }, 'CONNECTOR_KEY'],
+    [{ addresses: ['scales'] }, 'scales'],
+  ] as const) {
+    await writeFile(file, JSON.stringify({ name: 'a', cloud: 'https://town.example', key: 'k', ...change }))
+    await expect(readConfiguration(file, {})).rejects.toThrow(complaint)
+  }
 })
 
 test('a killed connector comes back, and so does the old one after a broken change of its code', async () => {

@@ -56,6 +56,9 @@ export abstract class Database extends SchemaUpdate {
    */
   setRemoteConnector(_name: string, _key?: string): void {}
 
+  /** Fails when a database behind a cloud connector can't be reached. Of others the first statement tells. */
+  async ping(): Promise<void> {}
+
   /** Loads a data map with the rows of a select. */
   async query(request: QueryRequest | string): Promise<ResultMap> {
     const start = Date.now()

@@ -48,6 +48,12 @@ export class RemoteDatabase {
     return connection
   }
 
+  /** Fails when the connector or its database can't be reached. */
+  async ping({ hostQuestions }: Application): Promise<void> {
+    const [conn = '', dm] = this.name.split('/')
+    await hostQuestions.askConnector({ conn, key: this.key }, { cmd: 'ping', dm })
+  }
+
   /** Closes the connections that nothing uses. */
   close(): void {
     for (const [connection, timer] of this.unused) {

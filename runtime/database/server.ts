@@ -41,6 +41,10 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     this.remote = new RemoteDatabase(name, key)
   }
 
+  override async ping(): Promise<void> {
+    await this.findRemote()?.ping(this.app!.application)
+  }
+
   /** Name of the cloud connector behind which the database is, and the database's name there. */
   get remoteConnector(): string | undefined {
     return this.findRemote()?.name
