@@ -28,13 +28,22 @@ export interface Serving {
   /** Addresses that come before those of the host. */
   addresses?: readonly Address[]
   onStart?: (host: Host) => void
+  /** Whoever sits at this machine develops the app, and tries it as testers do. */
+  development?: boolean
 }
 
 /** Ends the process, too. */
-export async function serve({ folder, build, addresses = [], onStart }: Serving): Promise<never> {
+export async function serve({
+  folder,
+  build,
+  addresses = [],
+  onStart,
+  development = false,
+}: Serving): Promise<never> {
   outliveLostEntries()
   try {
     const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
+    if (development) Object.assign(settings, { development, feedback: true })
     await mustBeUsable(settings.dataFolder)
     if (settings.databaseUrl) {
       await checkDatabase(settings.databaseUrl)

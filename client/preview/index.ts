@@ -4,10 +4,11 @@ import './preview.css'
 import { addModes, toolBox } from './editing/modes'
 import { SourceLine } from './panel/sourceLine'
 import { Preview } from './preview'
+import { RecorderTool } from './recorder/tool'
 
 const preview = new Preview()
 // Whoever has opened this window, and tests, reach it under this name.
 Object.assign(window, { Preview: preview })
 const line = new SourceLine()
-preview.open([line, toolBox])
+preview.open([line, toolBox, new RecorderTool()])
 addModes(preview, line)

@@ -8,6 +8,9 @@ import type { CourseParameters } from './course'
 import { DeviceHandler } from './devices'
 import { Panel } from './panel/panel'
 import type { Tool } from './panel/panel'
+import { replay } from './recorder/replay'
+import type { ReplayOptions } from './recorder/replay'
+import type { Progress, Walk } from './recorder/walk'
 import { Toasts } from './toasts'
 
 /** A message of the app: a record with a type, or "type:value", which is given as { type, value }. */
@@ -56,6 +59,11 @@ export class Preview {
       client.setProxy(proxy)
       Reflect.set(proxy, name, this.frame.window)
     })
+  }
+
+  /** Makes a recorded walk again, from where the app is now. */
+  replay(walk: Walk, options?: ReplayOptions): Promise<Progress> {
+    return replay(this.frame, walk, options)
   }
 
   startCoursePreview(parameters: CourseParameters): void {

@@ -76,7 +76,9 @@ export async function startTestHost({
     ...NOTHING_OUTSIDE,
     ...more,
   }
-  const host = await startHost(readSettings(environment, database.url), dist, [
+  const settings = readSettings(environment, database.url)
+  if (development) Object.assign(settings, { development, feedback: true })
+  const host = await startHost(settings, dist, [
     ...(development ? previewAddresses(join(dist, 'public')) : []),
     ...addresses,
   ])

@@ -8,6 +8,7 @@ import type { Address } from '../../host/addresses'
 import { sheets } from '../sheets'
 import { forThisMachine } from './ownMachine'
 import { sourceLines } from './sourceLines'
+import { walks } from './walks'
 
 export const PREVIEW_PAGE = '/client/preview.html'
 
@@ -44,7 +45,7 @@ export function previewAddresses(publicFolder: string): Address[] {
       response.end(request.method === 'HEAD' ? undefined : file)
     },
   }
-  return [page, sourceLines(publicFolder)].map(forThisMachine)
+  return [page, sourceLines(publicFolder), walks].map(forThisMachine)
 }
 
 async function bundle(): Promise<Map<string, Uint8Array>> {

@@ -35,6 +35,7 @@ const addresses: readonly Address[] = [
 await serve({
   folder: FOLDER,
   addresses,
+  development: true,
   async build() {
     await rm(FOLDER, { recursive: true, force: true })
     await writeResources(publicFolder({ folder: FOLDER }))

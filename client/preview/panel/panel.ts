@@ -55,6 +55,11 @@ export class Panel {
     if (!this.current || mode.name === getURLParam('panel')) this.choose(mode)
   }
 
+  chooseNamed(name: string): void {
+    const mode = [...this.modes.keys()].find((known) => known.name === name)
+    if (mode) this.choose(mode)
+  }
+
   choose(mode: Mode): void {
     if (mode === this.current) return
     const { client } = this.preview.frame

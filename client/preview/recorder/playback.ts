@@ -1,0 +1,71 @@
+// Shows a replay: how far it is, how long it takes, and why it has stopped. People can hold it and go step by step.
+
+import type { AppFrame } from '../appFrame'
+import { startFresh } from './freshStart'
+import { replay } from './replay'
+import { describeStep } from './walk'
+import type { Walk } from './walk'
+
+const SECOND = 1000
+
+export class Playback {
+  readonly controls = document.createElement('span')
+  private readonly hold = document.createElement('button')
+  private readonly next = document.createElement('button')
+  private readonly status = document.createElement('p')
+  private isHeld = false
+  /** Lets the step begin that waits. */
+  private goOn: (() => void) | undefined
+
+  constructor(
+    private readonly walk: Walk,
+    private readonly frame: AppFrame,
+  ) {
+    const { controls, hold, next, status } = this
+    for (const button of [hold, next]) button.type = 'button'
+    next.textContent = 'Next step'
+    next.addEventListener('click', () => this.goOn?.())
+    hold.addEventListener('click', () => {
+      this.isHeld = !this.isHeld
+      this.show()
+      if (!this.isHeld) this.goOn?.()
+    })
+    controls.append(hold, next, status)
+    this.show()
+  }
+
+  async run(onProgress: (done: number) => void): Promise<void> {
+    const { walk, frame, status } = this
+    const { steps } = walk
+    status.textContent = 'The app starts anew…'
+    await startFresh(frame)
+    const start = performance.now()
+    let password = ''
+    const { done, failure } = await replay(frame, walk, {
+      password: (user) => (password ||= prompt(`The password of ${user}`) ?? ''),
+      next: ({ done: step }) => {
+        onProgress(step)
+        status.textContent = `${step} / ${steps.length}, ${timeSince(start)}`
+        return this.isHeld ? new Promise<void>((resolve) => (this.goOn = resolve)) : undefined
+      },
+    })
+    onProgress(done)
+    this.hold.remove()
+    this.next.remove()
+    status.className = failure ? 'negativemsg' : 'positivemsg'
+    status.textContent = failure
+      ? `Stopped at step ${done + 1}, ${describeStep(steps[done]!)}. ${failure}`
+      : `All ${done} steps went as recorded, in ${timeSince(start)}.`
+  }
+
+  private show(): void {
+    this.hold.textContent = this.isHeld ? 'Go on' : 'Pause'
+    this.next.disabled = !this.isHeld
+  }
+}
+
+/** "01:05" */
+function timeSince(start: number): string {
+  const seconds = Math.round((performance.now() - start) / SECOND)
+  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':')
+}

@@ -1,0 +1,78 @@
+// Writes down what somebody does in the app. Only he counts: what the app does by itself follows again in each replay.
+
+import type { Client } from '../../client'
+import { describe, readSight } from './things'
+import type { Step, Thing } from './walk'
+
+const FIELDS = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select'
+const SECRET = '[type=password], [autocomplete*=password]'
+
+export class Recorder {
+  readonly steps: Step[] = []
+  /** A field that is being filled in. */
+  private field: HTMLInputElement | undefined
+  private typed: Thing | undefined
+  private listening: AbortController | undefined
+
+  constructor(private readonly onStep: (step: Step) => void) {}
+
+  /** Called again each time that the app has been loaded. */
+  listen(client: Client): void {
+    this.pause()
+    this.listening = new AbortController()
+    const { signal } = this.listening
+    const page = client.root.ownerDocument
+    const hear = (type: string, take: (event: Event, node: HTMLElement) => void): void =>
+      page.addEventListener(
+        type,
+        (event) => {
+          if (event.isTrusted) take(event, event.composedPath()[0] as HTMLElement)
+        },
+        { capture: true, signal },
+      )
+    hear('click', (_event, node) => {
+      this.endTyping()
+      if (!node.matches(FIELDS)) this.add('tap', describe(client, node))
+    })
+    hear('input', (_event, node) => {
+      if (!node.matches(FIELDS)) return
+      if (this.field !== node) this.endTyping()
+      this.field = node as HTMLInputElement
+      this.typed ??= describe(client, node)
+    })
+    hear('keydown', (event, node) => {
+      if ((event as KeyboardEvent).key !== 'Enter' || node.localName === 'textarea') return
+      this.endTyping()
+      this.add('enter', describe(client, node))
+    })
+  }
+
+  pause(): void {
+    this.endTyping()
+    this.listening?.abort()
+  }
+
+  /** The walk ends where its user is now. */
+  end(client: Client | undefined): readonly Step[] {
+    this.pause()
+    const text = client && readSight(client)
+    if (text) this.note({ do: 'see', text })
+    return this.steps
+  }
+
+  note(step: Step): void {
+    this.steps.push(step)
+    this.onStep(step)
+  }
+
+  private add(action: 'tap' | 'enter', on: Thing | undefined): void {
+    if (on) this.note({ do: action, on })
+  }
+
+  private endTyping(): void {
+    const { field, typed } = this
+    this.field = this.typed = undefined
+    if (!field || !typed) return
+    this.note({ do: 'type', on: typed, ...(!field.matches(SECRET) && { text: field.value }) })
+  }
+}

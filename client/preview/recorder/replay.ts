@@ -1,0 +1,138 @@
+// Makes a recorded walk again. It waits for the screens and not for the times of the recording, and does only what somebody
+// who looks at the app could do, too.
+
+import type { Client } from '../../client'
+import type { AppFrame } from '../appFrame'
+import { findAll, isShown, readSight, readThere } from './things'
+import { nameOf } from './walk'
+import type { Progress, Step, Thing, Walk } from './walk'
+
+export interface ReplayOptions {
+  /** Milliseconds in which what comes next must be there. */
+  patience?: number
+  /** Gives the password of whoever has been typed in last. */
+  password?: (user: string) => string
+  /** Resolves when the next step may begin. */
+  next?: (progress: Progress) => unknown
+}
+
+const PATIENCE = 20_000
+const INTERVAL = 100
+/** Milliseconds after which the app is scrolled to find what isn't in sight. */
+const BEFORE_SCROLL = 1500
+const CHANGED = 'The screen has changed: '
+
+export async function replay(frame: AppFrame, walk: Walk, options: ReplayOptions = {}): Promise<Progress> {
+  let user = ''
+  for (const [done, step] of walk.steps.entries()) {
+    await options.next?.({ done })
+    const failure = await new Attempt(frame, step, options, user).run()
+    if (failure) return { done, failure }
+    if (step.do === 'type' && step.text !== undefined) user = step.text
+  }
+  return { done: walk.steps.length }
+}
+
+/** Tries one step until it can be done. */
+class Attempt {
+  private readonly begun = performance.now()
+  private place = ''
+
+  constructor(
+    private readonly frame: AppFrame,
+    private readonly step: Step,
+    private readonly options: ReplayOptions,
+    private readonly user: string,
+  ) {}
+
+  /** Gives why it couldn't be done. */
+  async run(): Promise<string | undefined> {
+    const { patience = PATIENCE } = this.options
+    for (;;) {
+      const { client } = this.frame
+      const obstacle = client?.mainFrame.appStarted ? this.tryOnce(client) : 'The app doesn’t start'
+      if (!obstacle) return undefined
+      if (performance.now() - this.begun > patience) return obstacle
+      await new Promise((resolve) => setTimeout(resolve, INTERVAL))
+    }
+  }
+
+  private tryOnce(client: Client): string | undefined {
+    const { step } = this
+    if (step.do === 'see') {
+      const seen = readSight(client)
+      return seen === step.text ? undefined : `${CHANGED}it says “${seen}”, and was “${step.text}”`
+    }
+    const node = findAll(client, step.on)[step.on.index ?? 0]
+    if (!node) {
+      if (performance.now() - this.begun > BEFORE_SCROLL) scrollOn(client)
+      return explain(client, step.on)
+    }
+    const obstacle = this.obstacleOf(client, node)
+    if (obstacle) return `${nameOf(step.on)} ${obstacle}`
+    this.do(node)
+    return undefined
+  }
+
+  /** Why nobody could touch the node now. */
+  private obstacleOf({ mainFrame }: Client, node: HTMLElement): string | undefined {
+    const { top, left, width, height } = node.getBoundingClientRect()
+    const [x, y] = [left + width / 2, top + height / 2]
+    const place = `${x} ${y}`
+    const isCalm = place === this.place
+    this.place = place
+    const page = node.ownerDocument
+    const hit = page.elementFromPoint(x, y)
+    if (!hit) {
+      node.scrollIntoView({ block: 'center' })
+      return 'is out of sight'
+    }
+    if (!isCalm || mainFrame.isClickPrevented()) return 'doesn’t stand still'
+    if (node.matches(':disabled')) return 'can’t be used'
+    if (!node.contains(hit) && !hit.contains(node)) {
+      node.scrollIntoView({ block: 'center' })
+      return 'is covered'
+    }
+    return undefined
+  }
+
+  private do(node: HTMLElement): void {
+    const { step, options, user } = this
+    if (step.do === 'tap') node.click()
+    if (step.do === 'type') fill(node as HTMLInputElement, step.text ?? options.password?.(user) ?? '')
+    if (step.do === 'enter') pressEnter(node)
+  }
+}
+
+function explain(client: Client, thing: Thing): string {
+  const there = readThere(client, thing)
+  const sight = `on “${readSight(client)}”`
+  if (there.length === 0) return `${CHANGED}${nameOf(thing)} isn’t ${sight}`
+  return `${CHANGED}${nameOf(thing)} isn’t ${sight}. There stands “${there.slice(0, 5).join('”, “')}”`
+}
+
+/** Somebody who doesn't find a thing looks further down, and at the end once more from the top. */
+function scrollOn({ root }: Client): void {
+  const areas = [...root.querySelectorAll<HTMLElement>('*')].filter(
+    (node) =>
+      node.scrollHeight > node.clientHeight + 1 && node.clientHeight > innerHeight / 4 && isShown(node),
+  )
+  const area = areas.findLast((node) => /auto|scroll/.test(getComputedStyle(node).overflowY))
+  if (!area) return
+  const isAtEnd = area.scrollTop + area.clientHeight >= area.scrollHeight - 1
+  area.scrollTop = isAtEnd ? 0 : area.scrollTop + area.clientHeight / 2
+}
+
+/** The app must hear of it as if somebody had typed. */
+function fill(field: HTMLInputElement, value: string): void {
+  field.focus()
+  field.value = value
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+}
+
+function pressEnter(node: HTMLElement): void {
+  for (const type of ['keydown', 'keypress', 'keyup'])
+    node.dispatchEvent(
+      new KeyboardEvent(type, { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }),
+    )
+}

@@ -1,0 +1,123 @@
+// Records what somebody does in the app, and does it again. `npm test` does so with all recorded walks.
+
+import type { Tool } from '../panel/panel'
+import type { Preview } from '../preview'
+import { startFresh } from './freshStart'
+import { Playback } from './playback'
+import { Recorder } from './recorder'
+import { describeStep } from './walk'
+import type { Step, Walk } from './walk'
+
+const ADDRESS = '/dev/walks'
+const LONGEST = 150
+
+export class RecorderTool implements Tool {
+  readonly title = 'Recorded walks'
+  private preview!: Preview
+  private recorder: Recorder | undefined
+  private readonly controls = document.createElement('div')
+  private readonly steps = document.createElement('ol')
+  private readonly saved = document.createElement('div')
+
+  open(place: HTMLElement, preview: Preview): void {
+    this.preview = preview
+    this.controls.className = this.saved.className = 'controls'
+    this.steps.className = 'steps'
+    place.append(this.controls, this.steps, this.saved)
+    this.offerRecording()
+    // The app may load itself again while somebody records.
+    preview.frame.whenStarted((client) => this.recorder?.listen(client))
+    this.run(() => this.listSaved())
+  }
+
+  private offerRecording(): void {
+    this.controls.replaceChildren(this.button('Record', () => this.record()))
+  }
+
+  private async record(): Promise<void> {
+    const { frame, panel } = this.preview
+    panel.chooseNamed('Use')
+    this.steps.replaceChildren()
+    this.controls.replaceChildren('The app starts anew…')
+    await startFresh(frame)
+    const recorder = new Recorder((step) => this.show(step))
+    this.recorder = recorder
+    this.goOn(recorder)
+  }
+
+  private goOn(recorder: Recorder): void {
+    const { client } = this.preview.frame
+    if (client) recorder.listen(client)
+    const pause = this.button('Pause', () => {
+      recorder.pause()
+      pause.replaceWith(this.button('Go on', () => this.goOn(recorder)))
+    })
+    const stop = this.button('Stop', () => {
+      this.recorder = undefined
+      this.offerSaving(recorder.end(this.preview.frame.client))
+    })
+    this.controls.replaceChildren(pause, stop)
+  }
+
+  private offerSaving(steps: readonly Step[]): void {
+    const description = document.createElement('input')
+    description.maxLength = LONGEST
+    description.placeholder = 'What is this walk for?'
+    this.controls.replaceChildren(
+      description,
+      this.button('Save', async () => {
+        const walk: Walk = { description: description.value || 'Walk', steps }
+        const answer = await fetch(ADDRESS, { method: 'POST', body: JSON.stringify(walk) })
+        if (!answer.ok) throw new Error(await answer.text())
+        this.offerRecording()
+        await this.listSaved()
+      }),
+      this.button('Delete', () => {
+        this.steps.replaceChildren()
+        this.offerRecording()
+      }),
+    )
+  }
+
+  private async listSaved(): Promise<void> {
+    const walks = (await (await fetch(ADDRESS)).json()) as Walk[]
+    this.saved.replaceChildren(
+      ...walks.map((walk) => this.button(`Replay: ${walk.description}`, () => this.replay(walk))),
+    )
+  }
+
+  private async replay(walk: Walk): Promise<void> {
+    this.preview.panel.chooseNamed('Use')
+    this.steps.replaceChildren()
+    for (const step of walk.steps) this.show(step)
+    const playback = new Playback(walk, this.preview.frame)
+    this.controls.replaceChildren(playback.controls)
+    await playback.run((done) => {
+      for (const [index, node] of [...this.steps.children].entries())
+        node.classList.toggle('done', index < done)
+      this.steps.children[done]?.scrollIntoView({ block: 'nearest' })
+    })
+    this.controls.append(this.button('Close', () => this.offerRecording()))
+  }
+
+  private show(step: Step): void {
+    const line = document.createElement('li')
+    line.textContent = describeStep(step)
+    this.steps.append(line)
+    line.scrollIntoView({ block: 'nearest' })
+  }
+
+  private button(name: string, press: () => unknown): HTMLButtonElement {
+    const button = document.createElement('button')
+    button.type = 'button'
+    button.textContent = name
+    button.addEventListener('click', () => this.run(press))
+    return button
+  }
+
+  private run(press: () => unknown): void {
+    Promise.resolve()
+      .then(press)
+      .catch((error: unknown) => this.preview.toasts.notifyError(String(error)))
+  }
+}
