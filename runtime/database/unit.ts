@@ -37,7 +37,7 @@ export class Unit {
     this.listeners.push(listener)
   }
 
-  /** Runs a statement once those before it have ended. */
+  /** Runs a statement. The connection does one after another, in their order. */
   use<T>(routine: (connection: DriverConnection) => Promise<T>): Promise<T> {
     return this.turns.run(async () => {
       this.mustBeOpen()
@@ -47,7 +47,7 @@ export class Unit {
         this.failure ??= thrown instanceof Error ? thrown : new Error(String(thrown))
         throw thrown
       }
-    })
+    }, true)
   }
 
   /** Runs a part that is undone alone when it fails. Other statements of this unit wait until the part has ended. */

@@ -5,7 +5,7 @@ import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
-import { canBind, isPrepared, PreparedRun } from './preparedRun'
+import { canBind, isPrepared, PreparedBatch, PreparedRun } from './preparedRun'
 import type { PreparedText, PreparedTexts } from './preparedTexts'
 import { columnsOf, readRow } from './rowLayout'
 
@@ -25,10 +25,25 @@ interface Answer {
   readonly command?: string
 }
 
+/** A statement that waits for its turn. */
+interface Waiting {
+  readonly sql: string
+  readonly parameters: readonly unknown[]
+  readonly readOnly: boolean
+  /** Null for one that isn't prepared. Missing until somebody has looked. */
+  prepared?: PreparedText | null
+  /** Its caller reads the answers, and gets the errors of that. */
+  readonly resolve: (read: () => Answer[]) => void
+  readonly reject: (error: unknown) => void
+}
+
+type WaitingPrepared = Waiting & { prepared: PreparedText }
+
 export class PostgresConnection implements DriverConnection {
   usable = true
-  /** Settles when the statement that was sent last has ended. */
-  private lastEnd: Promise<unknown> = Promise.resolve()
+  private waiting: Waiting[] = []
+  /** Settles when nothing waits any more. */
+  private work: Promise<void> | undefined
   /** The server's number of the open transaction. With it one can ask later how the transaction ended. */
   private transactionId = ''
   private readonly onError = (): void => {
@@ -46,7 +61,7 @@ export class PostgresConnection implements DriverConnection {
 
   async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
     // A text with several statements gives several answers. The first one counts.
-    const [answer] = await this.run(sql, parameters)
+    const [answer] = await this.run(sql, parameters, readOnly)
     const { rows, affectedRows, columns } = answer!
     return { rows, affectedRows, insertId: readOnly ? undefined : insertId(rows), columns }
   }
@@ -57,7 +72,7 @@ export class PostgresConnection implements DriverConnection {
   }
 
   async commit(): Promise<void> {
-    await this.lastEnd
+    await this.work
     this.mustBeUsable()
     try {
       // After a failed statement the server answers a commit by rolling back, and calls that no error.
@@ -87,52 +102,108 @@ export class PostgresConnection implements DriverConnection {
   }
 
   /** Runs one statement after another. Each ends, at the latest by its time limit. */
-  private run(sql: string, parameters: readonly unknown[] = []): Promise<Answer[]> {
-    const results = this.lastEnd.then(() => this.send(sql, parameters))
-    this.lastEnd = results.catch(() => undefined)
-    return results
+  private async run(sql: string, parameters: readonly unknown[] = [], readOnly = false): Promise<Answer[]> {
+    const read = await new Promise<() => Answer[]>((resolve, reject) => {
+      this.waiting.push({ sql, parameters, readOnly, resolve, reject })
+      this.work ??= this.sendAll()
+    })
+    return read()
   }
 
-  private async send(sql: string, parameters: readonly unknown[]): Promise<Answer[]> {
-    this.mustBeUsable()
-    const prepared = parameters.every(canBind) ? this.prepared.find(sql, parameters) : undefined
+  private async sendAll(): Promise<void> {
+    // Whatever else is asked for in this turn can leave together with the first statement.
+    await new Promise<void>((resolve) => process.nextTick(resolve))
+    while (this.waiting.length > 0) {
+      const together = this.takeTogether()
+      await (together.length > 0 ? this.sendPrepared(together) : this.send(this.waiting.shift()!))
+    }
+    this.work = undefined
+  }
+
+  /**
+   * Takes the next prepared statements that may leave together. When one fails, the server undoes those before it. So
+   * they must only read, or belong to a transaction, which is lost anyway.
+   */
+  private takeTogether(): WaitingPrepared[] {
+    const isOpen = this.client.getTransactionStatus() === 'T'
+    const isPart = (statement: Waiting, i: number): statement is WaitingPrepared => {
+      if (i > 0 && !isOpen && !(statement.readOnly && this.waiting[0]!.readOnly)) return false
+      const { sql, parameters } = statement
+      statement.prepared ??= (parameters.every(canBind) && this.prepared.find(sql, parameters)) || null
+      return statement.prepared !== null
+    }
+    const end = this.waiting.findIndex((statement, i) => !isPart(statement, i))
+    return this.waiting.splice(0, end < 0 ? this.waiting.length : end) as WaitingPrepared[]
+  }
+
+  private async send({ sql, parameters, resolve, reject }: Waiting): Promise<void> {
     try {
-      if (prepared) return [await this.runPrepared(prepared)]
+      this.mustBeUsable()
       const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>({
         text: sql,
         values: [...parameters],
       })
-      return [results].flat().map(({ rows, rowCount, fields, command }) => {
-        return { rows, affectedRows: rowCount ?? 0, columns: columnsOf(fields), command }
-      })
+      resolve(() =>
+        [results].flat().map(({ rows, rowCount, fields, command }) => {
+          return { rows, affectedRows: rowCount ?? 0, columns: columnsOf(fields), command }
+        }),
+      )
     } catch (error) {
-      const { code = '' } = error instanceof pg.DatabaseError ? error : {}
-      // A statement that the server has never accepted is wrong by itself, and tells nothing of the others.
-      if (prepared && OUTDATED.has(code) && isPrepared(this.client, prepared.name)) {
-        this.prepared.forget()
-        // The statement hasn't run, so it can be sent again. Only a transaction is lost with it.
-        if (this.client.getTransactionStatus() === 'I') return this.send(sql, parameters)
-      }
-      // Without an answer from the server nobody knows whether the statement still runs.
-      if (!(error instanceof pg.DatabaseError) || LAST_WORDS.test(code)) this.usable = false
-      throw error
+      this.noteFailure(error)
+      reject(error)
     }
   }
 
-  private async runPrepared({ name, text, values }: PreparedText): Promise<Answer> {
-    const known = this.prepared.layoutOf(this.client, name)
-    const run = await new Promise<PreparedRun>((resolve, reject) => {
-      const started = new PreparedRun(name, text, values, !known, (error) =>
-        error ? reject(error) : resolve(started),
-      )
-      this.client.query(started)
+  private async sendPrepared(statements: readonly WaitingPrepared[]): Promise<void> {
+    const runs = statements.map(({ prepared }) => {
+      return new PreparedRun(prepared, !this.prepared.layoutOf(this.client, prepared.name))
     })
-    const layout = known ?? this.prepared.describe(this.client, name, run.fields)
+    const { done, error } = await this.runTogether(runs)
+    statements.slice(0, done).forEach(({ resolve }, i) => resolve(() => [this.read(runs[i]!)]))
+    const [failed, ...later] = statements.slice(done)
+    if (!failed) return
+    const isOutdated = this.noteFailure(error, failed.prepared)
+    // The statement hasn't run, so it can be sent again. Only a transaction is lost with it.
+    const isRepeated = isOutdated && this.client.getTransactionStatus() === 'I'
+    if (!isRepeated) failed.reject(error)
+    const left = isRepeated ? [failed, ...later] : later
+    this.waiting.unshift(...left.map((statement) => ({ ...statement, prepared: undefined })))
+  }
+
+  /** Gives the number of statements that were done, and the error of the next one. */
+  private async runTogether(runs: readonly PreparedRun[]): Promise<{ done: number; error?: unknown }> {
+    // Each statement may take as long as if it had left alone.
+    const limit = (this.options.query_timeout ?? 0) * runs.length
+    try {
+      this.mustBeUsable()
+      const error = await new Promise<Error | null>((resolve) => {
+        this.client.query(new PreparedBatch(runs, resolve, limit))
+      })
+      return { done: runs.filter(({ done }) => done).length, error }
+    } catch (error) {
+      return { done: 0, error }
+    }
+  }
+
+  private read({ statement: { name }, rows, fields, done }: PreparedRun): Answer {
+    const layout =
+      this.prepared.layoutOf(this.client, name) ?? this.prepared.describe(this.client, name, fields)
     return {
-      rows: run.rows.map((row) => readRow(layout, row)),
-      affectedRows: Number(run.done.split(' ').at(-1)),
+      rows: rows.map((row) => readRow(layout, row)),
+      affectedRows: Number(done.split(' ').at(-1)),
       columns: layout.columns,
     }
+  }
+
+  /** Whether the prepared statement no longer fits its tables. */
+  private noteFailure(error: unknown, prepared?: PreparedText): boolean {
+    const { code = '' } = error instanceof pg.DatabaseError ? error : {}
+    // Without an answer from the server nobody knows whether the statement still runs.
+    if (!(error instanceof pg.DatabaseError) || LAST_WORDS.test(code)) this.usable = false
+    // A statement that the server has never accepted is wrong by itself, and tells nothing of the others.
+    const isOutdated = prepared && OUTDATED.has(code) && isPrepared(this.client, prepared.name)
+    if (isOutdated) this.prepared.forget()
+    return isOutdated === true
   }
 
   private mustBeUsable(): void {

@@ -207,6 +207,39 @@ test('a statement that is wrong by itself lets the others stay prepared', async 
   expect(await prepared()).toEqual(before)
 })
 
+test('statements that are asked for at once leave together, and each has its own outcome', async () => {
+  const invert = async (number: string): Promise<unknown> => {
+    const text = `select 6 / orders as sixth, now()::text as now from shop where orders = '${number}'`
+    return (await database.executeSQL(text, true)).rows[0]
+  }
+  for (const number of [0, 1, 2, 3])
+    await run({ type: 'i', table: 'shop', select: [set('orders', value(number))] })
+  for (let i = 0; i < 3; i++) await invert('1')
+
+  const [one, two] = (await Promise.all([invert('1'), invert('2')])) as { now: string }[]
+  expect([one, two]).toMatchObject([{ sixth: 6 }, { sixth: 3, now: one!.now }])
+  const outcomes = await Promise.allSettled(['1', '0', '2', '0', '3'].map(invert))
+  expect(outcomes).toMatchObject([
+    { value: { sixth: 6 } },
+    { reason: { code: '22012' } },
+    { value: { sixth: 3 } },
+    { reason: { code: '22012' } },
+    { value: { sixth: 2 } },
+  ])
+
+  // What writes is stored by itself.
+  const write = (name: string): Promise<unknown> => run(insert(name))
+  for (const name of ['a', 'b', 'c']) await write(name)
+  const written = await Promise.allSettled(['d', 'a', 'e'].map(write))
+  expect(written.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])
+  expect((await names()).filter(Boolean)).toEqual(['a', 'b', 'c', 'd', 'e'])
+  // In a transaction nothing is left of those before the failure.
+  await expect(database.transaction(() => Promise.all([write('f'), write('a')]))).rejects.toThrow(
+    'shop_name_key',
+  )
+  expect((await names()).filter(Boolean)).toEqual(['a', 'b', 'c', 'd', 'e'])
+})
+
 test('lists and dates can be bound however often a statement comes', async () => {
   await run(insert('a'))
   const text = 'select name from shop where name = any($1) and $2::timestamptz > $3'

@@ -1,9 +1,11 @@
-// Runs a prepared statement. The client library could do that, too, but it asks for the columns at each run. With a few
-// rows, reading the description of dozens of columns takes longer than reading the rows.
+// Runs prepared statements. The client library could do that, too, but it asks for the columns at each run. With a few
+// rows, reading the description of dozens of columns takes longer than reading the rows. And it waits for each answer
+// before it sends the next statement.
 
 import type { Client, ClientBase, Connection, FieldDef, Submittable } from 'pg'
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
+import type { PreparedText } from './preparedTexts'
 import type { SentRow } from './rowLayout'
 
 /** What the client library notes of a connection. */
@@ -12,49 +14,80 @@ interface Preparing extends Connection {
   readonly parsedStatements: Readonly<Record<string, string>>
 }
 
-/** The client library calls these methods with what the server sends. */
-export class PreparedRun implements Submittable {
+/** One statement and what the server has sent for it. */
+export class PreparedRun {
   readonly rows: SentRow[] = []
   /** The columns, if the run has asked for them. */
   fields: readonly FieldDef[] = []
   /** What was done: "SELECT 20", "INSERT 0 1". */
   done = ''
-  private readonly values: (string | Buffer | null)[]
+  readonly values: (string | Buffer | null)[]
 
   constructor(
-    readonly name: string,
-    readonly text: string,
-    values: readonly unknown[],
-    private readonly asksForColumns: boolean,
-    /** Called when the statement has ended. The client library puts its time limit around it. */
-    public callback: (error: Error | null) => void,
+    readonly statement: PreparedText,
+    readonly asksForColumns: boolean,
   ) {
-    this.values = values.map(forServer)
+    this.values = statement.values.map(forServer)
+  }
+}
+
+/**
+ * Statements that leave together. The server answers them in their order, and leaves out those that follow one that has
+ * failed. The client library calls these methods with what the server sends.
+ */
+export class PreparedBatch implements Submittable {
+  /** The number of statements that were done. */
+  private done = 0
+
+  constructor(
+    readonly runs: readonly PreparedRun[],
+    /** Called when all have ended, or one has failed. The client library puts its time limit around it. */
+    public callback: (error: Error | null) => void,
+    /** The client library's name for this limit, in milliseconds. */
+    readonly query_timeout?: number,
+  ) {}
+
+  /** Under this name the client library notes what the server has prepared. */
+  get name(): string | undefined {
+    return this.current?.statement.name
+  }
+
+  get text(): string | undefined {
+    return this.current?.statement.text
+  }
+
+  private get current(): PreparedRun | undefined {
+    return this.runs[this.done]
   }
 
   submit(connection: Connection): void {
-    const { name, text, values } = this
+    const sent = new Set<string>()
     // All messages leave together.
     connection.stream.cork()
-    if ((connection as Preparing).parsedStatements[name] === undefined)
-      connection.parse({ name, text, types: [] }, true)
-    connection.bind({ statement: name, values }, true)
-    if (this.asksForColumns) connection.describe({ type: 'P' }, true)
-    connection.execute(null, true)
+    for (const { statement, values, asksForColumns } of this.runs) {
+      const { name, text } = statement
+      if ((connection as Preparing).parsedStatements[name] === undefined && !sent.has(name))
+        connection.parse({ name, text, types: [] }, true)
+      sent.add(name)
+      connection.bind({ statement: name, values }, true)
+      if (asksForColumns) connection.describe({ type: 'P' }, true)
+      connection.execute(null, true)
+    }
     connection.sync()
     connection.stream.uncork()
   }
 
   handleRowDescription({ fields }: { fields: readonly FieldDef[] }): void {
-    this.fields = fields
+    this.current!.fields = fields
   }
 
   handleDataRow({ fields }: { fields: SentRow }): void {
-    this.rows.push(fields)
+    this.current!.rows.push(fields)
   }
 
   handleCommandComplete({ text }: { text: string }): void {
-    this.done = text
+    this.current!.done = text
+    this.done++
   }
 
   handleReadyForQuery(): void {
