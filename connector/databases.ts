@@ -23,6 +23,11 @@ const KINDS: Readonly<Record<DatabasePlace['kind'], () => Promise<new () => Sour
     const { MysqlPools } = await import('../runtime/database/mysql/connection')
     return mysqlClass(new MysqlPools())
   },
+  async sqlserver() {
+    const { sqlServerClass } = await import('../runtime/database/sqlserver/sqlServer')
+    const { SqlServerPools } = await import('../runtime/database/sqlserver/connection')
+    return sqlServerClass(new SqlServerPools())
+  },
 }
 
 const MOST_CONNECTIONS = 10

@@ -1,6 +1,7 @@
 // Runs before the tests. It installs missing programs if it can, and otherwise names them.
 
 import { execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findChromium, findProgram } from '../common/programs'
@@ -9,7 +10,9 @@ import { findChromium, findProgram } from '../common/programs'
 const PROGRAMS: Readonly<Record<string, () => unknown>> = {
   chromium: findChromium,
   'firefox-esr': () => findProgram('firefox-esr', 'firefox'),
+  'default-jre-headless': () => findProgram('java'),
   graphicsmagick: () => findProgram('gm'),
+  'libh2-java': () => existsSync('/usr/share/java/h2.jar'),
   'mariadb-server': () => findProgram('mariadbd'),
   openssl: () => findProgram('openssl'),
   'redis-server': () => findProgram('redis-server'),

@@ -17,6 +17,8 @@ export interface Dialect {
   readonly messageOrder?: MessageOrder
   /** Stand around a name that must be quoted. */
   readonly quotes?: readonly [string, string]
+  /** There are no words for true and false. Columns hold 1 and 0. */
+  readonly countsTruth?: boolean
   /** The text as a literal. */
   readonly quoteText?: (text: string) => string
   /** Bytes as a literal, from their hexadecimal digits. */

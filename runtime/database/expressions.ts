@@ -22,10 +22,16 @@ export interface Compilation {
 export abstract class Expressions extends Values {
   protected compilation!: Compilation
 
-  /** Adds the token's value to the parameters and answers the placeholder that stands for it. */
+  /**
+   * Adds the token's value to the parameters and answers the placeholder that stands for it. The same token may be written
+   * twice, in the select and in its grouping. Where placeholders can tell it, it is the same parameter in both places.
+   */
   protected defineQueryParameter(token: QueryToken): string {
+    const { placeholder } = this.dialect
+    const known = placeholder && this.compilation.placeholders.get(token)
+    if (known) return known
     const position = this.compilation.parameters.push(this.forSql(token.value, token.dt))
-    return this.dialect.placeholder?.(position) ?? '?'
+    return placeholder?.(position) ?? '?'
   }
 
   protected abstract createSelectStatement(query: QueryObject): string
@@ -42,6 +48,7 @@ export abstract class Expressions extends Values {
 
   /** The text of a token that is neither column, value, function nor operator. */
   protected createSqlToken({ expr }: QueryToken): string {
+    if (this.dialect.countsTruth && (expr === 'true' || expr === 'false')) return expr === 'true' ? '1' : '0'
     return String(expr)
   }
 

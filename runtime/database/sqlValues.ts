@@ -185,6 +185,7 @@ export abstract class Values {
   }: Pick<FieldDefinition, 'defval' | 'datatype'>): FieldDefinition['defval'] {
     if (defval === undefined || defval === '') return defval
     const kind = DATA_TYPE_CLASSES[datatype]
+    if (kind === 'boolean' && this.dialect.countsTruth) return Number(String(defval) === 'true')
     if (kind === 'dateTime' && (defval === 'now' || defval === 'today' || defval === 'time')) {
       return this.functions.get(defval)!.expr
     }

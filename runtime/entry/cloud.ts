@@ -13,6 +13,8 @@ import { mysqlClass } from '../database/mysql/mysql'
 import { separateCallChains } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
+import { SqlServerPools } from '../database/sqlserver/connection'
+import { sqlServerClass } from '../database/sqlserver/sqlServer'
 import { HTMLConverter } from '../connectors/htmlConverter'
 import { DataMap } from '../dataMaps/dataMap'
 import { takeTickets } from '../feedback/tickets'
@@ -54,6 +56,7 @@ export async function startOnCloud(
   const Postgres = postgresClass(new PostgresPools())
   application.classes.register('Postgres', Postgres)
   application.classes.register('MySQL', mysqlClass(new MysqlPools()))
+  application.classes.register('SQLServer', sqlServerClass(new SqlServerPools()))
   describe(application, Postgres)
   application.classes.register('DataMap', DataMap)
   application.createSync = (session) => {

@@ -4,6 +4,7 @@ import initSqlJs from 'sql.js'
 import { CONNECTOR_NAME, openConnector } from './connectors'
 import { createMariadbDatabase } from './mariadb'
 import { createTestDatabase } from './postgres'
+import { createSqlServerDatabase } from './sqlServer'
 import { openSession } from './session'
 import type { TestSession } from './session'
 import type { Database } from '../../runtime/database/database'
@@ -12,6 +13,8 @@ import { mysqlClass } from '../../runtime/database/mysql/mysql'
 import { PostgresPools } from '../../runtime/database/postgres/pools'
 import { postgresClass } from '../../runtime/database/postgres/postgres'
 import type { DataModelSchema } from '../../runtime/database/schema/definition'
+import { SqlServerPools } from '../../runtime/database/sqlserver/connection'
+import { sqlServerClass } from '../../runtime/database/sqlserver/sqlServer'
 import { SqlitePools } from '../../runtime/database/sqlite/pools'
 import { SqlJsEngine } from '../../runtime/database/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../runtime/database/sqlite/sqlite'
@@ -26,6 +29,7 @@ export const stores = {
   PostgreSQL: openPostgres,
   SQLite: openSqlite,
   MySQL: openMysql,
+  'SQL Server': openSqlServer,
   'PostgreSQL behind a cloud connector': openRemote,
 }
 
@@ -79,6 +83,24 @@ async function openMysql(): Promise<TestStore> {
   return {
     open(schema) {
       const database = new MySQL(quietSession(false).session)
+      database.setOptions(server.url)
+      database.schema = schema
+      return database
+    },
+    async close() {
+      await pools.end()
+      await server.drop()
+    },
+  }
+}
+
+async function openSqlServer(): Promise<TestStore> {
+  const server = await createSqlServerDatabase()
+  const pools = new SqlServerPools()
+  const SQLServer = sqlServerClass(pools)
+  return {
+    open(schema) {
+      const database = new SQLServer(quietSession(false).session)
       database.setOptions(server.url)
       database.schema = schema
       return database

@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { TestProject } from 'vitest/node'
+import { startH2 } from './h2Server'
 import { startMariadb } from './mariadbServer'
 
 export interface SharedServer {
@@ -11,7 +12,7 @@ export interface SharedServer {
   stop(): Promise<void>
 }
 
-const STARTS = { mariadb: startMariadb } satisfies Record<string, () => Promise<SharedServer>>
+const STARTS = { mariadb: startMariadb, h2: startH2 } satisfies Record<string, () => Promise<SharedServer>>
 
 export type ServerName = keyof typeof STARTS
 

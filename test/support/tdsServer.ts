@@ -26,7 +26,9 @@ const LARGEST_PACKET = 4096
 const [DONE, DONE_IN_CALL, DONE_CALL] = [0xfd, 0xff, 0xfe]
 const [FAILED, HAS_COUNT, MORE] = [2, 16, 1]
 const TEXT = 0xe7
+const BYTES = 0xa5
 const NULL = 0xffff
+const ANY_LENGTH = 0xffff
 const COLLATION = Buffer.from([0x09, 0x04, 0xd0, 0x00, 0x34])
 
 export function tdsServer(run: Run): Server {
@@ -119,6 +121,14 @@ function readCall(message: Buffer): unknown[] {
       for (let length = number(4); length > 0; length = number(4)) whole += text(length)
       return whole
     }
+    if (type === BYTES) {
+      number(2)
+      at += 8
+      const pieces: Buffer[] = []
+      for (let length = number(4); length > 0; length = number(4))
+        pieces.push(message.subarray(at, (at += length)))
+      return Buffer.concat(pieces)
+    }
     number(1)
     const length = number(1)
     if (length === 0) return null
@@ -131,28 +141,80 @@ function readCall(message: Buffer): unknown[] {
   }
 }
 
-/** All values go back as texts. */
+interface ColumnType {
+  readonly fits: (value: unknown) => boolean
+  readonly type: Buffer
+  readonly write: (value: unknown) => Buffer
+}
+
+const DAY = 86_400_000
+const DAYS_BEFORE_1970 = 719_162
+
+/** The types that values go back in. Whatever has no other goes as a text. */
+const COLUMN_TYPES: readonly ColumnType[] = [
+  {
+    fits: (value) => typeof value === 'boolean',
+    type: Buffer.from([0x68, 1]),
+    write: (value) => Buffer.from([1, Number(value)]),
+  },
+  {
+    fits: (value) => typeof value === 'number',
+    type: Buffer.from([0x6d, 8]),
+    write: (value) => {
+      const bytes = Buffer.from([8, 0, 0, 0, 0, 0, 0, 0, 0])
+      bytes.writeDoubleLE(value as number, 1)
+      return bytes
+    },
+  },
+  {
+    // Milliseconds of the day, and days since the year 1.
+    fits: (value) => value instanceof Date,
+    type: Buffer.from([0x2a, 3]),
+    write: (value) => {
+      const time = (value as Date).getTime()
+      const day = Math.floor(time / DAY)
+      return Buffer.concat([
+        Buffer.from([7]),
+        numbers(4, time - day * DAY),
+        numbers(3, day + DAYS_BEFORE_1970),
+      ])
+    },
+  },
+  {
+    fits: (value) => value instanceof Uint8Array,
+    type: Buffer.concat([Buffer.from([BYTES]), numbers(2, ANY_LENGTH)]),
+    write: (value) => inPieces(value as Uint8Array),
+  },
+]
+const TEXT_TYPE: ColumnType = {
+  fits: () => true,
+  type: Buffer.concat([Buffer.from([TEXT]), numbers(2, ANY_LENGTH), COLLATION]),
+  write: (value) => inPieces(Buffer.from(plainText(value), 'utf16le')),
+}
+
+/** The whole length, one piece with its own, and the end. */
+function inPieces(bytes: Uint8Array): Buffer {
+  const piece = bytes.length > 0 ? [numbers(4, bytes.length), bytes] : []
+  return Buffer.concat([numbers(4, bytes.length), numbers(4, 0), ...piece, numbers(4, 0)])
+}
+
 function table(rows: readonly Readonly<Record<string, unknown>>[]): Buffer {
-  const names = Object.keys(rows[0] ?? { none: null })
-  const column = (name: string): Buffer =>
-    Buffer.concat([
-      numbers(4, 0),
-      numbers(2, 9),
-      Buffer.from([TEXT]),
-      numbers(2, 8000),
-      COLLATION,
-      named(name),
-    ])
-  const cell = (value: unknown): Buffer => {
-    if (value === null || value === undefined) return numbers(2, NULL)
-    const bytes = Buffer.from(value instanceof Date ? value.toISOString() : plainText(value), 'utf16le')
-    return Buffer.concat([numbers(2, bytes.length), bytes])
+  const columns = Object.keys(rows[0] ?? { none: null }).map((name) => {
+    const first = rows.map((row) => row[name]).find((value) => value !== null && value !== undefined)
+    return { name, kind: COLUMN_TYPES.find(({ fits }) => fits(first)) ?? TEXT_TYPE }
+  })
+  const cell = ({ type, write }: ColumnType, value: unknown): Buffer => {
+    if (value !== null && value !== undefined) return write(value)
+    return type[0] === TEXT || type[0] === BYTES ? Buffer.alloc(8, 0xff) : Buffer.from([0])
   }
   return Buffer.concat([
     Buffer.from([0x81]),
-    numbers(2, names.length),
-    ...names.map(column),
-    ...rows.flatMap((row) => [Buffer.from([0xd1]), ...names.map((name) => cell(row[name]))]),
+    numbers(2, columns.length),
+    ...columns.map(({ name, kind }) => Buffer.concat([numbers(4, 0), numbers(2, 9), kind.type, named(name)])),
+    ...rows.flatMap((row) => [
+      Buffer.from([0xd1]),
+      ...columns.map(({ name, kind }) => cell(kind, row[name])),
+    ]),
   ])
 }
 

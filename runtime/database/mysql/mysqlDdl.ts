@@ -1,7 +1,7 @@
 // MySQL changes a table with a single statement, which does all of it or nothing.
 
 import { compare } from '../schema/comparison'
-import { Ddl } from '../schema/ddl'
+import { Ddl, EPOCH_WITHOUT_ZONE } from '../schema/ddl'
 import type {
   FieldDefinition,
   ForeignKeyDefinition,
@@ -14,6 +14,7 @@ const KEY_TEXT = 255
 
 export class MysqlDdl extends Ddl {
   protected override readonly longestName = 64
+  protected override readonly epoch = EPOCH_WITHOUT_ZONE
 
   override mustRebuild(): boolean {
     return false

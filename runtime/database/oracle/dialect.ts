@@ -3,6 +3,7 @@
 import type { DataType } from '../../values/convert'
 import type { Dialect } from '../dialect'
 import { functionTable } from '../functions'
+import { quoteNational } from '../quoteNational'
 import { KEYWORDS } from './keywords'
 
 const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
@@ -25,7 +26,7 @@ const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
 export const ORACLE: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
-  quoteText: (text) => `N'${text.replaceAll("'", "''")}'`,
+  quoteText: quoteNational,
   quoteBytes: (digits) => `HEXTORAW('${digits}')`,
   placeholder: (position) => `:P${position}`,
   limits: ({ top, offset }) => ({

@@ -24,14 +24,6 @@ export class PostgresCompiler extends Compiler {
     return dataType === 'j' ? value : super.convertValue(value, dataType)
   }
 
-  /**
-   * The same token may be written twice, in the select and in its grouping. It must be the same parameter in both
-   * places.
-   */
-  protected override defineQueryParameter(token: QueryToken): string {
-    return this.compilation.placeholders.get(token) ?? super.defineQueryParameter(token)
-  }
-
   protected override createInsertStatement(query: QueryObject): string {
     const text = super.createInsertStatement(query)
     if (query.counter === undefined) return text

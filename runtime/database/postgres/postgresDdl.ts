@@ -1,13 +1,13 @@
-// PostgreSQL changes every column in place, so no table is ever built anew.
+// PostgreSQL's statements that create and change tables.
 
 import { DATA_TYPE_CLASSES } from '../../values/convert'
-import { compare, renames } from '../schema/comparison'
 import { quoteString } from '../sqlValues'
-import { Ddl, integerType } from '../schema/ddl'
+import { integerType } from '../schema/ddl'
 import type { SqlWriter } from '../schema/ddl'
 import type { FieldDefinition, TableDefinition } from '../schema/definition'
+import { InPlaceDdl } from '../schema/inPlaceDdl'
 
-export class PostgresDdl extends Ddl {
+export class PostgresDdl extends InPlaceDdl {
   /** `owner`: the role that owns new tables, where another role creates them. */
   constructor(
     writer: SqlWriter,
@@ -16,43 +16,11 @@ export class PostgresDdl extends Ddl {
     super(writer)
   }
 
-  override mustRebuild(): boolean {
-    return false
-  }
-
-  override rebuildTable(): string[] {
-    throw new Error('PostgreSQL changes tables in place')
-  }
-
   override createTable(table: TableDefinition): string[] {
     const owner = this.owner()
     return [
       ...super.createTable(table),
       ...(owner ? [`alter table ${this.quote(table)} owner to ${this.writer.quote(owner)}`] : []),
-    ]
-  }
-
-  override changeTable(before: TableDefinition, table: TableDefinition): string[] {
-    const fields = compare(before.fields, table.fields)
-    const keyColumns = ({ fields: all }: TableDefinition): string[] =>
-      all
-        .filter(({ pk }) => pk)
-        .map((field) => fields.kept.find(([old]) => old === field)?.[1].id ?? field.id)
-    const newKey = keyColumns(before).join() !== keyColumns(table).join()
-    return [
-      ...(newKey ? [this.dropConstraint(before, `contype = 'p'`)] : []),
-      ...fields.gone.map((field) => `alter table ${this.quote(before)} drop column ${this.quote(field)}`),
-      ...renames(
-        fields.kept,
-        this.isSameName,
-        (from, to) =>
-          `alter table ${this.quote(before)} rename column ${this.writer.quote(from)} to ${this.writer.quote(to)}`,
-      ),
-      ...fields.kept.flatMap(([old, field]) => this.changeColumn(before, old, field)),
-      ...fields.added.flatMap((field) => this.addColumn(before, field)),
-      ...(newKey
-        ? this.constraintDefinitions(table).map((key) => `alter table ${this.quote(before)} add ${key}`)
-        : []),
     ]
   }
 
@@ -78,7 +46,7 @@ export class PostgresDdl extends Ddl {
     return [`alter table ${this.quote(table)} add unique (${this.quote(field)})`]
   }
 
-  private addColumn(table: TableDefinition, field: FieldDefinition): string[] {
+  protected override addColumn(table: TableDefinition, field: FieldDefinition): string[] {
     const needsValue = field.notn && this.defaultValue(field) === undefined && field.datatype !== 'ai'
     const column = this.columnDefinition(needsValue ? { ...field, lenient: true } : field)
     const add = `alter table ${this.quote(table)} add ${column}`
@@ -86,7 +54,15 @@ export class PostgresDdl extends Ddl {
     return needsValue ? [add, `${this.alter(table, field)} drop default`] : [add]
   }
 
-  private changeColumn(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
+  protected override dropPrimaryKey(table: TableDefinition): string[] {
+    return [this.dropConstraint(table, `contype = 'p'`)]
+  }
+
+  protected override changeColumn(
+    table: TableDefinition,
+    before: FieldDefinition,
+    field: FieldDefinition,
+  ): string[] {
     const alter = this.alter(table, field)
     const statements: string[] = []
     const defaultBefore = this.defaultValue(before)

@@ -3,6 +3,7 @@
 
 import { compare, renames } from './comparison'
 import type { Comparison, Identified } from './comparison'
+import { fieldById } from './ddl'
 import type { Ddl } from './ddl'
 import type { FieldDefinition, ForeignKeyDefinition, IndexDefinition, TableDefinition } from './definition'
 
@@ -44,7 +45,10 @@ export function findChanges(before: Tables, after: Tables, ddl: Ddl): Changes {
     tables,
     (table) => table.indexes,
     // An index disappears with its table when the table is built anew, so it isn't kept then.
-    (old, index) => !rebuilt.has(old.table) && indexMeaning(old.part) === indexMeaning(index.part),
+    (old, index) =>
+      !rebuilt.has(old.table) &&
+      indexMeaning(old.part) === indexMeaning(index.part) &&
+      indexedColumns(old, ddl) === indexedColumns(index, ddl),
   )
   return { tables, rebuilt, keys, indexes }
 }
@@ -110,7 +114,8 @@ function compareParts<T extends Identified>(
 export function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: Tables, ddl: Ddl): string {
   const { name, t, ur, dr, refs } = part
   const target = tables.find((candidate) => candidate.name === t)
-  const typeOf = (field: FieldDefinition | undefined): string | undefined => field && ddl.dataType(field)
+  const typeOf = (field: FieldDefinition | undefined): string | undefined =>
+    field && ddl.dataType(field) + ddl.indexedMeaning(field)
   const columns = Object.entries(refs).map(([ownId, column]) => {
     const own = table.fields.find(({ id }) => id === ownId)
     const referred = target?.fields.find((field) => field.name === column)
@@ -118,6 +123,10 @@ export function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: 
   })
   const primaryKey = target?.fields.filter(({ pk }) => pk).map(({ id }) => id)
   return JSON.stringify([table.name, name, target?.id, primaryKey, columns, ur, dr])
+}
+
+function indexedColumns({ table, part }: Part<IndexDefinition>, ddl: Ddl): string {
+  return part.fields.map((id) => ddl.indexedMeaning(fieldById(table, id))).join()
 }
 
 export function indexMeaning({ name, un = false, fields }: IndexDefinition): string {

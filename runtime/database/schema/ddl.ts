@@ -33,15 +33,14 @@ const RULES: Readonly<Record<ForeignKeyRule, string>> = {
 /** An identifier column refuses an empty text. */
 const EMPTY_GUID = '00000000-0000-0000-0000-000000000000'
 
-const EPOCH: Partial<Record<DataType, string>> = {
-  da: "'1970-01-01'",
-  ti: "'00:00:00.000'",
-  dt: "'1970-01-01T00:00:00.000Z'",
-}
+const EPOCH: Partial<Record<DataType, string>> = { da: "'1970-01-01'", ti: "'00:00:00.000'" }
+/** For databases whose points in time have no zone. */
+export const EPOCH_WITHOUT_ZONE = "'1970-01-01T00:00:00.000'"
 
 export abstract class Ddl {
   /** Some databases cut longer names by themselves, others refuse them. */
   protected readonly longestName: number = Infinity
+  protected readonly epoch: string = "'1970-01-01T00:00:00.000Z'"
 
   constructor(protected readonly writer: SqlWriter) {}
 
@@ -69,6 +68,13 @@ export abstract class Ddl {
       default:
         return this.writer.typemap.get(field.datatype)![0]!
     }
+  }
+
+  /**
+   * What indexes and keys on a column rely on: it can't change while they exist. Most databases let them follow the column.
+   */
+  indexedMeaning(_field: FieldDefinition): string {
+    return ''
   }
 
   createTable(table: TableDefinition): string[] {
@@ -133,8 +139,15 @@ export abstract class Ddl {
   protected keyDefinition(table: TableDefinition, { t, refs, ur, dr }: ForeignKeyDefinition): string {
     const own = Object.keys(refs).map((id) => this.quote(fieldById(table, id)))
     const referred = Object.values(refs).map((name) => this.writer.quote(name))
-    const rules = [ur ? ` on update ${RULES[ur]}` : '', dr ? ` on delete ${RULES[dr]}` : ''].join('')
-    return `foreign key (${own.join(', ')}) references ${this.writer.quote(t)} (${referred.join(', ')})${rules}`
+    return `foreign key (${own.join(', ')}) references ${this.writer.quote(t)} (${referred.join(', ')})${this.rules(ur, dr)}`
+  }
+
+  /** What happens when the row that is referred to changes its key, and when it is deleted. */
+  protected rules(update: ForeignKeyRule | undefined, deletion: ForeignKeyRule | undefined): string {
+    return [
+      update ? ` on update ${RULES[update]}` : '',
+      deletion ? ` on delete ${RULES[deletion]}` : '',
+    ].join('')
   }
 
   /** Fills the column, which is required from now on, in rows that have no value there. */
@@ -163,7 +176,7 @@ export abstract class Ddl {
       case 'boolean':
         return this.writer.toSql(false, 'b')
       case 'dateTime':
-        return EPOCH[field.datatype]!
+        return EPOCH[field.datatype] ?? this.epoch
       case 'json':
         return "'null'"
       default:
@@ -185,7 +198,7 @@ export function integerType(length: number): string {
   return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
 }
 
-function fieldById(table: TableDefinition, id: string): FieldDefinition {
+export function fieldById(table: TableDefinition, id: string): FieldDefinition {
   const field = table.fields.find((candidate) => candidate.id === id)
   if (!field) throw new Error(`Table ${table.name} has no column with the id ${id}`)
   return field

@@ -239,8 +239,8 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     await write(free, insert('Shop', { Code: C, level: 3 }))
   })
 
-  // MySQL stores each of these statements at once.
-  test.runIf(kind !== 'MySQL')(
+  // MySQL stores each of these statements at once, and so does what stands in for SQL Server.
+  test.runIf(kind !== 'MySQL' && kind !== 'SQL Server')(
     'a change that fails leaves everything as it was and can be tried again',
     async () => {
       const database = await fill()

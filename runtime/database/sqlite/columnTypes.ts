@@ -39,7 +39,7 @@ export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): Q
 export function compareAsColumn(token: QueryToken, findColumn: ColumnFinder): QueryToken {
   const { expr, p = [] } = token
   const column = COMPARISONS.has(expr) ? p.map(findColumn).find((found) => found !== undefined) : undefined
-  return column ? { ...token, p: p.map((operand) => typed(operand, column.datatype)) } : token
+  return column ? { ...token, p: p.map((operand) => asColumn(operand, column.datatype)) } : token
 }
 
 /** Converts what an insert or update writes to the form that the column has on the cloud. */
@@ -49,11 +49,12 @@ export function applyWrittenType(
   scale: number,
 ): QueryToken {
   // The column converts a text by itself, if that is possible.
-  if (datatype !== 'd' || typeof (token.locVar ?? token.value) === 'string') return typed(token, datatype)
+  if (datatype !== 'd' || typeof (token.locVar ?? token.value) === 'string') return asColumn(token, datatype)
   return fn('round', { ...token, field: undefined }, value(scale))
 }
 
-function typed(token: QueryToken, datatype: DataType): QueryToken {
+/** A moment becomes a day or a time where the column holds such. */
+export function asColumn(token: QueryToken, datatype: DataType): QueryToken {
   const isPoint = DATA_TYPE_CLASSES[datatype] === 'dateTime'
   return isPoint && token.dt === undefined && token.from === undefined && !token.p
     ? { ...token, dt: datatype }

@@ -6,7 +6,6 @@ import type { DataType } from '../../values/convert'
 import { Compiler } from '../compiler'
 import { fn, op, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
-import type { FieldDefinition } from '../schema/definition'
 import { applyColumnTypes, applyWrittenType } from './columnTypes'
 import { SQLITE } from './dialect'
 
@@ -43,17 +42,9 @@ export class SqliteCompiler extends Compiler {
     return super.convertValue(value, dataType)
   }
 
-  override getFieldDefVal(field: Pick<FieldDefinition, 'defval' | 'datatype'>): FieldDefinition['defval'] {
-    const value = super.getFieldDefVal(field)
-    return field.datatype === 'b' && value !== undefined && value !== ''
-      ? Number(String(value) === 'true')
-      : value
-  }
-
   /** The native shell takes only texts and numbers, so bytes stand in the statement itself. */
   protected override defineQueryParameter(token: QueryToken): string {
-    if (token.dt === 'bl') return this.toSql(token.value, 'bl')
-    return this.compilation.placeholders.get(token) ?? super.defineQueryParameter(token)
+    return token.dt === 'bl' ? this.toSql(token.value, 'bl') : super.defineQueryParameter(token)
   }
 
   protected override createSqlExpression(token: QueryToken, selected = false): string {
@@ -61,11 +52,6 @@ export class SqliteCompiler extends Compiler {
     const text = super.createSqlExpression(this.withColumnTypes(token), selected)
     // Empty values are sorted to the same place as in PostgreSQL.
     return token.order ? `${text} nulls ${token.order === 'a' ? 'last' : 'first'}` : text
-  }
-
-  protected override createSqlToken(token: QueryToken): string {
-    if (token.expr === 'true') return '1'
-    return token.expr === 'false' ? '0' : super.createSqlToken(token)
   }
 
   protected override createInsertStatement(query: QueryObject): string {

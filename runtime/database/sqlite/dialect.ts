@@ -10,6 +10,7 @@ export const SQLITE: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
+  countsTruth: true,
   placeholder: (position) => `?${position}`,
   limits: ({ top, offset }) => ({
     // An offset needs a limit before it. This limit means all rows.

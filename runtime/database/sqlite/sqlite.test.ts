@@ -40,7 +40,7 @@ const texts = [
 const opened: TestStore[] = []
 let cloud: Database
 let phone: Database
-let mysql: Database
+let others: [kind: string, Database][]
 
 beforeAll(async () => {
   const open = async (openStore: () => Promise<TestStore>): Promise<Database> => {
@@ -52,7 +52,8 @@ beforeAll(async () => {
   }
   cloud = await open(stores.PostgreSQL)
   phone = await open(stores.SQLite)
-  mysql = await open(stores.MySQL)
+  others = []
+  for (const kind of ['MySQL', 'SQL Server'] as const) others.push([kind, await open(stores[kind])])
   for (const product of products) await inBoth(() => insert('Prodotto', { ...required, ...product }))
   await inBoth(() =>
     insert('ProdottoLingua', { Codice: id(1), IDProdotto: id(1), IDLingua: 'ITA', Nome: 'Margherita' }),
@@ -92,7 +93,7 @@ async function inBoth(
 ): Promise<readonly Row[]> {
   const rows = await run(cloud, makeQuery(), types)
   expect(await run(phone, makeQuery(), types)).toEqual(rows)
-  expect(await run(mysql, makeQuery(), types)).toEqual(rows)
+  for (const [kind, database] of others) expect(await run(database, makeQuery(), types), kind).toEqual(rows)
   return rows
 }
 

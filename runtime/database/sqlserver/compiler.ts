@@ -1,6 +1,37 @@
-import { Compiler } from '../compiler'
+// What SQL Server wants otherwise in its statements than other databases.
+
+import type { QueryObject, QueryToken, TableToken } from '../query'
+import { UtcCompiler } from '../utcCompiler'
 import { SQL_SERVER } from './dialect'
 
-export class SqlServerCompiler extends Compiler {
+export class SqlServerCompiler extends UtcCompiler {
   override readonly dialect = SQL_SERVER
+
+  /** A value that is missing would need a type. */
+  protected override defineQueryParameter(token: QueryToken): string {
+    return this.forSql(token.value, token.dt) === null ? 'null' : super.defineQueryParameter(token)
+  }
+
+  /** The number that the database has given comes with a second answer. */
+  protected override createInsertStatement(query: QueryObject): string {
+    const text = super.createInsertStatement(query)
+    return query.counter === undefined ? text : `${text};\nselect cast(scope_identity() as int) as counter`
+  }
+
+  protected override createSqlJoinExpression(table: TableToken): string {
+    const { locked } = this.compilation.queries.at(-1) ?? {}
+    return super.createSqlJoinExpression(table) + (locked ? ' with (updlock, rowlock)' : '')
+  }
+
+  protected override lockRows(): string {
+    return ''
+  }
+
+  /** Only columns can be part of an expression here, and none can where rows are put together. */
+  protected override isEmpty(text: string, { from, p }: QueryToken): string | undefined {
+    const { distinct, union } = this.compilation.queries.at(-1) ?? {}
+    return distinct || union || (from === undefined && !p)
+      ? undefined
+      : `case when ${text} is null then 1 else 0 end`
+  }
 }

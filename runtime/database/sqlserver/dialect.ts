@@ -1,8 +1,11 @@
-// SQL Server's way of writing SQL. No driver uses it yet, and no real server has read it.
+// SQL Server's way of writing SQL. No real server has read it yet: the tests ask a published grammar and another database.
 
 import type { DataType } from '../../values/convert'
+import { ONE_AFTER_THE_OTHER } from '../dialect'
 import type { Dialect } from '../dialect'
 import { functionTable } from '../functions'
+import { quoteNational } from '../quoteNational'
+import { FAILURES } from './failures'
 import { KEYWORDS } from './keywords'
 
 const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
@@ -16,9 +19,9 @@ const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
   ['b', ['bit']],
   ['da', ['date']],
   ['ti', ['time(3)', 'time']],
-  ['dt', ['datetimeoffset(3)', 'datetimeoffset', 'datetime', 'datetime2', 'smalldatetime']],
+  ['dt', ['datetime2(3)', 'datetime2', 'datetimeoffset', 'datetime', 'smalldatetime']],
   ['id', ['uniqueidentifier']],
-  ['ai', ['int identity']],
+  ['ai', ['int']],
   ['j', ['nvarchar(max)']],
 ])
 
@@ -26,8 +29,7 @@ export const SQL_SERVER: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   quotes: ['[', ']'],
-  // Without the letter the text would lose all signs that the server's code page lacks.
-  quoteText: (text) => `N'${text.replaceAll("'", "''")}'`,
+  quoteText: quoteNational,
   quoteBytes: (digits) => `0x${digits}`,
   placeholder: (position) => `@P${position}`,
   limits: ({ top, offset, isOrdered }) =>
@@ -42,17 +44,33 @@ export const SQL_SERVER: Dialect = {
       : top
         ? { first: `top (${top})` }
         : {},
+  countsTruth: true,
+  updatesSilently: true,
+  failures: FAILURES,
+  messageOrder: {
+    // Each transaction that stores messages keeps the table's first row, which is no message, to its end.
+    announce: (table) => `select id from ${table} with (updlock, rowlock) where id = 1`,
+    settled: ONE_AFTER_THE_OTHER.settled,
+  },
   savepoints: {
     set: (name) => `save transaction ${name}`,
     rollBack: (name) => `rollback transaction ${name}`,
   },
   functions: functionTable({
-    operators: { '%': '@1 % @2', '||': '@1 + @2' },
+    operators: {
+      '%': '@1 % @2',
+      '||': '@1 + @2',
+      // Whether small letters equal capitals depends on the database. An opening bracket has a meaning only here.
+      like: "LOWER(@1) like LOWER(REPLACE(@2, '[', '[[]'))",
+      'not like': "LOWER(@1) not like LOWER(REPLACE(@2, '[', '[[]'))",
+      'like escaped': "LOWER(@1) like LOWER(REPLACE(@2, '[', '\\[')) escape '\\'",
+      'not like escaped': "LOWER(@1) not like LOWER(REPLACE(@2, '[', '\\[')) escape '\\'",
+    },
     functions: {
-      now: 'SYSDATETIMEOFFSET()',
-      nowts: 'SYSDATETIMEOFFSET()',
-      today: 'CONVERT(date, GETDATE())',
-      time: 'CONVERT(time, GETDATE())',
+      now: 'SYSUTCDATETIME()',
+      nowts: 'SYSUTCDATETIME()',
+      today: 'CONVERT(date, SYSUTCDATETIME())',
+      time: 'CONVERT(time, SYSUTCDATETIME())',
       toDate: 'DATEFROMPARTS(@1, @2, @3)',
       toTime: 'TIMEFROMPARTS(@1, @2, @3, 0, 0)',
       year: 'YEAR(@1)',
@@ -61,6 +79,8 @@ export const SQL_SERVER: Dialect = {
       hour: 'DATEPART(hour, @1)',
       minute: 'DATEPART(minute, @1)',
       second: 'DATEPART(second, @1)',
+      // As in the other databases, Sunday is 0, whatever day the server begins the week with.
+      weekDay: '((DATEPART(weekday, @1) + @@DATEFIRST - 1) % 7)',
       yearDay: 'DATEPART(dayofyear, @1)',
       week: 'DATEPART(iso_week, @1)',
       getDate: 'CONVERT(date, @1)',
@@ -72,7 +92,8 @@ export const SQL_SERVER: Dialect = {
       trunc: 'ROUND(@1, @2, 1)',
       ln: 'LOG(@1)',
       log10: 'LOG10(@1)',
-      length: 'LEN(@1)',
+      // The function itself doesn't count blanks at the end.
+      length: "(LEN((@1) + '.') - 1)",
       exactText: 'CAST(@1 AS nvarchar(max))',
       left: 'LEFT(@1, @2)',
       right: 'RIGHT(@1, @2)',
@@ -92,7 +113,7 @@ export const SQL_SERVER: Dialect = {
     'sender nvarchar(max)',
     'topics nvarchar(max)',
     'body nvarchar(max)',
-    'ts datetimeoffset(3) default SYSDATETIMEOFFSET()',
-    'expire datetimeoffset(3)',
+    'ts datetime2(3) default SYSUTCDATETIME()',
+    'expire datetime2(3)',
   ],
 }

@@ -1,0 +1,23 @@
+// Messages of databases that can't be had here, as their makers document them. They must quote no value.
+
+import { expect, test } from 'vitest'
+import type { Failures } from './dialect'
+import { FAILURES as SQL_SERVER } from './sqlserver/failures'
+
+test.each<[Failures, code: string, message: string, shown: string]>([
+  [
+    SQL_SERVER,
+    '2627',
+    "Violation of PRIMARY KEY constraint 'PK_1'. Cannot insert duplicate key in object 'dbo.Utente'. The duplicate key value is (ada, o'hara).",
+    'Violation of PRIMARY KEY constraint ?',
+  ],
+  [
+    SQL_SERVER,
+    '245',
+    "Conversion failed when converting the nvarchar value 'secret' to data type int.",
+    'Conversion failed when converting the nvarchar value ?',
+  ],
+  [SQL_SERVER, '207', "Invalid column name 'Nme'.", "Invalid column name 'Nme'."],
+])('%# %s', ({ withoutValues }, code, message, shown) => {
+  expect(withoutValues(message, code)).toBe(shown)
+})

@@ -1,0 +1,147 @@
+// Connections to an SQL Server.
+
+import type { config, ConnectionPool, Transaction } from 'mssql'
+import type * as mssql from 'mssql'
+import { ClientPools } from '../clientPools'
+import type { Client } from '../clientPools'
+import type { DriverConnection, StatementResult } from '../driver'
+import { UnknownOutcomeError } from '../statementError'
+
+export interface SqlServerOptions extends config {
+  /** The only connection of the pool holds locks. */
+  readonly isForLocks?: boolean
+}
+
+type Library = typeof mssql
+
+/** The code of a failed statement. All others mean that no answer came. */
+const ANSWERED = 'EREQUEST'
+
+/**
+ * The statement that takes a lock to the end of the transaction. The name is its parameter. `kind`: keeps locks around
+ * transactions from those inside. `patience`: milliseconds.
+ */
+export const takeLock = (kind: string, patience: number): string => `${nameLock(kind)}
+declare @status int;
+exec @status = sp_getapplock @Resource = @name, @LockMode = 'Exclusive', @LockOwner = 'Transaction', @LockTimeout = ${patience};
+select case when @status < 0 then 0 else 1 end as taken`
+
+const nameLock = (kind: string): string =>
+  `declare @name nvarchar(255) = convert(nvarchar(64), hashbytes('SHA2_256', N'${kind} ' + @P1), 2);`
+
+export class SqlServerPools extends ClientPools<SqlServerOptions, ConnectionPool> {
+  override readonly lockStatements = {
+    take: takeLock('around', 0),
+    free: `${nameLock('around')}\nexec sp_releaseapplock @Resource = @name, @LockOwner = 'Transaction'`,
+  }
+
+  constructor() {
+    super('mssql', loadClient)
+  }
+
+  protected override forLocks(options: SqlServerOptions): SqlServerOptions {
+    return { ...options, pool: { ...options.pool, max: 1 }, isForLocks: true }
+  }
+}
+
+async function loadClient(): Promise<Client<SqlServerOptions, ConnectionPool>> {
+  const { default: library } = await import('mssql')
+  return {
+    async open(options) {
+      const pool = new library.ConnectionPool({ ...options })
+      // An idle connection was lost, and has left the pool already. Whoever needs the server next gets the error.
+      pool.on('error', () => undefined)
+      return pool.connect()
+    },
+    async take(pool, { isForLocks }) {
+      const connection = new SqlServerConnection(library, pool)
+      // Only a transaction keeps its connection. This one does nothing else.
+      if (isForLocks) await connection.begin()
+      return connection
+    },
+    close: (pool) => pool.close(),
+  }
+}
+
+/** The pool gives each statement a connection, and each transaction one to its end. */
+class SqlServerConnection implements DriverConnection {
+  private transaction: Transaction | undefined
+  private isLost = false
+
+  constructor(
+    private readonly library: Library,
+    private readonly pool: ConnectionPool,
+  ) {}
+
+  get usable(): boolean {
+    return !this.isLost
+  }
+
+  async query(sql: string, parameters: readonly unknown[]): Promise<StatementResult> {
+    const { Request, VarBinary, MAX } = this.library
+    const request = this.transaction ? new Request(this.transaction) : new Request(this.pool)
+    for (const [i, value] of parameters.entries()) {
+      const name = `P${i + 1}`
+      if (value instanceof Uint8Array) request.input(name, VarBinary(MAX), Buffer.from(value))
+      else request.input(name, value)
+    }
+    try {
+      const { recordsets, rowsAffected } = await request.query<Record<string, unknown>>(sql)
+      const [rows] = recordsets as unknown as Recordset[]
+      const [counted] = rows ?? []
+      return {
+        rows: rows ? [...rows] : [],
+        affectedRows: rowsAffected[0] ?? 0,
+        insertId: typeof counted?.counter === 'number' ? counted.counter : undefined,
+        ...(rows?.columns && { columns: Object.values(rows.columns).toSorted((a, b) => a.index - b.index) }),
+      }
+    } catch (error) {
+      throw this.explain(error as ClientError)
+    }
+  }
+
+  async begin(): Promise<void> {
+    const transaction = new this.library.Transaction(this.pool)
+    await transaction.begin()
+    // The server may end it by itself. Its statements fail then, and nobody may take them for statements without one.
+    this.transaction = transaction.on('rollback', (isAborted: boolean) => (this.isLost ||= isAborted))
+  }
+
+  async commit(): Promise<void> {
+    if (this.isLost) throw new Error('The connection to the database is lost')
+    try {
+      await this.transaction!.commit()
+    } catch (error) {
+      const reason = this.explain(error as ClientError)
+      throw this.isLost ? new UnknownOutcomeError(reason) : reason
+    }
+    this.transaction = undefined
+  }
+
+  async rollback(): Promise<void> {
+    if (!this.isLost) await this.transaction!.rollback()
+    this.transaction = undefined
+  }
+
+  release(): void {
+    // That of the locks is still open.
+    this.transaction?.rollback().catch(() => undefined)
+    this.transaction = undefined
+  }
+
+  private explain(error: ClientError): Error {
+    const { code, number } = error
+    if (code === ANSWERED && number) return Object.assign(error, { code: String(number) })
+    this.isLost = true
+    return error
+  }
+}
+
+interface Recordset extends ReadonlyArray<Record<string, unknown>> {
+  readonly columns?: Readonly<Record<string, { readonly index: number; readonly name: string }>>
+}
+
+interface ClientError extends Error {
+  code?: string
+  readonly number?: number
+}

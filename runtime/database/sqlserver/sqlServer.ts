@@ -1,0 +1,93 @@
+// SQL Server, for databases that an application finds on its customers' servers. No real one has been tried yet.
+
+import { quoteString } from '../sqlValues'
+import type { Session } from '../../session/session'
+import { ServerDatabase } from '../server'
+import { SqlServerCompiler } from './compiler'
+import { takeLock } from './connection'
+import type { SqlServerOptions, SqlServerPools } from './connection'
+import { SqlServerDdl } from './sqlServerDdl'
+
+/** Milliseconds that a transaction waits for a lock. */
+const PATIENCE = 60_000
+const CREATION = [
+  'create database @name collate Latin1_General_CS_AI',
+  'alter database @name set auto_shrink on',
+  'alter database @name set recursive_triggers on',
+  'alter database @name set recovery simple',
+  // Otherwise whoever reads waits for all who write.
+  'alter database @name set read_committed_snapshot on',
+]
+
+export abstract class SQLServer extends ServerDatabase<SqlServerOptions> {
+  protected abstract override readonly pools: SqlServerPools
+
+  override readonly compiler = new SqlServerCompiler(this)
+  protected override readonly ddl = new SqlServerDdl(this.compiler)
+
+  override get defaultSchema(): string {
+    return 'dbo'
+  }
+
+  /** Creates the database where it is missing. */
+  override async createDb(): Promise<void> {
+    if (this.remoteConnector) return
+    const { database = '', ...server } = this.poolOptions()
+    const connection = await this.pools.connect({ ...server, database: 'master' }, this.app?.application)
+    try {
+      const { rows } = await connection.query('select db_id(@P1) as id', [database], true)
+      if (rows[0]?.id !== null) return
+      const name = this.compiler.quote(database, true)
+      for (const statement of CREATION)
+        await connection.query(
+          statement.replace('@name', () => name),
+          [],
+          false,
+        )
+    } finally {
+      connection.release()
+    }
+  }
+
+  protected override countingColumnsSQL(table: string, schema: string): string {
+    return `select name as "name" from sys.columns
+where is_identity = 1 and object_id = object_id(${quoteString(`${this.quote(schema)}.${this.quote(table)}`)})`
+  }
+
+  protected override async takeLock(name: string): Promise<void> {
+    const { rows } = await this.executeSQL(takeLock('inside', PATIENCE), true, [name])
+    if (!Number(rows[0]?.taken)) throw new Error(`The lock "${name}" has been held for too long`)
+  }
+
+  /** "mssql://user:password@host:port/database". What stands behind "?" are options of the client library. */
+  protected override readAddress(text: string): SqlServerOptions {
+    const { hostname, port, username, password, pathname, searchParams } = new URL(text)
+    const options = [...searchParams].map(([name, value]) => [
+      name,
+      /^(?:true|false|\d+)$/.test(value) ? JSON.parse(value) : value,
+    ])
+    return {
+      server: hostname,
+      ...(port && { port: Number(port) }),
+      user: decodeURIComponent(username),
+      password: decodeURIComponent(password),
+      database: decodeURIComponent(pathname.slice(1)),
+      ...Object.fromEntries(options),
+    }
+  }
+
+  protected override limitOptions(): Partial<SqlServerOptions> {
+    return {
+      connectionTimeout: this.connectionTimeout,
+      requestTimeout: this.statementTime,
+      pool: { max: this.maxConnections, min: 0, acquireTimeoutMillis: this.connectionTimeout },
+    }
+  }
+}
+
+/** Binds the class to its pools. */
+export function sqlServerClass(pools: SqlServerPools): new (app?: Session) => SQLServer {
+  return class extends SQLServer {
+    protected override readonly pools = pools
+  }
+}

@@ -1,0 +1,30 @@
+// For databases whose columns hold points in time without a zone, and that sort empty values before all others. Ours are
+// all in UTC, and stand in the same places as in PostgreSQL.
+
+import { moment } from '../../common/moment'
+import type { DataType } from '../values/convert'
+import { Compiler } from './compiler'
+import type { QueryToken } from './query'
+import { asColumn, compareAsColumn } from './sqlite/columnTypes'
+
+export abstract class UtcCompiler extends Compiler {
+  override forSql(value: unknown, dataType?: DataType): unknown {
+    const isMoment = (!dataType || dataType === 'dt') && (value instanceof Date || moment.isMoment(value))
+    return isMoment ? value.toISOString().replace('Z', '') : super.forSql(value, dataType)
+  }
+
+  protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
+    const written = token.field === undefined ? undefined : this.findColumn({ expr: token.field, from: '' })
+    const typed = written
+      ? asColumn(token, written.datatype)
+      : compareAsColumn(token, (operand) => this.findColumn(operand))
+    const text = super.createSqlExpression(typed, selected)
+    if (!token.order) return text
+    const { order: _, ...operand } = token
+    const isEmpty = this.isEmpty(super.createSqlExpression(operand), operand)
+    return isEmpty ? `${isEmpty}${token.order === 'a' ? '' : ' desc'}, ${text}` : text
+  }
+
+  /** An expression that is greater for empty values. Nothing where they can't be told by one. */
+  protected abstract isEmpty(text: string, token: QueryToken): string | undefined
+}
