@@ -3,6 +3,10 @@
 export const LAUNCHER = {
   name: 'Brisella',
   version: '1.0.0',
+  /** Its name in the phones' stores. */
+  applicationId: 'it.norbex.brisella',
+  /** Addresses like "brisella://VYK" open the app. */
+  scheme: 'brisella',
   app: { title: 'VYK', header: 'NORBEX srl' },
   plugins: [
     'SplashScreen',

@@ -17,6 +17,9 @@ import { isRecord } from '../../common/values'
 import { Pages } from './pages'
 import { forget, stored, storedJson } from './storage'
 
+/** Milliseconds. The first start of an app waits no longer for its parameters. */
+const PATIENCE = 5000
+
 export class Launcher {
   readonly apps = new Apps(this)
   readonly plugins = new Plugins(this)
@@ -128,7 +131,8 @@ export class Launcher {
     const { launcherParamsURL, parameters } = this.configuration
     if (!storedJson('parameters')) {
       if (parameters) this.apps.changeParameters(parameters)
-      else if (launcherParamsURL) await this.fetchParameters(launcherParamsURL)
+      const late = new Promise((resolve) => setTimeout(resolve, PATIENCE))
+      if (launcherParamsURL) await Promise.race([this.fetchParameters(launcherParamsURL), late])
     }
     await this.apps.get(name)?.start()
   }
