@@ -1,5 +1,6 @@
 // Builds and serves the app until somebody ends it. It has its own database, unless DATABASE_URL names another one.
 
+import { existsSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
@@ -84,7 +85,8 @@ export async function serve({
     for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
     if (!embedded) console.log(host.connections)
     console.log(`What happened in each session: ${host.traceLink()}`)
-    console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)
+    if (existsSync(join(folder, 'public/shell')))
+      console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)
     console.log(`The app is ready at ${address}/`)
     onStart?.(host)
     await stopped

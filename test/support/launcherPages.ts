@@ -55,18 +55,9 @@ export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}
   const configuration = JSON.parse(await readFile(file, 'utf8')) as LauncherConfiguration
   await writeFile(file, JSON.stringify({ ...configuration, ...changes }))
 
-  const folders = [{ prefix: '/', root: folder, headers: {} }]
-  const server = createServer((request, response) => {
-    const path = new URL(request.url!, 'http://localhost').pathname.replace(/\/$/, '/index.html')
-    sendPublicFile(folders, request, response, path).then(
-      (isSent) => isSent || response.writeHead(404).end(),
-      () => response.destroy(),
-    )
-  })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const server = await serveFolder(folder)
   return {
-    // Browsers have workers on "localhost" without a certificate.
-    address: `http://localhost:${(server.address() as AddressInfo).port}/shell/`,
+    address: `${server.origin}/shell/`,
     folder,
     async publish(version, { page = SMALL_APP, signedBy = key, change } = {}) {
       const { content, digest } = packed(page)
@@ -78,9 +69,29 @@ export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}
       await writeFile(join(documents, 'updates.json'), JSON.stringify([signed]))
     },
     async close() {
-      server.closeAllConnections()
-      await new Promise((resolve) => server.close(resolve))
+      await server.close()
       await rm(folder, { recursive: true })
+    },
+  }
+}
+
+/** Serves the files of a folder, as a phone gives its pages to itself. */
+export async function serveFolder(folder: string): Promise<{ origin: string; close(): Promise<unknown> }> {
+  const folders = [{ prefix: '/', root: folder, headers: {} }]
+  const server = createServer((request, response) => {
+    const path = new URL(request.url!, 'http://localhost').pathname.replace(/\/$/, '/index.html')
+    sendPublicFile(folders, request, response, path).then(
+      (isSent) => isSent || response.writeHead(404).end(),
+      () => response.destroy(),
+    )
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return {
+    // Browsers have workers on "localhost" without a certificate.
+    origin: `http://localhost:${(server.address() as AddressInfo).port}`,
+    close() {
+      server.closeAllConnections()
+      return new Promise((resolve) => server.close(resolve))
     },
   }
 }

@@ -12,7 +12,7 @@ import { phoneFiles } from './phoneFiles'
 export type PhonePlugin = Readonly<Record<string, (options: never) => unknown>>
 
 export interface PlayedPhone {
-  /** The launcher's page. */
+  /** The launcher's page. Each start has another one. */
   page: Page
   /** The folder with the phone's files. */
   files: string
@@ -70,9 +70,8 @@ export async function playPhone(
   const context = await browser.newContext({ ...devices['Pixel 7'], serviceWorkers: 'block' })
   await serveFiles(context, files)
   await context.addInitScript({ content: await bridge(new URL(address).origin, all) })
-  const page = await context.newPage()
 
-  await page.exposeBinding('callPhone', async ({ frame }, json: string) => {
+  await context.exposeBinding('callPhone', async ({ page, frame }, json: string) => {
     const { callbackId, pluginId, methodName, options } = JSON.parse(json) as BridgeCall
     // Frames of apps have the script, too, but no phone answers them.
     if (frame !== page.mainFrame() || !pluginId) return
@@ -102,11 +101,11 @@ export async function playPhone(
 
   const phone: PlayedPhone = {
     answers: () => true,
-    page,
+    page: await context.newPage(),
     files,
     asked,
     async app(name = '') {
-      const frame = await page.waitForSelector(name ? `#${name}` : 'iframe')
+      const frame = await phone.page.waitForSelector(name ? `#${name}` : 'iframe')
       return (await frame.contentFrame())!
     },
     async fire(plugin, event, data = {}) {
@@ -116,14 +115,16 @@ export async function playPhone(
     },
     async restart() {
       listeners.clear()
-      await page.goto(address)
+      await phone.page.close()
+      phone.page = await context.newPage()
+      await phone.page.goto(address)
     },
     async close() {
       await context.close()
       await rm(files, { recursive: true })
     },
   }
-  await page.goto(address)
+  await phone.page.goto(address)
   return phone
 }
 
