@@ -62,6 +62,8 @@ export interface WidgetRow {
   readonly role?: string
   /** It has all that fields have, such as a value that people enter. */
   readonly isField?: true
+  /** Files that its user chooses or draws arrive at its `onUpload`. */
+  readonly takesFiles?: true
   readonly properties?: Readonly<Record<string, Shown>>
   readonly reports?: Reports
   /** The property that shows the value of a linked column. */

@@ -19,34 +19,37 @@ const box = (id: string, ...children: object[]): object => ({ class: 'Container'
 /** Words that several kits know. */
 const WORDS = ['btn', 'row', 'container', 'panel', 'badge', 'label', 'close', 'active', 'mdl-card']
 
-test.each(['BSPanel', 'MDCard', 'Calendar', 'ChartJs'])('%s', async (widget) => {
-  const others = WORDS.map((className, index) => ({
-    class: index % 2 ? 'Container' : 'IonText',
-    id: `other${index}`,
-    className,
-    innerText: className,
-  }))
-  const screen = [{ class: 'IonButton', id: 'button', label: 'Ordina' }, ...others, box('place')]
-  const page = await openScreen(browser, screen, { fixture: 'client/widgets/others.fixture.ts' })
-  const looks = (): Promise<object[]> =>
-    page.evaluate(() => {
-      const nodes = [
-        document.documentElement,
-        document.body,
-        ...document.querySelectorAll('#button, #button *, [id^=other]'),
-      ]
-      return nodes.map((node) => {
-        const style = getComputedStyle(node)
-        const names = Array.from(style).filter((name) => !name.startsWith('--'))
-        return Object.fromEntries(names.map((name) => [name, style.getPropertyValue(name)]))
+test.each(['BSPanel', 'MDCard', 'Calendar', 'ChartJs', 'CanvasGauge', 'ColorPicker', 'NoUiSlider'])(
+  '%s',
+  async (widget) => {
+    const others = WORDS.map((className, index) => ({
+      class: index % 2 ? 'Container' : 'IonText',
+      id: `other${index}`,
+      className,
+      innerText: className,
+    }))
+    const screen = [{ class: 'IonButton', id: 'button', label: 'Ordina' }, ...others, box('place')]
+    const page = await openScreen(browser, screen, { fixture: 'client/widgets/others.fixture.ts' })
+    const looks = (): Promise<object[]> =>
+      page.evaluate(() => {
+        const nodes = [
+          document.documentElement,
+          document.body,
+          ...document.querySelectorAll('#button, #button *, [id^=other]'),
+        ]
+        return nodes.map((node) => {
+          const style = getComputedStyle(node)
+          const names = Array.from(style).filter((name) => !name.startsWith('--'))
+          return Object.fromEntries(names.map((name) => [name, style.getPropertyValue(name)]))
+        })
       })
-    })
-  const before = await looks()
-  const child = { class: widget, id: 'new', style: { position: 'fixed', width: '300px', height: '300px' } }
-  await page.evaluate(
-    ([given]) => fixture.run([{ obj: 'place', id: 'insertBefore', cnt: { child: given } }]),
-    [child] as const,
-  )
-  await page.locator('#new:not(:has([aria-busy]))').waitFor()
-  expect(await looks()).toEqual(before)
-})
+    const before = await looks()
+    const child = { class: widget, id: 'new', style: { position: 'fixed', width: '300px', height: '300px' } }
+    await page.evaluate(
+      ([given]) => fixture.run([{ obj: 'place', id: 'insertBefore', cnt: { child: given } }]),
+      [child] as const,
+    )
+    await page.locator('#new:not(:has([aria-busy]))').waitFor()
+    expect(await looks()).toEqual(before)
+  },
+)

@@ -9,10 +9,23 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ['MD', () => import('./material/install').then(({ installMaterial }) => installMaterial)],
   ['Calendar', () => import('./calendar/install').then(({ installCalendar }) => installCalendar)],
   ['ChartJs', () => import('./chart/install').then(({ installCharts }) => installCharts)],
+  ...each(['ClockPicker', 'ColorPicker', 'NoUiSlider', 'Switch'], () =>
+    import('./inputs/install').then(({ installInputs }) => installInputs),
+  ),
+  ...each(['CanvasGauge', 'ProgressBar', 'QRCode', 'SignaturePad'], () =>
+    import('./drawn/install').then(({ installDrawn }) => installDrawn),
+  ),
 ])
 
 /** Nothing is installed for a name that no set has. */
 export async function setOf(name: string): Promise<WidgetSet> {
   const load = sets.get(name) ?? sets.get(name.slice(0, 2))
   return load ? load() : () => undefined
+}
+
+function each(
+  names: readonly string[],
+  load: () => Promise<WidgetSet>,
+): [string, () => Promise<WidgetSet>][] {
+  return names.map((name) => [name, load])
 }

@@ -7,6 +7,7 @@ import { Cards } from './cards'
 import { Choices } from './choices'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
 import { Dates, wheelGroups } from './dates'
+import { Gauges, Pickers, Signatures } from './drawn'
 import { Fields } from './fields'
 import { keypadGroups } from './keypad'
 import { Lists } from './lists'
@@ -35,6 +36,7 @@ export const groups = [
   Choices,
   Dates,
   Fields,
+  Gauges,
   Kits,
   Lists,
   LongList,
@@ -43,9 +45,11 @@ export const groups = [
   MaterialPages,
   Menu,
   Navigation,
+  Pickers,
   PageDialog,
   BoxDialog,
   Services,
+  Signatures,
   Slider,
   Switches,
   Tabs,

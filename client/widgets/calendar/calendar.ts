@@ -4,7 +4,6 @@
 import type { Calendar, CalendarOptions, EventApi } from 'fullcalendar'
 import { calendarWidgets } from '../../../common/widgets/calendar'
 import type { CalendarEvent, DayNotice, EventNotice } from '../../../common/widgets/calendar'
-import type { ComponentKind } from '../kit/component'
 import type { Rows } from '../kit/rows'
 import { wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
@@ -13,15 +12,12 @@ import type { Wrapped } from '../kit/wrappedWidget'
 const FIRST = ['id', 'title', 'start', 'end']
 
 /** The library can change every setting while the calendar stands. */
-const live: ComponentKind<Calendar, CalendarOptions>['live'] = new Proxy(
-  {},
-  {
-    get: (_, name) => (calendar: Calendar, value: never) =>
-      name === 'initialView'
-        ? calendar.changeView(value)
-        : calendar.setOption(name as keyof CalendarOptions, value),
-  },
-)
+function change(calendar: Calendar, { initialView, ...options }: CalendarOptions): boolean {
+  for (const [name, value] of Object.entries(options))
+    calendar.setOption(name as keyof CalendarOptions, value as never)
+  if (initialView !== undefined) calendar.changeView(initialView)
+  return true
+}
 
 export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Calendar, CalendarOptions>(
   calendarWidgets.Calendar,
@@ -31,7 +27,7 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       return (node, settings, element) => createCalendar(node, { ...settings, ...reports(element) })
     },
     destroy: (calendar) => calendar.destroy(),
-    live,
+    live: change,
     settings: {
       calendarView: (initialView) => ({ initialView }),
       calendarOptions: (options) => options,

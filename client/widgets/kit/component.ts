@@ -10,8 +10,15 @@ export interface ComponentKind<Component, Settings extends object> {
   load(): Promise<CreateComponent<Component, Settings>>
   destroy(component: Component): void
   /** Settings that can be changed on the running component. All others need a new one. */
-  readonly live: { readonly [Name in keyof Settings]?: (component: Component, value: Settings[Name]) => void }
+  readonly live: LiveSettings<Component, Settings>
+  /** For components that don't notice by themselves that their node has another size. */
+  resize?(component: Component): void
 }
+
+/** A function gets all changes together. It gives false when they need a new component. */
+export type LiveSettings<Component, Settings> =
+  | { readonly [Name in keyof Settings]?: (component: Component, value: Settings[Name]) => void }
+  | ((component: Component, changes: Partial<Settings>) => boolean)
 
 export type CreateComponent<Component, Settings> = (node: HTMLElement, settings: Settings) => Component
 
@@ -21,7 +28,10 @@ export class WrappedComponent<Component, Settings extends object> {
   private isLoading = false
   private changes: Partial<Settings> = {}
   private isWaiting = false
-  private readonly sizes = new ResizeObserver(() => this.apply())
+  private readonly sizes = new ResizeObserver(() => {
+    if (this.current !== undefined && this.node.offsetWidth > 0) this.kind.resize?.(this.current)
+    this.apply()
+  })
 
   constructor(
     private readonly node: HTMLElement,
@@ -59,10 +69,8 @@ export class WrappedComponent<Component, Settings extends object> {
     this.changes = {}
     Object.assign(settings, changes)
     const { current } = this
-    if (current !== undefined && names.every((name) => kind.live[name])) {
-      for (const name of names) kind.live[name]?.(current, settings[name])
-      return
-    }
+    if (current !== undefined && names.length === 0) return
+    if (current !== undefined && changeLive(kind.live, current, changes)) return
     if (current !== undefined) kind.destroy(current)
     this.current = create(this.node, settings)
   }
@@ -83,4 +91,16 @@ export class WrappedComponent<Component, Settings extends object> {
       })
       .finally(() => (this.isLoading = false))
   }
+}
+
+function changeLive<Component, Settings>(
+  live: LiveSettings<Component, Settings>,
+  component: Component,
+  changes: Partial<Settings>,
+): boolean {
+  if (typeof live === 'function') return live(component, changes)
+  const names = Object.keys(changes) as (keyof Settings)[]
+  if (!names.every((name) => live[name])) return false
+  for (const name of names) live[name]?.(component, changes[name] as Settings[keyof Settings])
+  return true
 }

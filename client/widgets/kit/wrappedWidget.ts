@@ -26,6 +26,7 @@ export interface Wrapping<R extends WidgetRow, Component, Settings extends objec
   destroy: (component: Component) => void
   /** Settings that can be changed on the running component. All others need a new one. */
   live: ComponentKind<Component, Settings>['live']
+  resize?: (component: Component) => void
   settings: {
     [Name in keyof PropertiesOf<R>]-?: (value: NonNullable<PropertiesOf<R>[Name]>) => Partial<Settings>
   }
@@ -118,6 +119,7 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
         },
         destroy: parts.destroy,
         live: parts.live,
+        ...(parts.resize && { resize: parts.resize }),
       }
     }
   }

@@ -25,9 +25,11 @@ type MethodsOf<Row> = Row extends { readonly methods: infer M }
     }
   : unknown
 
+type FilesOf<Row> = Row extends { readonly takesFiles: true } ? Pick<Input, 'onUpload'> : unknown
+
 type BaseOf<Row> = Row extends { readonly isField: true } ? Input : Container
 
-export type WidgetOf<Row> = BaseOf<Row> & PropertiesOf<Row> & EventsOf<Row> & MethodsOf<Row>
+export type WidgetOf<Row> = BaseOf<Row> & PropertiesOf<Row> & EventsOf<Row> & MethodsOf<Row> & FilesOf<Row>
 
 type FromRows<Rows> = {
   readonly [Name in keyof Rows]: (new (
@@ -50,6 +52,7 @@ function fromRow({ reports, shows = 'innerText', methods = {}, isField }: Widget
     }
   }
   for (const [name, { answers }] of Object.entries(methods)) {
+    if (name in widget.prototype) throw new Error(`All elements have a method named ${name} already`)
     const call = answers ? askClient : callClient
     Reflect.set(widget.prototype, name, function (this: RemElem, ...given: unknown[]) {
       return call(this, name, given)

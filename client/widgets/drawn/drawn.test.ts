@@ -1,0 +1,87 @@
+// Progress, signatures and codes, as people see and use them.
+
+import jsQR from 'jsqr'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+async function open(description: object): Promise<Page> {
+  const widget = { id: 'drawn', style: { width: '320px', height: '200px' }, ...description }
+  const page = await openWidgets(browser, [widget], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.locator('#drawn:not(:has([aria-busy]))').waitFor()
+  return page
+}
+
+const call = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
+  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'drawn', id, cnt: { params } }] as const)
+
+/** The answer to the last question. */
+const answer = (page: Page): Promise<unknown> =>
+  page.evaluate(() => (fixture.sent.findLast(({ id }) => id === 'cb')?.content as { res: unknown })?.res)
+
+test('progress tells when it has arrived, and how far it came when it was stopped', async () => {
+  const page = await open({
+    class: 'ProgressBar',
+    maxValue: 10,
+    value: 1,
+    duration: 50,
+    textValue: '@ di 10',
+  })
+  await update(page, 'drawn', { value: 5 })
+  await page.getByText('5.0 di 10').waitFor()
+  await expect.poll(() => told(page)).toEqual(['drawn endAnimation'])
+  await update(page, 'drawn', { duration: 60_000, value: 10 })
+  await call(page, 'stop')
+  const [value, end] = await told(page)
+  expect(end).toBe('drawn endAnimation')
+  expect((value as [string, number])[1]).toBeLessThan(6)
+})
+
+test('a signature survives another size of the pad and another pen, until it is cleared', async () => {
+  const page = await open({ class: 'SignaturePad', events: ['onBegin', 'onEnd'] })
+  await call(page, 'isEmpty', 'first')
+  expect(await answer(page)).toBe(true)
+  await page.mouse.move(40, 40)
+  await page.mouse.down()
+  await page.mouse.move(160, 120, { steps: 10 })
+  await page.mouse.up()
+  expect(await told(page)).toEqual(['drawn cb', 'drawn onBegin', 'drawn onEnd'])
+  await update(page, 'drawn', { penColor: '#ff0000', style: { width: '240px' } })
+  await expect.poll(() => page.locator('canvas').evaluate((canvas) => canvas.clientWidth)).toBeLessThan(250)
+  const dark = (): Promise<number> =>
+    page.locator('canvas').evaluate((canvas) => {
+      const { data } = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, 238, 190)
+      return data.filter((value, at) => at % 4 === 3 && value > 0).length
+    })
+  expect(await dark()).toBeGreaterThan(100)
+  await call(page, 'clear')
+  expect(await dark()).toBe(0)
+})
+
+test('a code can be read, in any colours', async () => {
+  const page = await open({
+    class: 'QRCode',
+    text: 'Perché no? 7,50 €',
+    colorDark: '#123a6b',
+    correctLevel: 2,
+  })
+  const picture = await page.locator('#drawn svg').evaluate(async (svg) => {
+    const image = new Image()
+    image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(svg))}`
+    await image.decode()
+    const context = new OffscreenCanvas(256, 256).getContext('2d')!
+    context.drawImage(image, 0, 0, 256, 256)
+    return [...context.getImageData(0, 0, 256, 256).data]
+  })
+  expect(jsQR(Uint8ClampedArray.from(picture), 256, 256)?.data).toBe('Perché no? 7,50 €')
+})

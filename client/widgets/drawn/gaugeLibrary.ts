@@ -1,0 +1,82 @@
+// The gauges' library. It is loaded when the first gauge is seen. It only draws: size, ticks and what screen readers hear
+// come from here.
+
+import { LinearGauge, RadialGauge } from 'canvas-gauges'
+import type { CanvasGauge } from 'canvas-gauges'
+import type { GaugeSettings } from './gauge'
+import { ticksOf } from './gaugeTicks'
+
+const MAX_ZOOM = 5
+
+export class Gauge {
+  private readonly canvas = document.createElement('canvas')
+  private readonly drawn: CanvasGauge
+
+  constructor(
+    private readonly box: HTMLElement,
+    private readonly meter: HTMLElement,
+    private settings: GaugeSettings,
+    isStill: boolean,
+  ) {
+    box.replaceChildren(this.canvas)
+    const { type, ...options } = settings
+    const kind = type === 'linear' ? LinearGauge : RadialGauge
+    this.drawn = new kind({
+      renderTo: this.canvas,
+      ...(isStill && { animation: false }),
+      ...options,
+      ...this.size(),
+      majorTicks: options.majorTicks ?? ticksOf(options),
+    })
+    this.drawn.draw()
+    this.tell()
+  }
+
+  /** Another type needs a new gauge. */
+  change({ type, ...changes }: GaugeSettings): boolean {
+    if (type !== undefined) return false
+    this.settings = { ...this.settings, ...changes }
+    const { value, ...options } = changes
+    const hasNewRange = 'minValue' in changes || 'maxValue' in changes
+    if (Object.keys(options).length > 0)
+      this.drawn.update({
+        ...options,
+        ...this.size(),
+        ...(hasNewRange && { majorTicks: this.settings.majorTicks ?? ticksOf(this.settings) }),
+      })
+    if (value !== undefined) this.drawn.value = value ?? 0
+    this.tell()
+    return true
+  }
+
+  resize(): void {
+    const { height, width } = this.size()
+    const { options } = this.drawn
+    if (options.width !== width || options.height !== height) this.drawn.update({ height, width })
+  }
+
+  destroy(): void {
+    this.drawn.destroy()
+  }
+
+  private size(): { height: number; width: number } {
+    const { height, width, zoomX, zoomY } = this.settings
+    return {
+      width: width ?? (this.box.clientWidth || 100) * zoomOf(zoomX),
+      height: height ?? (this.box.clientHeight || 100) * zoomOf(zoomY),
+    }
+  }
+
+  private tell(): void {
+    const { maxValue, minValue, title, units, value } = this.settings
+    Object.assign(this.meter, {
+      ariaValueMin: String(minValue ?? 0),
+      ariaValueMax: String(maxValue ?? 100),
+      ariaValueNow: String(value ?? 0),
+      ariaValueText: [value ?? 0, units].filter((part) => part !== undefined && part !== null).join(' '),
+    })
+    if (title) this.meter.ariaLabel = title
+  }
+}
+
+const zoomOf = (zoom: number | null | undefined): number => Math.min(MAX_ZOOM, Math.max(1, zoom ?? 1))

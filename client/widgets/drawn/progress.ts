@@ -1,0 +1,184 @@
+// A line, a circle or a path of a picture in the page that fills up to a value.
+
+import { drawnWidgets } from '../../../common/widgets/drawn'
+import type { PropertiesOf } from '../../../common/widgetTable'
+import { declareCommands, declareProperties, Element, elementCommands, wantsLessMotion } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
+import { create } from '../kit/create'
+import { rowProperties } from '../kit/tableWidgets'
+import { easings } from './easings'
+
+type Settings = {
+  [N in keyof PropertiesOf<typeof drawnWidgets.ProgressBar>]?: PropertiesOf<
+    typeof drawnWidgets.ProgressBar
+  >[N]
+}
+
+const SVG = 'http://www.w3.org/2000/svg'
+const DURATION = 800
+
+const commands = declareCommands<ProgressBar>(['setValue', 'stop'], elementCommands)
+const properties = declareProperties<ProgressBar>({
+  ...rowProperties(drawnWidgets.ProgressBar),
+  ...Object.fromEntries(
+    Object.keys(drawnWidgets.ProgressBar.properties).map((name) => [
+      name,
+      (bar: ProgressBar, value: unknown) => Object.assign(bar.settings, { [name]: value ?? undefined }),
+    ]),
+  ),
+})
+
+export class ProgressBar extends Element {
+  readonly settings: Settings = {}
+  /** How much of the shape is filled, from 0 to 1. */
+  private share = 0
+  private shape: SVGPathElement | null = null
+  private readonly text = create('div', 'progress-shape__text')
+  private frame: number | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return ['endAnimation']
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('div', 'progress-shape')
+    node.role = 'progressbar'
+    return node
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    const { maxValue, value } = this.settings
+    const isNew = !this.shape
+    const { value: next, maxValue: _, ...looks } = props
+    super.updateElement(props)
+    // Nothing can be filled up to 0.
+    this.settings.maxValue ||= maxValue
+    if (isNew || Object.keys(looks).some((name) => name in drawnWidgets.ProgressBar.properties)) this.draw()
+    if (isNew) this.show(this.target)
+    else if (next !== undefined && this.settings.value !== value) this.run()
+  }
+
+  setValue(value: number): void {
+    this.halt()
+    this.settings.value = value
+    this.show(this.target)
+    this.client.mainFrame.sendEvents([this.changeEvent('value', value)])
+  }
+
+  stop(): void {
+    if (this.frame === undefined) return
+    this.halt()
+    const value = this.share * this.most
+    this.settings.value = value
+    this.show(this.share)
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('value', value),
+      { obj: this.id, id: 'endAnimation', content: { value, stopped: true } },
+    ])
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.halt()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  private get most(): number {
+    return this.settings.maxValue ?? 1
+  }
+
+  private get target(): number {
+    return Math.min(1, Math.max(0, (this.settings.value ?? 0) / this.most))
+  }
+
+  private run(): void {
+    this.halt()
+    const { duration, easing } = this.settings
+    const [from, to] = [this.share, this.target]
+    const time = wantsLessMotion() ? 0 : (duration ?? DURATION)
+    const begin = performance.now()
+    const step = (now: number): void => {
+      const passed = time > 0 ? Math.min(1, Math.max(0, (now - begin) / time)) : 1
+      this.show(from + (to - from) * easings[easing ?? 'linear'](passed))
+      if (passed < 1) {
+        this.frame = requestAnimationFrame(step)
+        return
+      }
+      this.frame = undefined
+      this.sendEvent('endAnimation', { value: this.share * this.most, stopped: false })
+    }
+    this.frame = requestAnimationFrame(step)
+  }
+
+  private halt(): void {
+    if (this.frame !== undefined) cancelAnimationFrame(this.frame)
+    this.frame = undefined
+  }
+
+  private draw(): void {
+    const { color, fill, path, strokeWidth, trailColor, trailWidth, type } = this.settings
+    if (type === 'Path') {
+      this.domObj.replaceChildren(this.text)
+      this.shape = document.getElementById(path ?? '')?.querySelector('path') ?? null
+      this.shape?.setAttribute('pathLength', '1')
+      this.show(this.share)
+      return
+    }
+    const width = strokeWidth ?? 1
+    const picture = document.createElementNS(SVG, 'svg')
+    const [height, line] = shapeOf(type, Math.max(width, trailWidth ?? 0))
+    picture.setAttribute('viewBox', `0 0 100 ${height}`)
+    if (type !== 'Circle' && type !== 'SemiCircle') picture.setAttribute('preserveAspectRatio', 'none')
+    const trail = trailColor || trailWidth ? [stroke(line, trailColor ?? '#eee', trailWidth ?? width)] : []
+    this.shape = stroke(line, color ?? 'currentColor', width)
+    if (fill) (trail[0] ?? this.shape).setAttribute('fill', fill)
+    picture.append(...trail, this.shape)
+    this.domObj.replaceChildren(picture, this.text)
+    this.show(this.share)
+  }
+
+  private show(share: number): void {
+    this.share = share
+    const { color, fromColor, textColor, textValue, toColor } = this.settings
+    const { domObj, most, shape, text } = this
+    const hasColours = fromColor?.startsWith('#') && toColor?.startsWith('#')
+    const shown = hasColours ? `color-mix(in srgb, ${toColor} ${share * 100}%, ${fromColor})` : color
+    shape?.setAttribute('stroke-dasharray', `${share} 1`)
+    if (shape && hasColours) shape.style.stroke = shown ?? ''
+    text.style.color = textColor ?? (hasColours ? (shown ?? '') : '')
+    const number = most > 1 ? (share * most).toFixed(most <= 10 ? 1 : 0) : (share * 100).toFixed(0)
+    text.textContent = (textValue ?? '').replace('@', () => number)
+    Object.assign(domObj, {
+      ariaValueMin: '0',
+      ariaValueMax: String(most),
+      ariaValueNow: String(share * most),
+    })
+  }
+}
+
+/** The height of a picture that is 100 wide, and the line in it. */
+function shapeOf(type: string | null | undefined, width: number): [height: number, line: string] {
+  const radius = 50 - width / 2
+  if (type === 'Circle')
+    return [
+      100,
+      `M50,${width / 2} a${radius},${radius} 0 1 1 0,${2 * radius} a${radius},${radius} 0 1 1 0,${-2 * radius}`,
+    ]
+  if (type === 'SemiCircle') return [50, `M${width / 2},50 a${radius},${radius} 0 1 1 ${2 * radius},0`]
+  return [width, `M0,${width / 2} L100,${width / 2}`]
+}
+
+function stroke(line: string, colour: string, width: number): SVGPathElement {
+  const path = document.createElementNS(SVG, 'path')
+  const attributes = { d: line, stroke: colour, 'stroke-width': width, fill: 'none', pathLength: 1 }
+  for (const [name, value] of Object.entries(attributes)) path.setAttribute(name, String(value))
+  return path
+}

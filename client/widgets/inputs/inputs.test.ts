@@ -1,0 +1,51 @@
+// What the user chooses on a colour picker, a slider, a clock or a switch reaches the application side once.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+async function open(description: object): Promise<Page> {
+  const widget = { id: 'field', style: { width: '320px' }, events: ['onChange'], ...description }
+  const page = await openWidgets(browser, [widget], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.locator('#field:not(:has([aria-busy]))').waitFor()
+  return page
+}
+
+test('a saved colour is told, and the panel closes', async () => {
+  const page = await open({ class: 'ColorPicker', type: 'full', value: '#123456' })
+  await page.getByRole('button', { name: 'Scegli un colore' }).click()
+  await page.getByRole('textbox', { name: 'Testo del colore' }).fill('#FF0000')
+  await page.getByRole('button', { name: 'Salva e chiudi' }).click()
+  expect(await told(page)).toEqual([['field.value', '#FF0000'], 'field onChange'])
+  await page.getByRole('dialog', { name: 'Scelta del colore' }).waitFor({ state: 'hidden' })
+})
+
+test('a slider tells what the user has chosen, not what the app has set', async () => {
+  const options = { start: [10, 20], step: 5, range: { min: 0, max: 50 } }
+  const page = await open({ class: 'NoUiSlider', options: JSON.stringify(options) })
+  const last = page.getByRole('slider', { name: 'Valore a' })
+  await last.press('ArrowRight')
+  expect(await told(page)).toEqual([['field.value', ['10.00', '25.00']], 'field onChange'])
+  await update(page, 'field', { value: [0, 50] })
+  await expect.poll(() => last.getAttribute('aria-valuenow')).toBe('50.0')
+  expect(await told(page)).toEqual([])
+})
+
+test.each([
+  ['ClockPicker', (page: Page) => page.locator('#field').fill('19:30'), ['field.value', '19:30']],
+  ['Switch', (page: Page) => page.getByRole('switch').click(), ['field.checked', true]],
+])('%s tells its value', async (widget, choose, value) => {
+  const page = await open({ class: widget })
+  await choose(page)
+  await page.locator('#field').blur()
+  const events = await told(page)
+  expect(events).toContainEqual(value)
+  expect(events.at(-1)).toBe('field onChange')
+})

@@ -1,0 +1,97 @@
+// The library for choosing colours. It is loaded when the first picker is seen.
+
+import Pickr from '@simonwep/pickr'
+import { addSheet } from '../kit/sheet'
+import type { Wrapped } from '../kit/wrappedWidget'
+import type { PickerSettings } from './colorPicker'
+import css from './picker.scss?inline'
+
+addSheet(css)
+
+const FIRST = 'rgb(193, 66, 66)'
+
+const texts = {
+  'ui:dialog': 'Scelta del colore',
+  'btn:toggle': 'Scegli un colore',
+  'btn:last-color': 'Colore di prima',
+  'aria:btn:save': 'Salva e chiudi',
+  'aria:btn:cancel': 'Annulla e chiudi',
+  'aria:input': 'Testo del colore',
+  'aria:palette': 'Tavolozza',
+  'aria:hue': 'Tinta',
+  'aria:opacity': 'Opacità',
+}
+
+export class Picker {
+  private readonly picker: Pickr
+
+  constructor(
+    node: HTMLElement,
+    { theme, type, inline, saveString, cancelString, hideButtons, disabled, value }: PickerSettings,
+    private readonly element: Wrapped,
+  ) {
+    const el = document.createElement('div')
+    node.replaceChildren(el)
+    const isFull = type === 'full'
+    const isInline = inline === true
+    this.picker = new Pickr({
+      el,
+      theme: theme ?? 'monolith',
+      appClass: 'color-picker-obj',
+      inline: isInline,
+      showAlways: isInline,
+      useAsButton: isInline,
+      disabled: disabled === true,
+      components: {
+        hue: true,
+        preview: isFull,
+        opacity: isFull,
+        interaction: {
+          hex: isFull,
+          rgba: isFull,
+          input: isFull,
+          save: !hideButtons,
+          cancel: !hideButtons,
+        },
+      },
+      i18n: { ...texts, 'btn:save': saveString ?? 'Save', 'btn:cancel': cancelString ?? 'Cancel' },
+    })
+    this.picker.on('init', () => this.show(value || FIRST))
+    this.picker.on('save', (colour: Pickr.HSVaColor | null) => {
+      this.tell(colour, 'onChange')
+      if (!isInline) this.picker.hide()
+    })
+    this.picker.on('change', (colour: Pickr.HSVaColor) => {
+      if (element.asked.has('onInput')) this.tell(colour, 'onInput')
+    })
+  }
+
+  change({ disabled, value, ...others }: PickerSettings): boolean {
+    if (Object.keys(others).length > 0) return false
+    if (disabled !== undefined) this.picker[disabled ? 'disable' : 'enable']()
+    if (value) this.show(value)
+    return true
+  }
+
+  colour(format: string | undefined): string {
+    const colour = this.picker.getColor()
+    return format === 'hexa' || format === 'hex' ? colour.toHEXA().toString() : colour.toRGBA().toString(2)
+  }
+
+  destroy(): void {
+    this.picker.destroyAndRemove()
+  }
+
+  private show(colour: string): void {
+    this.picker.setColor(colour, true)
+    this.picker.applyColor(true)
+  }
+
+  private tell(colour: Pickr.HSVaColor | null, event: string): void {
+    const { client } = this.element
+    client.mainFrame.sendEvents([
+      this.element.changeEvent('value', colour?.toHEXA().toString() ?? ''),
+      ...this.element.eventIfAsked(event),
+    ])
+  }
+}
