@@ -1,6 +1,7 @@
 // Draws the page into a picture, as its user sees it. What is nobody else's business stays blank.
 
 import { domToBlob } from 'modern-screenshot'
+import { embeddedFonts } from './fonts'
 
 /** Passwords, also those that are being shown, and the data of cards. */
 const SECRET = '[type=password], [autocomplete*=password], [autocomplete^=cc-], [autocomplete=one-time-code]'
@@ -12,6 +13,7 @@ export async function drawScreen(root: HTMLElement, except: Node): Promise<File>
     type: 'image/jpeg',
     quality: QUALITY,
     backgroundColor: '#fff',
+    font: { cssText: await embeddedFonts(root.ownerDocument) },
     features: { restoreScrollPosition: true },
     // The fields of the card service stand in frames.
     filter: (node) => node !== except && node.nodeName !== 'IFRAME',
@@ -21,8 +23,10 @@ export async function drawScreen(root: HTMLElement, except: Node): Promise<File>
 }
 
 function blank(copy: Node): void {
-  if (!(copy instanceof HTMLElement) || !copy.matches(SECRET)) return
-  copy.setAttribute('value', '')
-  copy.textContent = ''
-  if (copy instanceof HTMLInputElement) copy.value = ''
+  // It may belong to another window, which has classes of its own.
+  const field = copy as HTMLInputElement
+  if (copy.nodeType !== Node.ELEMENT_NODE || !field.matches(SECRET)) return
+  field.setAttribute('value', '')
+  if ('value' in field) field.value = ''
+  field.textContent = ''
 }

@@ -31,7 +31,7 @@ export const feedbackCommands = {
   feedbackCommandResponse({ feedback }: MainFrame, answer: FeedbackAnswer) {
     const { op, res, err, fromApp } = answer
     if (err !== undefined) console.error('Error sending the feedback:', err)
-    postToPreview({ type: 'feedbackResponse', op, res, err })
+    postToPreview({ type: 'feedbackResponse', op, res, err, fromApp })
     if (fromApp) feedback.form?.showAnswer(answer)
   },
 }

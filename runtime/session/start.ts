@@ -51,10 +51,10 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const { gmapKey = '', mapsScriptUrl, stripeScriptUrl, facebookScriptUrl } = application.params
   // Widgets load these services' scripts when they are first shown, and find keys and addresses in the theme.
   Object.assign(theme, { gmapKey: `key=${gmapKey}`, mapsScriptUrl, stripeScriptUrl, facebookScriptUrl })
-  if (session.feedback.enabled) session.feedback.tellRenderer()
   inBackground(session, async () => {
     // The app starts in any case. If its tables could not be prepared, it can still say so.
     if (isOffline) await application.schemas.update(session)
     await session.onStart?.(request)
+    if (session.feedback.enabled) session.feedback.tellRenderer()
   })
 }

@@ -78,8 +78,8 @@ export async function startTestHost({
   }
   const settings = readSettings(environment, database.url)
   if (development) Object.assign(settings, { development, feedback: true })
-  const host = await startHost(settings, dist, [
-    ...(development ? previewAddresses(join(dist, 'public')) : []),
+  const host: Host = await startHost(settings, dist, [
+    ...(development ? previewAddresses(join(dist, 'public'), (session) => host.traceLink(session)) : []),
     ...addresses,
   ])
   const processes = async (): Promise<number[]> => {

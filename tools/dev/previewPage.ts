@@ -27,13 +27,16 @@ const HEADERS = {
     "default-src 'self'",
     "img-src 'self' data: blob:",
     "style-src 'self' 'unsafe-inline'",
-    "base-uri 'none'",
+    "base-uri 'self'",
     "frame-ancestors 'none'",
   ].join('; '),
 }
 
-/** `publicFolder`: where the scripts of the app stand, with their source maps. */
-export function previewAddresses(publicFolder: string): Address[] {
+/**
+ * `publicFolder`: where the scripts of the app stand, with their source maps. `traceLink`: gives the address at which the trace
+ * of a session is read.
+ */
+export function previewAddresses(publicFolder: string, traceLink: (session: string) => string): Address[] {
   let files = new Map<string, Uint8Array>()
   const page: Address = {
     path: '/client/preview.*',
@@ -45,7 +48,13 @@ export function previewAddresses(publicFolder: string): Address[] {
       response.end(request.method === 'HEAD' ? undefined : file)
     },
   }
-  return [page, sourceLines(publicFolder), walks].map(forThisMachine)
+  const trace: Address = {
+    path: '/dev/trace',
+    answer({ response, query }) {
+      response.writeHead(302, { location: traceLink(query.get('session') ?? '') }).end()
+    },
+  }
+  return [page, sourceLines(publicFolder), walks, trace].map(forThisMachine)
 }
 
 async function bundle(): Promise<Map<string, Uint8Array>> {

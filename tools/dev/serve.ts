@@ -25,10 +25,11 @@ const builds = await openBuilds({
   pageScript: RELOAD_SCRIPT,
   shellOrigins: process.env.SHELL_ORIGINS,
 })
+let current: Host | undefined
 /** Pages of development have theirs here, too. */
 const addresses: readonly Address[] = [
   reload.address,
-  ...previewAddresses(publicFolder({ folder: FOLDER })),
+  ...previewAddresses(publicFolder({ folder: FOLDER }), (session) => current!.traceLink(session)),
   builds.otherPages,
 ]
 
@@ -43,6 +44,7 @@ await serve({
     if (errors) throw new Error(errors)
   },
   onStart(host) {
+    current = host
     console.log(`Click on what you want to change: http://localhost:${host.port}${PREVIEW_PAGE}`)
     takeChanges(host).catch((error: unknown) => console.error(error))
   },
