@@ -35,12 +35,12 @@ export function finishInstallation(app: LauncherApp): void {
 }
 
 async function prepareVersion(app: LauncherApp, config: AppConfig): Promise<void> {
-  const { apps, pages } = app.launcher
+  const { apps, pages, configuration } = app.launcher
   app.isInstalling = true
   app.error = ''
   app.update()
   // Nobody can use the app meanwhile.
-  const mustWait = Boolean(app.config.root) && !app.config.installed
+  const mustWait = app.name === configuration.rootApp?.name && !app.config.installed
   if (mustWait) pages.showWait('upgrading-app-HTML')
   try {
     const { dir: present, next, previous } = app.config

@@ -8,7 +8,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import type { LauncherConfiguration } from '../../common/launcher'
+import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
 import { sendPublicFile } from '../../host/publicFiles'
 import { drawPublisherKey, signRecord } from '../../tools/appPackage'
 import type { AppPackage } from '../../tools/appPackage'
@@ -22,8 +22,13 @@ export interface LauncherPages {
   /** Offers another version of the app. `change`: what becomes of its package on the way; null when it gets lost. */
   publish(
     version: string,
-    options?: { page?: string; signedBy?: string; change?: (content: Uint8Array) => Uint8Array | null },
-  ): Promise<void>
+    options?: {
+      page?: string
+      signedBy?: string
+      change?: (content: Uint8Array) => Uint8Array | null
+      fields?: Partial<AppConfig>
+    },
+  ): Promise<AppConfig>
   close(): Promise<void>
 }
 
@@ -59,14 +64,23 @@ export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}
   return {
     address: `${server.origin}/shell/`,
     folder,
-    async publish(version, { page = SMALL_APP, signedBy = key, change } = {}) {
+    async publish(version, { page = SMALL_APP, signedBy = key, change, fields } = {}) {
       const { content, digest } = packed(page)
-      const record = { name: 'VYK', url: `${version}.zip`, version, buildDate: version, root: true, digest }
+      const record = {
+        name: 'VYK',
+        url: `${version}.zip`,
+        version,
+        buildDate: version,
+        root: true,
+        digest,
+        ...fields,
+      }
       const signed = signRecord(record, signedBy)
       const documents = join(folder, 'shell')
       const sent = change ? change(content) : content
-      if (sent) await writeFile(join(documents, record.url), sent)
+      if (sent) await writeFile(join(documents, `${version}.zip`), sent)
       await writeFile(join(documents, 'updates.json'), JSON.stringify([signed]))
+      return signed
     },
     async close() {
       await server.close()

@@ -1,0 +1,85 @@
+import { createServer } from 'node:http'
+import type { IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Browser } from 'playwright-core'
+import type { AppConfig } from '../../common/launcher'
+import { launchBrowser } from '../../test/support/browser'
+import { serveLauncher } from '../../test/support/launcherPages'
+import { playPhone } from '../../test/support/playedPhone'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+/** Answers the launcher's account commands, and keeps the forms that it gets. */
+async function accountService(
+  apps: () => readonly AppConfig[],
+): Promise<{ address: string; forms: string[] }> {
+  const forms: string[] = []
+  const answer = async (request: IncomingMessage): Promise<object> => {
+    const form = await text(request)
+    forms.push(form)
+    const isRight = form.includes('secret') || form.includes('token')
+    return isRight ? { autk: 'token', apps: apps() } : { field: 'login-password', error: 'Wrong password' }
+  }
+  const server = createServer((request, response) => {
+    answer(request).then(
+      (content) => response.setHeader('content-type', 'application/json').end(JSON.stringify(content)),
+      () => response.destroy(),
+    )
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, forms }
+}
+
+test('somebody signs in at the launcher, gets his apps, and starts one', async () => {
+  const apps: AppConfig[] = []
+  const service = await accountService(() => apps)
+  const pages = await serveLauncher({
+    rootApp: undefined,
+    primaryButton: null,
+    eacLogin: true,
+    eacLogout: true,
+    eacLoginCmd: service.address,
+  })
+  onTestFinished(() => pages.close())
+  const fields = {
+    url: `${pages.address}1.zip`,
+    name: 'shop',
+    root: false,
+    title: 'A <b>shop</b><img src=x onerror="document.title=1">',
+  }
+  const record = await pages.publish('1', { fields })
+  apps.push({ ...record }, { ...record, name: 'stranger', title: 'Unsigned' })
+
+  const phone = await playPhone(browser, pages.address)
+  onTestFinished(() => phone.close())
+  const { page } = phone
+  await page.getByRole('button', { name: 'login' }).click()
+  await page.getByRole('button', { name: 'login' }).click()
+  await page.getByText('Please insert an username').waitFor()
+  await page.getByRole('textbox', { name: 'Username' }).fill(' ada ')
+  await page.getByRole('textbox', { name: 'Password' }).fill('wrong')
+  await page.getByRole('button', { name: 'login' }).click()
+  await page.getByText('Wrong password').waitFor()
+  await page.getByRole('textbox', { name: 'Password' }).fill('secret')
+  await page.getByRole('button', { name: 'login' }).click()
+
+  await page.getByText('A shop').click()
+  const app = await phone.app('shop')
+  await expect.poll(() => app.evaluate(() => document.body?.innerText)).toContain('A small app')
+  expect(await page.title()).not.toBe('1')
+  expect(service.forms.at(-1)).toMatch(/name="username"\r\n\r\nada\r\n[^]*name="deviceid"|name="launcherid"/)
+
+  await phone.restart()
+  await phone.page.getByText('A shop').waitFor()
+  expect(service.forms.at(-1)).toContain('token')
+  await phone.page.getByRole('button', { name: 'logout' }).click()
+  await phone.restart()
+  await phone.page.getByRole('button', { name: 'login' }).waitFor()
+})
