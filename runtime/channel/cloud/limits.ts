@@ -17,6 +17,8 @@ export interface Limit {
   /** What is limited, and for whom. */
   readonly id: string
   readonly most: number
+  /** So many uses a process takes at once from the database. It asks again when they are used up. */
+  readonly share?: number
 }
 
 export interface Use {
@@ -73,10 +75,10 @@ export async function mayUse(
   use: Use = {},
 ): Promise<boolean> {
   await ensureTable(session, store, LIMIT_TABLE)
-  const small = limits.filter((limit) => !isLarge(limit))
+  const small = limits.filter((limit) => !isShared(limit))
   const counted = small.length > 0 ? await count(store, small, use) : []
   if (counted.length === small.length)
-    for (const limit of limits.filter(isLarge))
+    for (const limit of limits.filter(isShared))
       if (await takeShare(session, store, limit, use)) counted.push(limit)
       else break
   if (counted.length === limits.length) return true
@@ -93,8 +95,8 @@ export async function giveBack(
 ): Promise<void> {
   const amount = use.amount ?? 1
   const { left } = sharesOf(session)
-  for (const { id } of limits.filter(isLarge)) left.set(id, (left.get(id) ?? 0) + amount)
-  const small = limits.filter((limit) => !isLarge(limit))
+  for (const { id } of limits.filter(isShared)) left.set(id, (left.get(id) ?? 0) + amount)
+  const small = limits.filter((limit) => !isShared(limit))
   if (small.length > 0) await count(store, small, { ...use, amount: -amount })
 }
 
@@ -115,8 +117,8 @@ const SHARE = 1 / 200
 const MOST_SHARES = 10_000
 const shares = new WeakMap<Application, Shares>()
 
-function isLarge({ most }: Limit): boolean {
-  return most >= LARGE
+function isShared({ most, share }: Limit): boolean {
+  return share !== undefined || most >= LARGE
 }
 
 function sharesOf({ application }: Session): Shares {
@@ -134,7 +136,7 @@ async function takeShare(
   const { id, most } = limit
   const { left, asked } = sharesOf(session)
   const ask = async (): Promise<boolean> => {
-    const share = Math.max(amount, Math.ceil(most * SHARE))
+    const share = Math.max(amount, limit.share ?? Math.ceil(most * SHARE))
     const isThere = (await count(store, [limit], { minutes, amount: share })).length > 0
     if (isThere) left.set(id, (left.get(id) ?? 0) + share)
     const [oldest] = left.keys()
@@ -164,7 +166,10 @@ async function count(
   const ids = await Promise.all(limits.map(({ id }) => computeHash(id)))
   const window = minutes * 60
   const counted = isPostgres(store)
-    ? (await store.executeSQL(COUNT, false, [ids, seconds, window])).rows.map(({ id }) => id)
+    ? // Lists as texts let the statement be prepared.
+      (await store.executeSQL(COUNT, false, [`{${ids.join()}}`, `{${seconds.join()}}`, window])).rows.map(
+        ({ id }) => id,
+      )
     : await countOneByOne(store, new Map(ids.map((id, i) => [id, seconds[i]!])), window)
   return limits.filter((_, i) => counted.includes(ids[i]))
 }

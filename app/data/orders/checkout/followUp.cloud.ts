@@ -1,6 +1,7 @@
 // What happens after an order is stored: the money is taken, and everybody is told. All of it can be repeated. The
 // sweep does that when a process was lost or a service didn't answer.
 
+import { turnEnded } from '../../../../common/turns'
 import { inBackground } from '../../../../runtime'
 import type { Application, Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/cloud'
@@ -21,9 +22,11 @@ import { isUnpaid } from '../orderState'
 
 /** Starts this without waiting for it. It goes on even when the customer's phone has left. */
 export function startFollowUp(application: Application, Codice: string): void {
-  inBackground({ id: Codice, application }, () =>
-    inOwnSession(application, (session) => followUp(session, Codice)),
-  )
+  inBackground({ id: Codice, application }, async () => {
+    // The customer's answer leaves first.
+    await turnEnded()
+    await inOwnSession(application, (session) => followUp(session, Codice))
+  })
 }
 
 export async function followUp(session: Session, Codice: string): Promise<void> {

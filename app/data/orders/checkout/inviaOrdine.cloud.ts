@@ -51,9 +51,12 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
   const { user } = session.visitor
   const request = readOrderRequest(sent)
   if (!user || !isGuid(request.Codice)) throw new Error('An order needs a customer and a key')
-  return dbVyk(session).exclusively(paymentLock(user), async () => {
+  let isNew = false
+  const outcome = await dbVyk(session).exclusively(paymentLock(user), async () => {
     try {
-      const answer = (await findPlaced(session, request.Codice)) ?? (await placeOrder(session, user, request))
+      const placed = await findPlaced(session, request.Codice)
+      const answer = placed ?? (await placeOrder(session, user, request))
+      isNew = !placed && answer.EsitoBool
       noteAnswer(session, request, answer)
       return answer
     } catch (error) {
@@ -66,6 +69,8 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
       throw error
     }
   })
+  if (isNew) startFollowUp(session.application, request.Codice)
+  return outcome
 }
 
 /** Notes the request and its answer in the diary. The secret for the bank's question to the customer is left out. */
@@ -111,7 +116,7 @@ async function placeOrder(session: Session, IDUtente: string, request: OrderRequ
   const [prepared, cliente, mayOrder] = await Promise.all([
     prepareOrder(session, request.scelte),
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
-    mayUse(session, dbVyk(session), [{ id: `orders of ${IDUtente}`, most: MOST_ORDERS }]),
+    mayUse(session, dbVyk(session), [{ id: `orders of ${IDUtente}`, most: MOST_ORDERS, share: 5 }]),
   ])
   if (!mayOrder) throw new Refusal(TROPPI_TENTATIVI)
   if (!cliente) throw new Error('The customer has no profile')
@@ -142,9 +147,7 @@ async function placeOrder(session: Session, IDUtente: string, request: OrderRequ
     // This changes when the money is taken.
     ordine.EsitoPagBool = false
   }
-  const stored = await storeOrder(session, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
-  startFollowUp(session.application, request.Codice)
-  return stored
+  return storeOrder(session, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
 }
 
 /** Another phone of the customer may just have ordered the cart that this one still shows. */

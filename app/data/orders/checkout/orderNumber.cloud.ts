@@ -11,15 +11,18 @@ import type { Ordine } from '../ordine'
 /** Must be the last step of the order's transaction. Until it ends, no other order of the tenant can get a number. */
 export async function numberOrder(session: Session, { IDApp, Codice }: Ordine): Promise<string> {
   const database = dbVyk(session)
-  await database.lock(`numeri ${IDApp}`)
   const ordine = source(tables.Ordine)
-  // One statement reads the last number and writes the next one, since the others wait meanwhile.
-  const [numerato] = await database.update({
-    table: tables.Ordine.name,
-    select: [set('Numero', nextNumber(IDApp, formatData(Date.now(), 'YY')))],
-    where: [op('=', ordine.Codice, value(Codice))],
-    returning: [ordine.Numero],
-  })
+  // One statement reads the last number and writes the next one. It leaves together with that for the lock, since the
+  // others wait meanwhile.
+  const [, [numerato]] = await Promise.all([
+    database.lock(`numeri ${IDApp}`),
+    database.update({
+      table: tables.Ordine.name,
+      select: [set('Numero', nextNumber(IDApp, formatData(Date.now(), 'YY')))],
+      where: [op('=', ordine.Codice, value(Codice))],
+      returning: [ordine.Numero],
+    }),
+  ])
   return plainText(numerato!.Numero)
 }
 

@@ -165,11 +165,17 @@ test('around midnight at New Year every number follows the one before, and a new
   const phones = await Promise.all(names.map(async (name) => (await signIn(cloud, name)).phone))
   const sent = await Promise.all(phones.map((phone) => prepare(phone)))
   let answered = 0
+  let begin = (): void => undefined
+  const newYear = new Promise<void>((resolve) => (begin = resolve))
   const numbers = await Promise.all(
     phones.map(async (phone, i) => {
+      if (i % 2 === 0) await newYear
       const { Numero, Testo } = await Ordine.inviaOrdine(phone, sent[i]!)
-      // The others are on their way.
-      if (++answered === PHONES / 4) vi.setSystemTime(new Date('2026-12-31T23:00:00Z'))
+      if (++answered === PHONES / 4) {
+        // Others are on their way.
+        vi.setSystemTime(new Date('2026-12-31T23:00:00Z'))
+        begin()
+      }
       return Numero ?? Testo
     }),
   )

@@ -38,13 +38,23 @@ export interface Dossier {
 /** The session must act for the order's customer. */
 export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
   const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
-  const parts = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(
-    (parte) => parte instanceof OrdineNegozio,
-  )
-  const [cliente, lines, read] = await Promise.all([
-    Cliente.loadByKey(session, { Codice: CodCliente }),
+  const [parti, lines, cliente] = await Promise.all([
+    ordine.getColl('collOrdNegozio').load(),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
+    Cliente.loadByKey(session, { Codice: CodCliente }),
+  ])
+  const [read, prodotti, parts] = await Promise.all([
     setDescDatiConsegna(ordine),
+    VProdotto.loadCollection(session, { Codice: Array.from(lines, ({ IDProdotto }) => IDProdotto) }),
+    Promise.all(
+      Array.from(parti)
+        .filter((parte) => parte instanceof OrdineNegozio)
+        .map(async (parte) => ({
+          parte,
+          negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
+          lines: [...lines].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
+        })),
+    ),
   ])
   // Their texts may be missing in the customer's language.
   const metodo = read.metodo ?? (await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }))
@@ -53,20 +63,11 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
     const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
     ordine.assignValue('DescCoupon', coupon?.Descrizione)
   }
-  const prodotti = await VProdotto.loadCollection(session, {
-    Codice: Array.from(lines, ({ IDProdotto }) => IDProdotto),
-  })
   return {
     ordine,
     app: session.appAttiva!,
     cliente,
-    parts: await Promise.all(
-      parts.map(async (parte) => ({
-        parte,
-        negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
-        lines: [...lines].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
-      })),
-    ),
+    parts,
     prodotti: [...prodotti],
     isCard: metodo?.Carta === true,
     fascia,

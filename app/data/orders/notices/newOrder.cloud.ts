@@ -16,15 +16,17 @@ const FOR_EACH_SHOP = [pushToMerchants, mailShop, smsToShop, callRider]
 
 export async function tellEverybody(session: Session, ordine: Ordine): Promise<void> {
   // When no mail arrives, these rows of the diary tell how far it came.
-  await scriviLog(session, vlTipoLog.Library, 'B-sendEmailOrdine()', `codOrdine: ${ordine.Codice}`)
-  const dossier = await openDossier(session, ordine)
+  const note = (oggetto: string, text: string) => scriviLog(session, vlTipoLog.Library, oggetto, text)
+  const [dossier] = await Promise.all([
+    openDossier(session, ordine),
+    note('B-sendEmailOrdine()', `codOrdine: ${ordine.Codice}`),
+  ])
   const { app, cliente } = dossier
   const name = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
   const description = 'Pre SendEmailCliente/SendEmailEsercente'
-  await scriviLog(session, vlTipoLog.Library, `B-sendEmailOrdine() ${name}`, description)
   const notices = [
     () => mailCustomer(session, dossier),
     ...dossier.parts.flatMap((parte) => FOR_EACH_SHOP.map((notice) => () => notice(session, dossier, parte))),
   ]
-  await sendAll(session, ordine, notices)
+  await Promise.all([note(`B-sendEmailOrdine() ${name}`, description), sendAll(session, ordine, notices)])
 }

@@ -44,10 +44,12 @@ export async function pushToMerchants(
     ['<>', editionOf(app)],
     ['=', MERCHANT],
   ] as const
-  for (const [operator, edition] of editions) {
-    const isOfEdition = op(operator, dispositivo.IDApp, value(MERCHANT.codice))
-    await sendPush(session, edition, notifica, await tokensOfShop(session, parte.IDNegozio, isOfEdition))
-  }
+  await Promise.all(
+    editions.map(async ([operator, edition]) => {
+      const isOfEdition = op(operator, dispositivo.IDApp, value(MERCHANT.codice))
+      await sendPush(session, edition, notifica, await tokensOfShop(session, parte.IDNegozio, isOfEdition))
+    }),
+  )
   const { EsitoMail } = source(tables.OrdineNegozio)
   await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: '' }, op('is null', EsitoMail))
 }
