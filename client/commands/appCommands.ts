@@ -11,6 +11,7 @@ import { openAddress } from '../browser/opening'
 import type { OpenRequest } from '../browser/opening'
 import { feedbackCommands } from '../session/feedback'
 import { sharingCommands } from '../session/sharing'
+import { testCommands } from '../session/testing'
 import { loadStyle, updateTheme } from '../browser/style'
 import type { StylePayload } from '../browser/style'
 import { terminate } from '../session/termination'
@@ -86,6 +87,7 @@ const COMMANDS = {
   endFirstLook,
   ...sharingCommands,
   ...feedbackCommands,
+  ...testCommands,
 }
 
 export const baseCommands: ReadonlyMap<string, AppCommand> = new Map(

@@ -10,6 +10,7 @@ import { Panel } from './panel/panel'
 import type { Tool } from './panel/panel'
 import { replay } from './recorder/replay'
 import type { ReplayOptions } from './recorder/replay'
+import { TestedSession } from './recorder/testedSession'
 import type { Progress, Walk } from './recorder/walk'
 import { Toasts } from './toasts'
 
@@ -26,8 +27,14 @@ export class Preview {
   readonly devices = new DeviceHandler(this.frame)
   readonly toasts = new Toasts()
   readonly panel = new Panel(this)
+  /** The app's session, as a test sees it. */
+  readonly session: TestedSession
   private readonly course = new Course()
   private readonly handlers = new Map<string, ((message: AppMessage) => void)[]>()
+
+  constructor() {
+    this.session = new TestedSession(this)
+  }
 
   /** Shows the app. */
   open(tools: readonly Tool[]): void {
@@ -63,7 +70,7 @@ export class Preview {
 
   /** Makes a recorded walk again, from where the app is now. */
   replay(walk: Walk, options?: ReplayOptions): Promise<Progress> {
-    return replay(this.frame, walk, options)
+    return replay(this.frame, this.session, walk, options)
   }
 
   startCoursePreview(parameters: CourseParameters): void {

@@ -1,6 +1,7 @@
 // The one handler for errors that no app code caught.
 
 import type { Session } from '../session/session'
+import { tellTest } from '../session/tests'
 import type { Application } from './application'
 import { EndedError, mustLog, toError } from '../errors/exceptions'
 import type { ExceptionHandler, FailureOptions, SessionError } from '../errors/exceptions'
@@ -17,6 +18,7 @@ export function makeExceptionHandler(application: Application): ExceptionHandler
     session?.dttobj.addException('', error)
     session?.dttobj.endRequest()
     session?.analytics?.logException(error)
+    for (const tried of application.sessionMap.values()) tellTest(tried, error, true)
     askApp(application, session, error)
   }
 }

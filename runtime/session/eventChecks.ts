@@ -8,6 +8,7 @@ import { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
 import type { Session } from './session'
 import { PHONE_EVENTS, SESSION_EVENTS } from './sessionEvents'
+import { TEST_EVENTS } from './tests'
 
 const ELEMENT_EVENTS: ReadonlySet<string> = new Set([
   'cb',
@@ -45,6 +46,7 @@ export function isAllowed(session: Session, target: object, event: ClientEvent):
 }
 
 function isKnown(session: Session, target: object, { obj, id }: ClientEvent): boolean {
+  if (target === session && TEST_EVENTS.has(id)) return session.testAuto
   if (target === session)
     return SESSION_EVENTS.has(id) && (session.application.isOffline() || !PHONE_EVENTS.has(id))
   if (obj?.startsWith('device-')) return id.endsWith('CB') || id.startsWith('on') || DEVICE_EVENTS.has(id)

@@ -10,6 +10,7 @@ import type { FailureOptions } from '../errors/exceptions'
 import type { Session } from './session'
 import { SESSION_EVENTS } from './sessionEvents'
 import { isStart, startRenderer } from './start'
+import { tellTest } from './tests'
 import { inBackground } from '../errors/inBackground'
 
 /** A target of events: an element, a screen, or a plugin of the device. */
@@ -102,6 +103,7 @@ function reportFailure(session: Session, thrown: unknown): void {
   if (mustLog(error)) application.log('WARN', `App exception: ${error.message}`, undefined, data)
   dttobj.addException('', error)
   analytics?.logException(error)
+  tellTest(session, error)
   inBackground(session, () => askApp(session, error))
 }
 

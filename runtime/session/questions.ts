@@ -10,6 +10,8 @@ import type { Session } from './session'
 /** A renderer that joins later must ask these, too. Other commands, like "open", have done their work by then. */
 const ASKED_AGAIN: ReadonlySet<string> = new Set(['confirm', 'prompt', 'popup', 'loadResources'])
 
+const SHOWN: ReadonlySet<string> = new Set(['confirm', 'prompt', 'popup'])
+
 interface WaitingQuestion {
   command: ClientCommand
   resolve(result: unknown): void
@@ -35,6 +37,13 @@ export class Questions {
   askAgain(): void {
     for (const { command } of this.waiting.values())
       if (ASKED_AGAIN.has(command.id)) this.session.sendCommands([command])
+  }
+
+  /** What the user is asked now. Empty when nothing is open. */
+  get openContent(): string {
+    const open = [...this.waiting.values()].findLast(({ command }) => SHOWN.has(command.id))
+    const { options, txt } = isRecord(open?.command.cnt) ? open.command.cnt : {}
+    return messageText(options ?? txt ?? '')
   }
 
   /** Answers without a question are dropped, and so is a second answer from another renderer. */

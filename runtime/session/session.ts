@@ -108,6 +108,8 @@ export class Session {
   /** The renderer has the current style. */
   styleDefined = false
   terminating = false
+  /** A test of the development page records the session, or tries it again. */
+  testAuto = false
 
   private counter = 0
   private language: string | undefined
@@ -136,6 +138,12 @@ export class Session {
   /** A handler of this session has failed. */
   onError?(options: FailureOptions): unknown
   onParameterChange?(name: string, oldValue: string | undefined, newValue: string): unknown
+  // What a recorder of tests says.
+  saveTaggingData?(tags: unknown): unknown
+  saveTestAuto?(description: unknown): unknown
+  initTestAuto?(): unknown
+  playTestAuto?(content: unknown): unknown
+  stepForwardTestAuto?(): unknown
 
   constructor(
     readonly application: Application,
@@ -290,6 +298,12 @@ export class Session {
   /** The browser's back button brings the state back to `onHistoryPop`. */
   historyPush(state: { title?: string; url?: string; replace?: boolean; [field: string]: unknown }): void {
     this.sendCommands([{ id: 'historyPush', cnt: { ...state } }])
+  }
+
+  /** Hands a value to the test that tries the session. Without a test it goes to the trace. */
+  consoleTest(name: string, value: unknown): void {
+    if (this.testAuto) this.sendCommands([{ id: 'consoleTest', cnt: { name, value } }])
+    else this.dttobj.log({ name, value })
   }
 
   /** Shows a message of the trace in the development preview around the page. */

@@ -7,6 +7,7 @@ import { isRecord } from '../../common/values'
 import { toError } from '../errors/exceptions'
 import { takeShellParameter } from './parameters'
 import type { Session } from './session'
+import { beginTest, tellTest, TEST_EVENTS } from './tests'
 
 type SessionEvent = (session: Session, content: unknown) => unknown
 
@@ -30,6 +31,8 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ['onChangeViewport', changeViewport],
   ['onSetDeviceProperties', ({ device }, content) => device.setProp(record(record(content).properties))],
   ['serverSessionCB', ({ application }, content) => application.serverSessions.serverSessionCB(content)],
+  ['setTestAuto', beginTest],
+  ...TEST_EVENTS,
   ['isFeedbackEnabled', ({ feedback }) => feedback.tellRenderer()],
   ['feedbackCommand', ({ feedback }, content) => feedback.feedbackCommand(content)],
   ['onIPAddress', ({ analytics }, content) => typeof content === 'string' && analytics?.saveIP(content)],
@@ -61,11 +64,13 @@ function changeVisibility({ sync, analytics }: Session, content: unknown): void 
 }
 
 /** A command has failed in the renderer, or a script of its page. */
-function reportRendererError({ dttobj, analytics }: Session, content: unknown): void {
+function reportRendererError(session: Session, content: unknown): void {
+  const { dttobj, analytics } = session
   const { message, stack } = record(record(content).error)
   const error = new Error(text(message) ?? 'Unknown error of the renderer')
   error.stack = text(stack) ?? ''
   dttobj.addException('', toError(error))
+  tellTest(session, error, true)
   analytics?.logException(error)
 }
 

@@ -3,7 +3,6 @@
 import pg from 'pg'
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import type { Progress, Walk } from '../../client/preview/recorder/walk'
 import { readWalks } from '../../tools/dev/walks'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
@@ -36,32 +35,15 @@ afterAll(async () => {
   await server.stop()
 })
 
-async function replay(walk: Walk, patience?: number): Promise<Progress> {
+test.each(walks)('$description', async (walk) => {
   const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 1300, height: 900 } })
   onTestFinished(() => context.close())
   const page = await context.newPage()
   await openDevelopmentPage(page, server.origin)
-  return page.evaluate(
-    ([recorded, passwords, time]) =>
-      window.Preview.replay(recorded, {
-        password: (user) => passwords[user as keyof typeof passwords],
-        ...(time && { patience: time }),
-      }),
-    [walk, PASSWORDS, patience] as const,
+  const progress = await page.evaluate(
+    ([recorded, passwords]) =>
+      window.Preview.replay(recorded, { password: (user) => passwords[user as keyof typeof passwords] }),
+    [walk, PASSWORDS] as const,
   )
-}
-
-test.each(walks)('$description', async (walk) => {
-  expect(await replay(walk)).toEqual({ done: walk.steps.length })
-})
-
-test('a replay says where the app has changed, and how', async () => {
-  const [first, account] = walks[0]!.steps as [
-    Walk['steps'][number],
-    Extract<Walk['steps'][number], { do: 'tap' }>,
-  ]
-  const other = { ...account, on: { ...account.on, text: 'Profilo' } }
-  const { done, failure } = await replay({ description: '', steps: [first, other] }, 3000)
-  expect(done).toBe(1)
-  expect(failure).toMatch(/^The screen has changed: “Profilo” .* isn’t on “.*”. There stands “Account”$/)
+  expect(progress).toEqual({ done: walk.steps.length })
 })

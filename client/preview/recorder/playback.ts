@@ -1,8 +1,7 @@
 // Shows a replay: how far it is, how long it takes, and why it has stopped. People can hold it and go step by step.
 
-import type { AppFrame } from '../appFrame'
+import type { Preview } from '../preview'
 import { startFresh } from './freshStart'
-import { replay } from './replay'
 import { describeStep } from './walk'
 import type { Walk } from './walk'
 
@@ -19,7 +18,7 @@ export class Playback {
 
   constructor(
     private readonly walk: Walk,
-    private readonly frame: AppFrame,
+    private readonly preview: Preview,
   ) {
     const { controls, hold, next, status } = this
     for (const button of [hold, next]) button.type = 'button'
@@ -35,13 +34,17 @@ export class Playback {
   }
 
   async run(onProgress: (done: number) => void): Promise<void> {
-    const { walk, frame, status } = this
+    const { walk, preview, status } = this
     const { steps } = walk
     status.textContent = 'The app starts anew…'
-    await startFresh(frame)
+    await startFresh(preview.frame)
     const start = performance.now()
     let password = ''
-    const { done, failure } = await replay(frame, walk, {
+    const {
+      done,
+      failure,
+      errors = [],
+    } = await preview.replay(walk, {
       password: (user) => (password ||= prompt(`The password of ${user}`) ?? ''),
       next: ({ done: step }) => {
         onProgress(step)
@@ -52,10 +55,11 @@ export class Playback {
     onProgress(done)
     this.hold.remove()
     this.next.remove()
-    status.className = failure ? 'negativemsg' : 'positivemsg'
+    status.className = failure || errors.length > 0 ? 'negativemsg' : 'positivemsg'
     status.textContent = failure
       ? `Stopped at step ${done + 1}, ${describeStep(steps[done]!)}. ${failure}`
       : `All ${done} steps went as recorded, in ${timeSince(start)}.`
+    if (errors.length > 0) status.append(` The app has failed: ${errors.join('; ')}`)
   }
 
   private show(): void {

@@ -3,7 +3,8 @@
 
 import type { Client } from '../../client'
 import type { AppFrame } from '../appFrame'
-import { findAll, isShown, readSight, readThere } from './things'
+import type { TestedSession } from './testedSession'
+import { findAll, findElement, isShown, markNode, readSight, readThere } from './things'
 import { nameOf } from './walk'
 import type { Progress, Step, Thing, Walk } from './walk'
 
@@ -16,17 +17,36 @@ export interface ReplayOptions {
   next?: (progress: Progress) => unknown
 }
 
+type Check = Extract<Step, { do: 'check' }>
+
 const PATIENCE = 20_000
 const INTERVAL = 100
 /** Milliseconds after which the app is scrolled to find what isn't in sight. */
 const BEFORE_SCROLL = 1500
+const [RIGHT, WRONG] = ['4px solid #1f7a4d', '4px solid #b3261e']
 const CHANGED = 'The screen has changed: '
 
-export async function replay(frame: AppFrame, walk: Walk, options: ReplayOptions = {}): Promise<Progress> {
+export async function replay(
+  frame: AppFrame,
+  session: TestedSession,
+  walk: Walk,
+  options: ReplayOptions = {},
+): Promise<Progress> {
+  if (frame.client) session.begin(frame.client)
+  const progress = await makeSteps(frame, session, walk, options)
+  return session.failures.length > 0 ? { ...progress, errors: [...session.failures] } : progress
+}
+
+async function makeSteps(
+  frame: AppFrame,
+  session: TestedSession,
+  walk: Walk,
+  options: ReplayOptions,
+): Promise<Progress> {
   let user = ''
   for (const [done, step] of walk.steps.entries()) {
     await options.next?.({ done })
-    const failure = await new Attempt(frame, step, options, user).run()
+    const failure = await new Attempt(frame, session, step, options, user).run()
     if (failure) return { done, failure }
     if (step.do === 'type' && step.text !== undefined) user = step.text
   }
@@ -40,6 +60,7 @@ class Attempt {
 
   constructor(
     private readonly frame: AppFrame,
+    private readonly session: TestedSession,
     private readonly step: Step,
     private readonly options: ReplayOptions,
     private readonly user: string,
@@ -50,19 +71,20 @@ class Attempt {
     const { patience = PATIENCE } = this.options
     for (;;) {
       const { client } = this.frame
-      const obstacle = client?.mainFrame.appStarted ? this.tryOnce(client) : 'The app doesn’t start'
+      const obstacle = client?.mainFrame.appStarted ? await this.tryOnce(client) : 'The app doesn’t start'
       if (!obstacle) return undefined
       if (performance.now() - this.begun > patience) return obstacle
       await new Promise((resolve) => setTimeout(resolve, INTERVAL))
     }
   }
 
-  private tryOnce(client: Client): string | undefined {
+  private async tryOnce(client: Client): Promise<string | undefined> {
     const { step } = this
     if (step.do === 'see') {
       const seen = readSight(client)
       return seen === step.text ? undefined : `${CHANGED}it says “${seen}”, and was “${step.text}”`
     }
+    if (step.do === 'check') return this.check(client, step)
     const node = findAll(client, step.on)[step.on.index ?? 0]
     if (!node) {
       if (performance.now() - this.begun > BEFORE_SCROLL) scrollOn(client)
@@ -72,6 +94,16 @@ class Attempt {
     if (obstacle) return `${nameOf(step.on)} ${obstacle}`
     this.do(node)
     return undefined
+  }
+
+  private async check(client: Client, { on, property, value }: Check): Promise<string | undefined> {
+    const element = findElement(client, on)
+    if (!element) return explain(client, on)
+    const difference = await this.session.compare(client, element.id, property, value)
+    markNode(element.node, difference ? WRONG : RIGHT)
+    if (!difference) return undefined
+    const { newValue, oldValue } = difference
+    return `${CHANGED}${property} of ${on.place} is ${JSON.stringify(newValue)}, and was ${JSON.stringify(oldValue)}`
   }
 
   /** Why nobody could touch the node now. */

@@ -10,7 +10,7 @@ const REACTING =
   '[click-delay], button, a, input, select, textarea, label, [role=button], [role=radio], [role=option], [role=checkbox]'
 const POPUPS = '.alert-wrapper, .popover-content, .action-sheet-container, .picker-wrapper, [role=dialog]'
 const TITLES = '.toolbar-title, h1'
-const POPUP = 'popup'
+export const POPUP = 'popup'
 const LONGEST = 60
 
 /** `node`: a node of the app's page. */
@@ -42,6 +42,34 @@ function rowOf(node: HTMLElement, alike: readonly HTMLElement[]): string {
   return firstLine(row)
 }
 
+/** An element of the app, or what the user is being asked, with its id in the session. */
+export interface Tested {
+  readonly id: string
+  readonly node: HTMLElement
+}
+
+export function elementAt(client: Client, node: HTMLElement): Tested | undefined {
+  const element = elementOf(client, namedNode(node))
+  if (element) return { id: element.id, node: element.domObj }
+  const popup = node.closest<HTMLElement>(POPUPS)
+  return popup ? { id: POPUP, node: popup } : undefined
+}
+
+/** What it says may change. So it is named by its place alone. */
+export function describeElement(client: Client, { id, node }: Tested): Thing {
+  const place = id === POPUP ? POPUP : (placeOf(client, node) ?? '')
+  const index = shownAt(client, place).findIndex((other) => other.id === id)
+  return { place, kind: 'element', text: '', ...(index > 0 && { index }) }
+}
+
+export function findElement(client: Client, { place, index = 0 }: Thing): Tested | undefined {
+  return shownAt(client, place)[index]
+}
+
+export function markNode(node: HTMLElement, border: string): void {
+  node.animate([{ outline: border }, { outline: border }, { outline: 'none' }], 1500)
+}
+
 /** What stands at its place now. */
 export function readThere(client: Client, { place, kind }: Thing): string[] {
   return [...new Set(candidates(client, place, kind).map(textOf))].filter((text) => text !== '')
@@ -61,7 +89,7 @@ export function isShown(node: HTMLElement): boolean {
 }
 
 function candidates(client: Client, place: string, kind: string): HTMLElement[] {
-  const around = place === POPUP ? popups(client) : elementsAt(client, place)
+  const around = place === POPUP ? popups(client) : elementsAt(client, place).map(({ node }) => node)
   const found = around.flatMap((node) => [node, ...node.querySelectorAll<HTMLElement>(kind)])
   return [...new Set(found)].filter(
     (node) => node.localName === kind && isShown(node) && placeOf(client, node) === place,
@@ -73,11 +101,16 @@ function popups({ root }: Client): HTMLElement[] {
   return [...root.ownerDocument.querySelectorAll<HTMLElement>(POPUPS)].filter(isShown).slice(-1)
 }
 
-function elementsAt(client: Client, place: string): HTMLElement[] {
-  const found: HTMLElement[] = []
+function shownAt(client: Client, place: string): Tested[] {
+  if (place === POPUP) return popups(client).map((node) => ({ id: POPUP, node }))
+  return elementsAt(client, place).filter(({ node }) => isShown(node))
+}
+
+function elementsAt(client: Client, place: string): Tested[] {
+  const found: Tested[] = []
   for (const { id, pid } of sessionOf(client)?.eleMap.values() ?? []) {
     const object = pid === place ? client.eleMap.get(id) : undefined
-    if (object && 'domObj' in object) found.push(object.domObj as HTMLElement)
+    if (object && 'domObj' in object) found.push({ id, node: object.domObj as HTMLElement })
   }
   return found
 }

@@ -5,6 +5,7 @@ import type { Preview } from '../preview'
 import { startFresh } from './freshStart'
 import { Playback } from './playback'
 import { Recorder } from './recorder'
+import { TagMode } from './tagMode'
 import { describeStep } from './walk'
 import type { Step, Walk } from './walk'
 
@@ -48,15 +49,44 @@ export class RecorderTool implements Tool {
   private goOn(recorder: Recorder): void {
     const { client } = this.preview.frame
     if (client) recorder.listen(client)
-    const pause = this.button('Pause', () => {
-      recorder.pause()
-      pause.replaceWith(this.button('Go on', () => this.goOn(recorder)))
-    })
-    const stop = this.button('Stop', () => {
-      this.recorder = undefined
-      this.offerSaving(recorder.end(this.preview.frame.client))
-    })
-    this.controls.replaceChildren(pause, stop)
+    this.controls.replaceChildren(
+      this.button('Pause', () => this.pause(recorder)),
+      this.button('Stop', () => this.stop(recorder)),
+    )
+  }
+
+  /** Meanwhile its maker says what must stay the same. */
+  private pause(recorder: Recorder): void {
+    const { frame, session, toasts } = this.preview
+    recorder.pause()
+    if (!frame.client) return
+    session.begin(frame.client)
+    const tagMode = new TagMode(
+      frame.client,
+      session,
+      (step) => recorder.note(step),
+      (error) => toasts.notifyError(String(error)),
+    )
+    const end = (next: (recorder: Recorder) => void) => () => {
+      tagMode.end()
+      next(recorder)
+    }
+    this.controls.replaceChildren(
+      this.button(
+        'Go on',
+        end((paused) => this.goOn(paused)),
+      ),
+      this.button(
+        'Stop',
+        end((paused) => this.stop(paused)),
+      ),
+      tagMode.node,
+    )
+  }
+
+  private stop(recorder: Recorder): void {
+    this.recorder = undefined
+    this.offerSaving(recorder.end(this.preview.frame.client))
   }
 
   private offerSaving(steps: readonly Step[]): void {
@@ -90,7 +120,7 @@ export class RecorderTool implements Tool {
     this.preview.panel.chooseNamed('Use')
     this.steps.replaceChildren()
     for (const step of walk.steps) this.show(step)
-    const playback = new Playback(walk, this.preview.frame)
+    const playback = new Playback(walk, this.preview)
     this.controls.replaceChildren(playback.controls)
     await playback.run((done) => {
       for (const [index, node] of [...this.steps.children].entries())

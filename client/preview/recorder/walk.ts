@@ -26,7 +26,7 @@ export type Step =
   | { do: 'type'; on: Thing; text?: string }
   | { do: 'enter'; on: Thing }
   /** A property must still have this value. */
-  | { do: 'check'; on: Thing; property: string; value: string }
+  | { do: 'check'; on: Thing; property: string; value: unknown }
   /** The name of the screen, or what a popup says. */
   | { do: 'see'; text: string }
 
@@ -36,6 +36,8 @@ export interface Progress {
   done: number
   /** Why the walk can't go on. */
   failure?: string
+  /** What has failed in the app meanwhile. */
+  errors?: string[]
 }
 
 /** How people call the step. */

@@ -1,0 +1,89 @@
+// Somebody records a walk through the app on the development page, and it goes the same way again.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Progress, Step, Walk } from '../../client/preview/recorder/walk'
+import { launchBrowser } from '../support/browser'
+import { openDevelopmentPage } from '../support/developmentPage'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+/** Milliseconds of somebody who looks where he taps. */
+const CALM = 1000
+
+let server: TestHost
+let browser: Browser
+
+beforeAll(async () => {
+  server = await startTestHost({ development: true, workers: 1 })
+  browser = await launchBrowser()
+})
+afterAll(async () => {
+  await browser.close()
+  await server.stop()
+})
+
+async function newPage(): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 1300, height: 900 } })
+  onTestFinished(() => context.close())
+  return context.newPage()
+}
+
+async function replay(steps: readonly Step[]): Promise<Progress> {
+  const page = await newPage()
+  await openDevelopmentPage(page, server.origin)
+  return page.evaluate(
+    (walk) => window.Preview.replay(walk, { password: (user) => `of ${user}`, patience: 5000 }),
+    { description: '', steps },
+  )
+}
+
+test('a recorded walk holds no password, and says in a replay what has changed', async () => {
+  const page = await newPage()
+  // The walk isn't kept.
+  let walk: Walk | undefined
+  await page.route('**/dev/walks', async (route) => {
+    walk = (route.request().postDataJSON() as Walk | null) ?? walk
+    await route.fulfill({ json: [] })
+  })
+  const app = await openDevelopmentPage(page, server.origin)
+  const press = async (name: string): Promise<void> => {
+    await page.getByRole('button', { name, exact: true }).click()
+    await page.waitForTimeout(CALM)
+  }
+  await press('Record')
+  await press('Pause')
+  await press('Go on')
+  await app.getByPlaceholder('Come ti chiami?').fill('Ada')
+  await app.getByRole('button', { name: 'Saluta' }).click()
+  await app.getByText('Piacere, Ada').waitFor()
+  await press('Pause')
+  await app.getByText('Piacere, Ada').click()
+  await press('Check these')
+  await press('Go on')
+  const delivery = app.getByRole('button', { name: 'Consegna' })
+  await delivery.scrollIntoViewIfNeeded()
+  await page.waitForTimeout(CALM)
+  await delivery.click()
+  await app.locator('input[type=password]').fill('segreta')
+  await press('Stop')
+  await press('Save')
+
+  const { steps } = walk!
+  expect(steps.map((step) => step.do)).toEqual(['type', 'tap', 'check', 'tap', 'type', 'see'])
+  expect(JSON.stringify(steps)).not.toContain('segreta')
+  expect(await replay(steps)).toEqual({ done: steps.length })
+
+  const [name, greet, check] = steps as [Step, Extract<Step, { do: 'tap' }>, Step]
+  const changes: [Step[], number, RegExp][] = [
+    [
+      [{ ...name, text: 'Bea' } as Step, greet, check],
+      2,
+      /innerText .* is "Piacere, Bea.* and was "Piacere, Ada/,
+    ],
+    [[{ ...greet, on: { ...greet.on, text: 'Ciao' } }], 0, /“Ciao” .* There stands “Saluta”/],
+    [[{ ...greet, on: { ...greet.on, place: 'Gone' } }], 0, /“Saluta” \(Gone\) isn’t on “Buongiorno!”/],
+  ]
+  for (const [changed, done, failure] of changes)
+    expect(await replay(changed)).toEqual({ done, failure: expect.stringMatching(failure) })
+})
