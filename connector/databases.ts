@@ -28,6 +28,11 @@ const KINDS: Readonly<Record<DatabasePlace['kind'], () => Promise<new () => Sour
     const { SqlServerPools } = await import('../runtime/database/sqlserver/connection')
     return sqlServerClass(new SqlServerPools())
   },
+  async oracle() {
+    const { oracleClass } = await import('../runtime/database/oracle/oracle')
+    const { OraclePools } = await import('../runtime/database/oracle/connection')
+    return oracleClass(new OraclePools())
+  },
 }
 
 const MOST_CONNECTIONS = 10

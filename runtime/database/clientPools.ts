@@ -4,6 +4,7 @@
 import type { Application } from '../application/application'
 import { optionalPackage } from '../errors/optionalPackage'
 import type { DriverConnection } from './driver'
+import { inOrder } from './inOrder'
 import { NamedLocks } from './namedLocks'
 import type { LockStatements } from './namedLocks'
 import type { ServerPools } from './server'
@@ -47,7 +48,7 @@ export abstract class ClientPools<Options extends object, Pool> implements Serve
       this.packageName,
       'Connecting to this database',
     ))
-    return reach(async () => client.take(await this.poolFor(options, client), options), log)
+    return reach(async () => inOrder(await client.take(await this.poolFor(options, client), options)), log)
   }
 
   getLocks(options: Options, log?: Log): NamedLocks {

@@ -48,14 +48,14 @@ export interface Failures {
 
 /**
  * Messages get their ids before their transactions end, so that one with a lower id may appear after others. Whoever
- * reads them in the order of their ids must know how far that order is settled. Both get the name of the table as it
- * stands in statements.
+ * reads them in the order of their ids must know how far that order is settled. Both get the names of the table and of its
+ * column "id" as they stand in statements.
  */
 export interface MessageOrder {
   /** Tells everybody, to the end of the transaction, that it may still store messages after the present last one. */
-  readonly announce: (table: string) => string
+  readonly announce: (table: string, id: string) => string
   /** Selects `last`, the last id, and `settled`, the last one before which nothing can appear any more. */
-  readonly settled: (table: string) => string
+  readonly settled: (table: string, id: string) => string
 }
 
 /**
@@ -63,8 +63,8 @@ export interface MessageOrder {
  * is no message, to its end.
  */
 export const ONE_AFTER_THE_OTHER: MessageOrder = {
-  announce: (table) => `select id from ${table} where id = 1 for update`,
-  settled: (table) => `select max(id) as last, max(id) as settled from ${table}`,
+  announce: (table, id) => `select ${id} from ${table} where ${id} = 1 for update`,
+  settled: (table, id) => `select max(${id}) as last, max(${id}) as settled from ${table}`,
 }
 
 /** Texts as the query gives them: numbers or placeholders. */

@@ -2,6 +2,7 @@
 
 import { expect, test } from 'vitest'
 import type { Failures } from './dialect'
+import { FAILURES as ORACLE } from './oracle/failures'
 import { FAILURES as SQL_SERVER } from './sqlserver/failures'
 
 test.each<[Failures, code: string, message: string, shown: string]>([
@@ -16,6 +17,18 @@ test.each<[Failures, code: string, message: string, shown: string]>([
     '245',
     "Conversion failed when converting the nvarchar value 'secret' to data type int.",
     'Conversion failed when converting the nvarchar value ?',
+  ],
+  [
+    ORACLE,
+    'ORA-01722',
+    "ORA-01722: unable to convert string value containing 'o'hara' to a number: C\nHelp: https://docs.oracle.com/",
+    'ORA-01722: unable to convert string value containing ?',
+  ],
+  [
+    ORACLE,
+    'ORA-00001',
+    'ORA-00001: unique constraint (SHOP.K) violated\nORA-03301: row with column values (MAIL:ada@secret) already exists',
+    'ORA-00001: unique constraint (SHOP.K) violated',
   ],
   [SQL_SERVER, '207', "Invalid column name 'Nme'.", "Invalid column name 'Nme'."],
 ])('%# %s', ({ withoutValues }, code, message, shown) => {

@@ -6,7 +6,7 @@ import type { Database } from './database'
 import type { DataModelSchema } from './schema/definition'
 
 /** Under these names the cloud's entry registers the classes that speak to each kind of server. */
-export type DatabaseKind = 'Postgres' | 'MySQL' | 'SQLServer'
+export type DatabaseKind = 'Postgres' | 'MySQL' | 'SQLServer' | 'Oracle'
 
 /**
  * Documents and queries of the definition then find their database. `connect`: says where it is, for example with

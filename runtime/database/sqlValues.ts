@@ -151,7 +151,7 @@ export abstract class Values {
     if (value instanceof Date || moment.isMoment(value)) return this.dateForSql(value, dataType)
     if (dataType === 'bl') return toBytes(value as Bytes).slice()
     if (dataType === 'j' || typeof value === 'object') return toJson(value)
-    if (dataType === 'b') return value ? 1 : 0
+    if (dataType === 'b' || (this.dialect.countsTruth && typeof value === 'boolean')) return value ? 1 : 0
     return dataType && DATA_TYPE_CLASSES[dataType] === 'text' ? plainText(value) : value
   }
 

@@ -16,16 +16,23 @@ interface UnfinishedCopy extends DataModelSchema {
   readonly step?: SchemaStep
 }
 
+interface Progress {
+  readonly tables: Tables
+  /** A part of the next step may have been made. */
+  readonly isUnsure: boolean
+}
+
 export abstract class StepwiseUpdate<Options extends object> extends ServerDatabase<Options> {
   protected override changeTables(): Promise<boolean> {
     return this.exclusively(COPY_TABLE, async () => {
       const stored = await this.readCopy()
       if (stored === JSON.stringify(this.schema)) return false
-      let tables = stored === undefined ? await this.begin() : await this.resume(stored)
+      let { tables, isUnsure } = stored === undefined ? await this.begin() : await this.resume(stored)
       for (const step of schemaSteps(tables, this.schema.tables, this.ddl)) {
         const statements = statementsOf(step, this.ddl)
         if (statements.length > 0) await this.keepCopy(tables, step)
-        for (const statement of statements) await this.executeSQL(statement, false)
+        await this.run(statements, isUnsure)
+        isUnsure &&= statements.length === 0
         tables = afterStep(tables, step)
       }
       await this.keepCopy(this.schema.tables)
@@ -33,24 +40,33 @@ export abstract class StepwiseUpdate<Options extends object> extends ServerDatab
     })
   }
 
-  private async begin(): Promise<Tables> {
+  private async begin(): Promise<Progress> {
     await this.applyChanges([], JSON.stringify({ ...this.schema, tables: [] }))
-    return []
+    return { tables: [], isUnsure: false }
   }
 
-  /** Makes the step that was interrupted. If that fails for a reason of its own, the step wasn't made. */
-  private async resume(stored: string): Promise<Tables> {
+  /** Makes the step that was interrupted. When it fails for a reason of its own, the present definition may not need it. */
+  private async resume(stored: string): Promise<Progress> {
     const { tables, step } = JSON.parse(stored) as UnfinishedCopy
-    if (!step) return tables
+    if (!step) return { tables, isUnsure: false }
+    try {
+      await this.run(statementsOf(step, this.ddl), true)
+      return { tables: afterStep(tables, step), isUnsure: false }
+    } catch {
+      return { tables, isUnsure: true }
+    }
+  }
+
+  /** `isRepeated`: some of the statements may have been run before. */
+  private async run(statements: readonly string[], isRepeated: boolean): Promise<void> {
     const wasMade = this.compiler.dialect.failures!.wasMade!
-    for (const statement of statementsOf(step, this.ddl)) {
+    for (const statement of statements) {
       try {
         await this.executeSQL(statement, false)
       } catch (error) {
-        if (!wasMade(errorCode(error) ?? '')) return tables
+        if (!isRepeated || !wasMade(errorCode(error) ?? '')) throw error
       }
     }
-    return afterStep(tables, step)
   }
 
   private async keepCopy(tables: Tables, step?: SchemaStep): Promise<void> {

@@ -13,6 +13,8 @@ import { mysqlClass } from '../database/mysql/mysql'
 import { separateCallChains } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
+import { OraclePools } from '../database/oracle/connection'
+import { oracleClass } from '../database/oracle/oracle'
 import { SqlServerPools } from '../database/sqlserver/connection'
 import { sqlServerClass } from '../database/sqlserver/sqlServer'
 import { HTMLConverter } from '../connectors/htmlConverter'
@@ -57,6 +59,7 @@ export async function startOnCloud(
   application.classes.register('Postgres', Postgres)
   application.classes.register('MySQL', mysqlClass(new MysqlPools()))
   application.classes.register('SQLServer', sqlServerClass(new SqlServerPools()))
+  application.classes.register('Oracle', oracleClass(new OraclePools()))
   describe(application, Postgres)
   application.classes.register('DataMap', DataMap)
   application.createSync = (session) => {

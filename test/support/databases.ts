@@ -3,6 +3,7 @@
 import initSqlJs from 'sql.js'
 import { CONNECTOR_NAME, openConnector } from './connectors'
 import { createMariadbDatabase } from './mariadb'
+import { createOracleDatabase } from './oracle'
 import { createTestDatabase } from './postgres'
 import { createSqlServerDatabase } from './sqlServer'
 import { openSession } from './session'
@@ -10,6 +11,8 @@ import type { TestSession } from './session'
 import type { Database } from '../../runtime/database/database'
 import { MysqlPools } from '../../runtime/database/mysql/connection'
 import { mysqlClass } from '../../runtime/database/mysql/mysql'
+import { OraclePools } from '../../runtime/database/oracle/connection'
+import { oracleClass } from '../../runtime/database/oracle/oracle'
 import { PostgresPools } from '../../runtime/database/postgres/pools'
 import { postgresClass } from '../../runtime/database/postgres/postgres'
 import type { DataModelSchema } from '../../runtime/database/schema/definition'
@@ -30,6 +33,7 @@ export const stores = {
   SQLite: openSqlite,
   MySQL: openMysql,
   'SQL Server': openSqlServer,
+  Oracle: openOracle,
   'PostgreSQL behind a cloud connector': openRemote,
 }
 
@@ -102,6 +106,24 @@ async function openSqlServer(): Promise<TestStore> {
     open(schema) {
       const database = new SQLServer(quietSession(false).session)
       database.setOptions(server.url)
+      database.schema = schema
+      return database
+    },
+    async close() {
+      await pools.end()
+      await server.drop()
+    },
+  }
+}
+
+async function openOracle(): Promise<TestStore> {
+  const server = await createOracleDatabase()
+  const pools = new OraclePools(async () => server.library)
+  const Oracle = oracleClass(pools)
+  return {
+    open(schema) {
+      const database = new Oracle(quietSession(false).session)
+      database.setOptions('oracle://shop:secret@127.0.0.1/shop')
       database.schema = schema
       return database
     },

@@ -1,4 +1,4 @@
-// Database servers that all test files of a run share. Each starts when the first test asks for it.
+// Servers that all test files of a run share. Each starts when the first test asks for it.
 
 import { once } from 'node:events'
 import { createServer } from 'node:http'
@@ -6,13 +6,23 @@ import type { AddressInfo } from 'node:net'
 import type { TestProject } from 'vitest/node'
 import { startH2 } from './h2Server'
 import { startMariadb } from './mariadbServer'
+import { startProgram } from './program'
 
 export interface SharedServer {
   readonly url: string
   stop(): Promise<void>
 }
 
-const STARTS = { mariadb: startMariadb, h2: startH2 } satisfies Record<string, () => Promise<SharedServer>>
+const STARTS = { mariadb: startMariadb, h2: startH2, grammars: startGrammars } satisfies Record<
+  string,
+  () => Promise<SharedServer>
+>
+
+async function startGrammars(): Promise<SharedServer> {
+  const program = startProgram('node', ['--import', 'tsx', 'test/support/grammarServer.ts'])
+  const port = await program.says(/port (\d+)/)
+  return { url: `http://127.0.0.1:${port}`, stop: () => program.stop() }
+}
 
 export type ServerName = keyof typeof STARTS
 

@@ -7,6 +7,8 @@ import { sharedServer } from './mariadb'
 export interface H2Answer {
   readonly rows: Record<string, unknown>[]
   readonly count: number
+  /** Names of the columns with a day and a time, but without a zone. */
+  readonly moments: readonly string[]
 }
 
 export interface H2Connection {
@@ -14,12 +16,13 @@ export interface H2Connection {
 }
 
 const { builtins } = pg.types
+const MOMENT: number = builtins.TIMESTAMP
 /** Values as a client of the other product gives them. */
 const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, (text: string) => unknown>([
   [builtins.INT8, Number],
   [builtins.NUMERIC, Number],
   [builtins.DATE, (text) => new Date(`${text}T00:00:00Z`)],
-  [builtins.TIMESTAMP, (text) => new Date(`${text.replace(' ', 'T')}Z`)],
+  [MOMENT, (text) => new Date(`${text.replace(' ', 'T')}Z`)],
   [builtins.UUID, (text) => text.toUpperCase()],
 ])
 const getTypeParser: typeof pg.types.getTypeParser = (id, format) =>
@@ -42,10 +45,11 @@ export async function createH2Database(
 ): Promise<H2Database> {
   const name = `t${crypto.randomUUID().replaceAll('-', '')}`
   // It goes with its last connection.
-  const connectionString = `${await sharedServer('h2')}${name}`
+  const { hostname, port, username, password } = new URL(await sharedServer('h2'))
+  const place = { host: hostname, port: Number(port), user: username, password, database: `mem:${name}` }
   const clients = Array.from(
     { length: CONNECTIONS },
-    () => new pg.Client({ connectionString, types: { getTypeParser }, stream: promptSocket }),
+    () => new pg.Client({ ...place, types: { getTypeParser }, stream: promptSocket }),
   )
   await Promise.all(clients.map((client) => client.connect()))
   for (const statement of creation) await clients[0]!.query(statement)
@@ -75,6 +79,7 @@ async function run(client: pg.Client, sql: string, parameters: readonly unknown[
       Object.fromEntries(Object.entries(row).map(([key, value]) => [names.get(key), value])),
     ),
     count: rowCount ?? 0,
+    moments: fields.flatMap(({ name, dataTypeID }) => (dataTypeID === MOMENT ? names.get(name)! : [])),
   }
 }
 

@@ -27,7 +27,7 @@ export async function startH2(): Promise<SharedServer> {
     'java',
     (free) => [...options, '-pgPort', String(free)],
     async (free) => {
-      const client = new pg.Client(addressOf(free, 'start'))
+      const client = new pg.Client(addressOf(free))
       return client.connect().then(
         () => client.end().then(() => true),
         () => false,
@@ -35,7 +35,7 @@ export async function startH2(): Promise<SharedServer> {
     },
   )
   return {
-    url: addressOf(port, ''),
+    url: addressOf(port),
     async stop() {
       await program.stop('SIGKILL')
       await rm(folder, { recursive: true })
@@ -43,7 +43,4 @@ export async function startH2(): Promise<SharedServer> {
   }
 }
 
-/** The database is kept in memory until the server ends. */
-function addressOf(port: number, name: string): string {
-  return `postgres://sa:sa@127.0.0.1:${port}/${encodeURIComponent(`mem:${name}`)}`
-}
+const addressOf = (port: number): string => `postgres://sa:sa@127.0.0.1:${port}/start`

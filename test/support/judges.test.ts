@@ -2,7 +2,7 @@
 
 import { expect, onTestFinished, test } from 'vitest'
 import { mustHaveForm } from './grammar'
-import type { Grammar } from './grammar'
+import type { Grammar } from './grammarServer'
 import { createH2Database } from './h2'
 
 const FAULTS: Readonly<Record<Grammar, readonly string[]>> = {

@@ -20,7 +20,8 @@ export class NamedTurns {
     if (this.owners.get(name) === owner) this.owners.delete(name)
   }
 
-  freeAll(owner: object): void {
-    for (const name of this.owners.keys()) this.free(name, owner)
+  /** `start`: only names that begin so. */
+  freeAll(owner: object, start = ''): void {
+    for (const name of this.owners.keys()) if (name.startsWith(start)) this.free(name, owner)
   }
 }

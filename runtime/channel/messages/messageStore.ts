@@ -66,12 +66,15 @@ export class MessageStore {
   ) {
     this.tableName = database.compiler.normalizeName(`z_sync${suffix}`)
     const name = database.quote(this.tableName)
+    const columns = database.compiler.dialect.messageColumns.map((column) =>
+      column.replace(/^\w+/, (word) => database.quote(word)),
+    )
     this.table = {
       name: this.tableName,
       // These run together, so that the table is never seen without its first row.
       creation: [
-        `create table ${name} (${database.compiler.dialect.messageColumns.join(', ')})`,
-        `insert into ${name} (body) values (null)`,
+        `create table ${name} (${columns.join(', ')})`,
+        `insert into ${name} (${database.quote('body')}) values (null)`,
       ],
     }
   }
@@ -86,7 +89,10 @@ export class MessageStore {
       return
     }
     message.id = await database.transaction(async () => {
-      await database.executeSQL(messageOrder.announce(database.quote(this.tableName)), true)
+      await database.executeSQL(
+        messageOrder.announce(database.quote(this.tableName), database.quote('id')),
+        true,
+      )
       return this.insert(message)
     })
   }
@@ -119,7 +125,7 @@ export class MessageStore {
     const { database } = this
     const { messageOrder } = database.compiler.dialect
     if (messageOrder) {
-      const statement = messageOrder.settled(database.quote(this.tableName))
+      const statement = messageOrder.settled(database.quote(this.tableName), database.quote('id'))
       const [row] = (await database.executeSQL(statement, true)).rows
       return { last: Number(row?.last), settled: Number(row?.settled) }
     }

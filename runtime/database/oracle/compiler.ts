@@ -1,10 +1,65 @@
+// What Oracle wants otherwise in its statements than other databases.
+
+import type { DataType } from '../../values/convert'
 import { Compiler } from '../compiler'
+import { table } from '../query'
+import type { QueryObject, QueryToken } from '../query'
+import { compareAsColumn, asColumn } from '../sqlite/columnTypes'
 import { ORACLE } from './dialect'
+
+/** The longest literal in characters, of which each may take four bytes, and the longest plain text. */
+const [LITERAL, LONGEST_TEXT] = [1000, 2000]
+const FIRST_DAY = '1970-01-01'
+/** How the driver reads a column with a day and a time. */
+const DAY_AND_TIME = /^(\d{4}-\d\d-\d\d) (\d\d:\d\d:\d\d)$/
 
 export class OracleCompiler extends Compiler {
   override readonly dialect = ORACLE
 
   override normalizeName(name: string): string {
     return name.toUpperCase()
+  }
+
+  override quoteText(text: string): string {
+    if (text.length <= LITERAL) return super.quoteText(text)
+    const pieces = text.match(/[^]{1,1000}/g)!.map((piece) => super.quoteText(piece))
+    return `(${(text.length > LONGEST_TEXT ? pieces.map((piece) => `TO_NCLOB(${piece})`) : pieces).join(' || ')})`
+  }
+
+  /** Days and times are kept in columns that have both. */
+  override forSql(value: unknown, dataType?: DataType): unknown {
+    const prepared = super.forSql(value, dataType)
+    if (typeof prepared !== 'string' || (dataType !== 'da' && dataType !== 'ti')) return prepared
+    return dataType === 'da' ? `${prepared.slice(0, 10)} 00:00:00` : `${FIRST_DAY} ${prepared.slice(0, 8)}`
+  }
+
+  override convertValue(value: unknown, dataType?: DataType): unknown {
+    const [, day, time] = (typeof value === 'string' && DAY_AND_TIME.exec(value)) || []
+    if (!day) return super.convertValue(value, dataType)
+    const read = dataType === 'da' ? day : dataType === 'ti' ? time : `${day}T${time}Z`
+    return super.convertValue(read, dataType)
+  }
+
+  /** A value that is missing would need a type. */
+  protected override defineQueryParameter(token: QueryToken): string {
+    return this.forSql(token.value, token.dt) === null ? 'null' : super.defineQueryParameter(token)
+  }
+
+  protected override createSelectStatement(query: QueryObject): string {
+    return super.createSelectStatement(query.from?.length ? query : { ...query, from: [table('DUAL')] })
+  }
+
+  protected override createInsertStatement(query: QueryObject): string {
+    const text = super.createInsertStatement(query)
+    if (query.counter === undefined) return text
+    return `${text} returning ${this.quote(this.getObjDMCode(query.table!, query.counter))} into :counter`
+  }
+
+  protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
+    const written = token.field === undefined ? undefined : this.findColumn({ expr: token.field, from: '' })
+    const typed = written
+      ? asColumn(token, written.datatype)
+      : compareAsColumn(token, (operand) => this.findColumn(operand))
+    return super.createSqlExpression(typed, selected)
   }
 }

@@ -154,18 +154,8 @@ order by table_name`
   }
 
   protected async importTableFields(table: string, schema = ''): Promise<ImportedField[]> {
-    const columns = await this.readRows(`select column_name as "name", column_default as "default",
-  is_nullable as "nullable", data_type as "datatype", character_maximum_length as "maxlength",
-  numeric_precision as "precision", numeric_scale as "scale"
-from INFORMATION_SCHEMA.COLUMNS
-where table_name = ${this.compiler.quoteText(table)} and table_schema = ${this.compiler.quoteText(schema)}
-order by ordinal_position`)
-    const keys = await this.readRows(`select CC.column_name as "name"
-from INFORMATION_SCHEMA.KEY_COLUMN_USAGE CC
-inner join INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC on TC.constraint_name = CC.constraint_name
-  and TC.table_name = CC.table_name and TC.table_schema = CC.table_schema
-where TC.constraint_type = 'PRIMARY KEY'
-  and TC.table_name = ${this.compiler.quoteText(table)} and TC.table_schema = ${this.compiler.quoteText(schema)}`)
+    const columns = await this.readRows(this.columnsSQL(table, schema))
+    const keys = await this.readRows(this.keyColumnsSQL(table, schema))
     const counting = this.countingColumnsSQL
       ? await this.readRows(this.countingColumnsSQL(table, schema))
       : []
@@ -179,11 +169,7 @@ where TC.constraint_type = 'PRIMARY KEY'
 
   /** Keys over several columns keep the order of the columns. */
   protected async importTableFKs(table: string, schema = ''): Promise<ImportedForeignKey[]> {
-    const rows = await this.readRows(`select RC.constraint_name as "constraint_name",
-  RC.update_rule as "update_rule", RC.delete_rule as "delete_rule", KCU1.column_name as "fk_column_name",
-${this.referredColumns}
-where KCU1.table_name = ${this.compiler.quoteText(table)} and KCU1.table_schema = ${this.compiler.quoteText(schema)}
-order by RC.constraint_name, KCU1.ordinal_position`)
+    const rows = await this.readRows(this.foreignKeysSQL(table, schema))
     const keys = new Map<string, ImportedForeignKey>()
     for (const row of rows) {
       const name = String(row.constraint_name)
@@ -193,6 +179,32 @@ order by RC.constraint_name, KCU1.ordinal_position`)
       keys.set(name, key)
     }
     return [...keys.values()]
+  }
+
+  protected columnsSQL(table: string, schema: string): string {
+    return `select column_name as "name", column_default as "default",
+  is_nullable as "nullable", data_type as "datatype", character_maximum_length as "maxlength",
+  numeric_precision as "precision", numeric_scale as "scale"
+from INFORMATION_SCHEMA.COLUMNS
+where table_name = ${this.compiler.quoteText(table)} and table_schema = ${this.compiler.quoteText(schema)}
+order by ordinal_position`
+  }
+
+  protected keyColumnsSQL(table: string, schema: string): string {
+    return `select CC.column_name as "name"
+from INFORMATION_SCHEMA.KEY_COLUMN_USAGE CC
+inner join INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC on TC.constraint_name = CC.constraint_name
+  and TC.table_name = CC.table_name and TC.table_schema = CC.table_schema
+where TC.constraint_type = 'PRIMARY KEY'
+  and TC.table_name = ${this.compiler.quoteText(table)} and TC.table_schema = ${this.compiler.quoteText(schema)}`
+  }
+
+  protected foreignKeysSQL(table: string, schema: string): string {
+    return `select RC.constraint_name as "constraint_name",
+  RC.update_rule as "update_rule", RC.delete_rule as "delete_rule", KCU1.column_name as "fk_column_name",
+${this.referredColumns}
+where KCU1.table_name = ${this.compiler.quoteText(table)} and KCU1.table_schema = ${this.compiler.quoteText(schema)}
+order by RC.constraint_name, KCU1.ordinal_position`
   }
 
   protected async importTableIndexes(_table: string): Promise<ImportedIndex[]> {
@@ -232,6 +244,8 @@ function positive(size: unknown): number | undefined {
 }
 
 function unquoted(text: string): string {
+  // SQL Server puts brackets around defaults.
+  if (/^\(.*\)$/s.test(text)) return unquoted(text.slice(1, -1))
   return /^'.*'$/s.test(text) ? text.slice(1, -1).replaceAll("''", "'") : text
 }
 

@@ -42,6 +42,9 @@ export abstract class Ddl {
   protected readonly longestName: number = Infinity
   protected readonly epoch: string = "'1970-01-01T00:00:00.000Z'"
 
+  /** One statement can change all columns of a table. */
+  readonly changesAtOnce: boolean = true
+
   constructor(protected readonly writer: SqlWriter) {}
 
   /** Whether the dialect can make the change only by building the table anew. */

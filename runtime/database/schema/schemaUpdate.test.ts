@@ -239,8 +239,8 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     await write(free, insert('Shop', { Code: C, level: 3 }))
   })
 
-  // MySQL stores each of these statements at once, and so does what stands in for SQL Server.
-  test.runIf(kind !== 'MySQL' && kind !== 'SQL Server')(
+  // Elsewhere each of these statements is stored at once, also by what stands in for SQL Server.
+  test.runIf(/^PostgreSQL|^SQLite$/.test(kind))(
     'a change that fails leaves everything as it was and can be tried again',
     async () => {
       const database = await fill()
@@ -268,7 +268,7 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
 const moved = model(
   {
     ...product,
-    fields: [...product.fields, column('Count', 'i', { notn: true }), column('Day', 'da', { notn: true })],
+    fields: [...product.fields, column('Count', 'i', { notn: true }), column('At', 'dt', { notn: true })],
     fks: [{ ...product.fks![0]!, t: 'Store' }],
   },
   {
@@ -284,47 +284,56 @@ const moved = model(
   },
 )
 
-test('an update that ends after any of its statements goes on with the next one', async () => {
-  /** False when the update had more statements. */
-  const interrupt = async (last: number, wanted: DataModelSchema): Promise<boolean> => {
-    const store = await stores.MySQL()
-    const before = store.open(model(shop, product))
-    await before.updateSchema()
-    await write(before, insert('Shop', { Code: A, Name: 'a', Old: true, Rank: 3 }))
-    await write(before, insert('Product', { Code: B, IDShop: A, Price: 1.5 }))
-    const killed = store.open(moved)
-    const execute = killed.executeSQL.bind(killed)
-    let count = 0
-    killed.executeSQL = async (sql, readOnly, parameters) => {
-      if (!readOnly && count++ > last) throw new Error('killed')
-      return execute(sql, readOnly, parameters)
-    }
-    const isWhole = await killed.updateSchema().catch(() => false)
+test.each([
+  ['MySQL', Array.from({ length: 26 }, (_, i) => i)],
+  // It needs more statements, so each second one has to do, and every other time the one after it.
+  ['Oracle', Array.from({ length: 30 }, (_, i) => i * 2 + (i % 2))],
+] as const)(
+  'on %s an update that ends after any of its statements goes on with the next one',
+  async (kind, statements) => {
+    /** False when the update had more statements. */
+    const interrupt = async (last: number, wanted: DataModelSchema): Promise<boolean> => {
+      const store = await stores[kind]()
+      const before = store.open(model(shop, product))
+      await before.updateSchema()
+      await write(before, insert('Shop', { Code: A, Name: 'a', Old: true, Rank: 3 }))
+      await write(before, insert('Product', { Code: B, IDShop: A, Price: 1.5 }))
+      const killed = store.open(moved)
+      const execute = killed.executeSQL.bind(killed)
+      let count = 0
+      killed.executeSQL = async (sql, readOnly, parameters) => {
+        if (!readOnly && count++ > last) throw new Error('killed')
+        return execute(sql, readOnly, parameters)
+      }
+      const isWhole = await killed.updateSchema().catch(() => false)
 
-    const after = store.open(wanted)
-    await after.updateSchema()
-    const [shops, products] = ['shop', 'product'].map((id) => wanted.tables.find((table) => table.id === id)!)
-    const isMoved = wanted === moved
-    expect((await rowsOf(after, shops!))[0], `after statement ${last}`).toMatchObject(
-      isMoved ? { Code: A, Rank: 'a', Old: 3, Name: false } : { Code: A, Name: 'a', Rank: 3 },
+      const after = store.open(wanted)
+      await after.updateSchema()
+      const [shops, products] = ['shop', 'product'].map((id) =>
+        wanted.tables.find((table) => table.id === id)!,
+      )
+      const isMoved = wanted === moved
+      expect((await rowsOf(after, shops!))[0], `after statement ${last}`).toMatchObject(
+        isMoved ? { Code: A, Rank: 'a', Old: 3, Name: false } : { Code: A, Name: 'a', Rank: 3 },
+      )
+      expect(await rowsOf(after, products!), `after statement ${last}`).toEqual([
+        { Code: B, IDShop: A, Price: 1.5, ...(isMoved && { Count: 0, At: new Date(0) }) },
+      ])
+      const named = (all: readonly { name: string; fields?: readonly { name: string }[] }[]): unknown =>
+        all.map(({ name, fields = [] }) => [name, ...fields.map((field) => field.name).sort()])
+      const { tables } = await after.importSchema({ tables: wanted.tables.map(({ name }) => name) })
+      expect(named(tables!)).toEqual(named(wanted.tables))
+      expect(await store.open(wanted).updateSchema()).toBe(false)
+      await store.close()
+      return isWhole
+    }
+    // Some of them go back to the first definition.
+    const whole = await Promise.all(
+      statements.map((last) => interrupt(last, last % 3 > 0 ? moved : model(shop, product))),
     )
-    expect(await rowsOf(after, products!), `after statement ${last}`).toEqual([
-      { Code: B, IDShop: A, Price: 1.5, ...(isMoved && { Count: 0, Day: new Date(0) }) },
-    ])
-    const named = (all: readonly { name: string; fields?: readonly { name: string }[] }[]): unknown =>
-      all.map(({ name, fields = [] }) => [name, ...fields.map((field) => field.name).sort()])
-    const { tables } = await after.importSchema({ tables: wanted.tables.map(({ name }) => name) })
-    expect(named(tables!)).toEqual(named(wanted.tables))
-    expect(await store.open(wanted).updateSchema()).toBe(false)
-    await store.close()
-    return isWhole
-  }
-  // Some of them go back to the first definition.
-  const whole = await Promise.all(
-    Array.from({ length: 26 }, (_, last) => interrupt(last, last % 3 > 0 ? moved : model(shop, product))),
-  )
-  expect([whole[0], whole.at(-1)]).toEqual([false, true])
-})
+    expect([whole[0], whole.at(-1)]).toEqual([false, true])
+  },
+)
 
 test('only the phone starts all over', async () => {
   for (const [kind, openStore] of Object.entries(stores)) {

@@ -86,7 +86,7 @@ export abstract class SchemaUpdate extends Catalogue {
   protected async readCopy(): Promise<string | undefined> {
     const [found] = await this.listTables({ filter: COPY_TABLE })
     if (!found) return undefined
-    const [row] = this.getRows(await this.executeSQL(`select * from ${COPY_TABLE}`, true))
+    const [row] = this.getRows(await this.executeSQL(`select * from ${this.quote(COPY_TABLE)}`, true))
     // Some databases store the table before its row.
     if (!row && this.compiler.dialect.failures?.wasMade) return undefined
     if (typeof row?.schema !== 'string') throw new Error(`The table ${COPY_TABLE} holds no definition`)
@@ -99,9 +99,9 @@ export abstract class SchemaUpdate extends Catalogue {
     const type = this.compiler.typemap.get('cl')![0]
     const all = [
       ...statements,
-      ...(exists ? [] : [`create table ${COPY_TABLE} (${this.quote('schema')} ${type})`]),
-      `delete from ${COPY_TABLE}`,
-      `insert into ${COPY_TABLE} values (${this.compiler.quoteText(copy)})`,
+      ...(exists ? [] : [`create table ${this.quote(COPY_TABLE)} (${this.quote('schema')} ${type})`]),
+      `delete from ${this.quote(COPY_TABLE)}`,
+      `insert into ${this.quote(COPY_TABLE)} values (${this.compiler.quoteText(copy)})`,
     ]
     await this.transaction(async () => {
       for (const statement of all) await this.executeSQL(statement, false)

@@ -39,10 +39,12 @@ export function* schemaSteps(before: Tables, after: Tables, ddl: Ddl): Generator
   for (const [from, name] of renames(tables.kept, ddl.isSameName, (...names) => names))
     yield change(from, (was) => ({ ...was, name }))
   for (const [, { id, name, fields }] of tables.kept) {
-    yield change(name, (was) => ({ ...was, fields: withFreeNames(was.fields, fields, ddl) }))
+    const { fields: before } = now.find((table) => table.name === name)!
+    const free = withFreeNames(before, fields, ddl)
     // Rows that exist get the empty value as a default. New ones must bring their own, so it goes afterwards.
-    yield change(name, (was) => ({ ...was, id, fields: withFirstValues(was.fields, fields) }))
-    yield change(name, (was) => ({ ...was, fields }))
+    const filled = withFirstValues(free, fields)
+    for (const next of [free, ...(ddl.changesAtOnce ? [] : columnByColumn(free, filled)), filled, fields])
+      yield change(name, (was) => ({ ...was, id, fields: next }))
   }
   for (const { fks: _, indexes: __, ...table } of tables.added) {
     const step = { is: table }
@@ -83,6 +85,29 @@ function withFreeNames(
     )
     return isWanted ? { ...field, name: `z_${field.id}` } : field
   })
+}
+
+/** The key goes first and comes last. Between them each column changes in one respect after the other. */
+function* columnByColumn(
+  before: readonly FieldDefinition[],
+  after: readonly FieldDefinition[],
+): Generator<FieldDefinition[]> {
+  const { gone, kept, added } = compare(before, after)
+  const keyOf = (fields: readonly FieldDefinition[]): string =>
+    fields.flatMap(({ pk, id }) => (pk ? id : [])).join()
+  const hasNewKey = keyOf(before) !== keyOf(after)
+  const keyless = (field: FieldDefinition): FieldDefinition => (hasNewKey ? { ...field, pk: false } : field)
+  let now = before.map(keyless)
+  yield now
+  for (const { id } of gone) yield (now = now.filter((field) => field.id !== id))
+  for (const [{ id, uq = false }, field] of kept) {
+    const change = (next: (was: FieldDefinition) => FieldDefinition): FieldDefinition[] =>
+      (now = now.map((was) => (was.id === id ? next(was) : was)))
+    yield change((was) => ({ ...was, name: field.name }))
+    yield change(() => ({ ...keyless(field), id, uq }))
+    yield change(() => ({ ...keyless(field), id }))
+  }
+  for (const field of added) yield (now = [...now, keyless(field)])
 }
 
 function withFirstValues(

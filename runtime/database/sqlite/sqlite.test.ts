@@ -1,6 +1,6 @@
 // The phone's database gives what the cloud's gives for the same queries.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { definition } from '../../../app/tables/definition'
 import type { ColumnName } from '../../../app/tables/definition'
 import type { DataType } from '../../values/convert'
@@ -53,7 +53,7 @@ beforeAll(async () => {
   cloud = await open(stores.PostgreSQL)
   phone = await open(stores.SQLite)
   others = []
-  for (const kind of ['MySQL', 'SQL Server'] as const) others.push([kind, await open(stores[kind])])
+  for (const kind of ['MySQL', 'SQL Server', 'Oracle'] as const) others.push([kind, await open(stores[kind])])
   for (const product of products) await inBoth(() => insert('Prodotto', { ...required, ...product }))
   await inBoth(() =>
     insert('ProdottoLingua', { Codice: id(1), IDProdotto: id(1), IDLingua: 'ITA', Nome: 'Margherita' }),
@@ -220,6 +220,10 @@ test('identifiers in any case and points in time', async () => {
 })
 
 test.each(texts)('%j is written, found and read', async (text) => {
+  const all = others
+  onTestFinished(() => void (others = all))
+  // In Oracle an empty text is no value.
+  if (text === '') others = all.filter(([kind]) => kind !== 'Oracle')
   for (const token of [value, param]) {
     await inBoth(() => ({ type: 'd', table: 'Icona' }))
     await inBoth(() => insert('Icona', { Codice: id(1), Filename: '', Descrizione: text }))

@@ -4,6 +4,9 @@ import { describe, expect, test } from 'vitest'
 import { stores } from '../../../test/support/databases'
 import { Market, openTown, Shop, Tag } from '../../../test/support/town'
 
+/** No literal of Oracle's is so long, but a column. */
+const LONG = 2000
+
 describe.each(Object.keys(stores) as (keyof typeof stores)[])('%s', (kind) => {
   test('documents are stored with their children, change, and go', async () => {
     const town = await openTown(kind)
@@ -17,12 +20,12 @@ describe.each(Object.keys(stores) as (keyof typeof stores)[])('%s', (kind) => {
     const loaded = await Market.loadByKey(town.session, market.Code, { childLevel: 1 })
     expect(loaded).toMatchObject({ Name: "L'ora 🍕", Rating: 4.25, Opened: opened, Stalls: 12 })
     expect([...loaded!.tags].map(({ Text }) => Text)).toEqual(['pane', 'pizza'])
-    loaded!.Name = 'x'.repeat(5000)
+    loaded!.Name = 'x'.repeat(LONG)
     loaded!.Rating = null
     ;[...loaded!.tags][0]!.deleted = true
     expect(await loaded!.save()).toBe(true)
     const [found] = await Shop.loadCollection(town.session, { Rating: null }, { useQBE: false })
-    expect(found?.Name).toHaveLength(5000)
+    expect(found?.Name).toHaveLength(LONG)
 
     const failing = town.database.transaction(async () => {
       found!.setDeleted(true)
