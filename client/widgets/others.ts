@@ -8,9 +8,13 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ['BS', () => import('./bootstrap/install').then(({ installBootstrap }) => installBootstrap)],
   ['MD', () => import('./material/install').then(({ installMaterial }) => installMaterial)],
   ['Calendar', () => import('./calendar/install').then(({ installCalendar }) => installCalendar)],
+  ['DropZone', () => import('./files/install').then(({ installFiles }) => installFiles)],
   ['ChartJs', () => import('./chart/install').then(({ installCharts }) => installCharts)],
   ...each(['ClockPicker', 'ColorPicker', 'NoUiSlider', 'Switch'], () =>
     import('./inputs/install').then(({ installInputs }) => installInputs),
+  ),
+  ...each(['AceEditor', 'HtmlEditor'], () =>
+    import('./editors/install').then(({ installEditors }) => installEditors),
   ),
   ...each(['CanvasGauge', 'ProgressBar', 'QRCode', 'SignaturePad'], () =>
     import('./drawn/install').then(({ installDrawn }) => installDrawn),

@@ -123,12 +123,21 @@ function findElement({ eleMap }: Session, id: string | undefined): Receiver | nu
   return { take: (files) => element.fire('onUpload', files) }
 }
 
-/** A drop zone doesn't say its name. It tells the app of the files once it has their list. */
-function findDropZone({ eleMap }: Session): Receiver | null {
-  const isThere = [...eleMap.values()].some(
-    (element) => element instanceof RemElem && element.class === 'DropZone' && isOpen(element),
+/** Older pages don't say which zone it is. They tell the app of the files once they have their list. */
+function findDropZone({ eleMap }: Session, id: string | undefined): Receiver | null {
+  const zone = [...eleMap.values()].find(
+    (element): element is RemElem =>
+      element instanceof RemElem &&
+      element.class === 'DropZone' &&
+      isOpen(element) &&
+      (id === undefined || element.id === id),
   )
-  return isThere ? { answer: (files) => JSON.stringify(files.map(describe)) } : null
+  return zone
+    ? {
+        answer: (files) => JSON.stringify(files.map(describe)),
+        ...(id !== undefined && { take: (files) => zone.fire('onUpload', files) }),
+      }
+    : null
 }
 
 /**

@@ -8,6 +8,7 @@ import { Choices } from './choices'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
 import { Dates, wheelGroups } from './dates'
 import { Gauges, Pickers, Signatures } from './drawn'
+import { Editors } from './editors'
 import { Fields } from './fields'
 import { keypadGroups } from './keypad'
 import { Lists } from './lists'
@@ -35,6 +36,7 @@ export const groups = [
   Charts,
   Choices,
   Dates,
+  Editors,
   Fields,
   Gauges,
   Kits,

@@ -4,8 +4,7 @@ import { drawnWidgets } from '../../../common/widgets/drawn'
 import type { Highlight } from '../../../common/widgets/drawn'
 import type { PropertiesOf } from '../../../common/widgetTable'
 import { wantsLessMotion } from '../../widget'
-import { wrappedWidget } from '../kit/wrappedWidget'
-import type { Wrapping } from '../kit/wrappedWidget'
+import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { Gauge } from './gaugeLibrary'
 
 type Row = typeof drawnWidgets.CanvasGauge
@@ -16,11 +15,6 @@ export type GaugeSettings = Omit<
   highlights?: readonly Highlight[]
 }
 
-const given = Object.keys(drawnWidgets.CanvasGauge.properties).map((name) => [
-  name,
-  (value: unknown) => ({ [name]: value }),
-])
-
 export const CanvasGauge = wrappedWidget<Row, Gauge, GaugeSettings>(drawnWidgets.CanvasGauge, {
   async load() {
     const { Gauge } = await import('./gaugeLibrary')
@@ -30,7 +24,7 @@ export const CanvasGauge = wrappedWidget<Row, Gauge, GaugeSettings>(drawnWidgets
   live: (gauge, changes) => gauge.change(changes),
   resize: (gauge) => gauge.resize(),
   settings: {
-    ...(Object.fromEntries(given) as Wrapping<Row, Gauge, GaugeSettings>['settings']),
+    ...asGiven<Row, GaugeSettings>(drawnWidgets.CanvasGauge),
     highlights: (ranges) => ({ highlights: typeof ranges === 'string' ? readHighlights(ranges) : ranges }),
   },
   methods: {},

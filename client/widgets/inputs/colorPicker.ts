@@ -1,16 +1,10 @@
 import { inputWidgets } from '../../../common/widgets/inputs'
 import type { PropertiesOf } from '../../../common/widgetTable'
-import { wrappedWidget } from '../kit/wrappedWidget'
-import type { Wrapping } from '../kit/wrappedWidget'
+import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { Picker } from './pickerLibrary'
 
 type Row = typeof inputWidgets.ColorPicker
 export type PickerSettings = { -readonly [N in keyof PropertiesOf<Row>]?: PropertiesOf<Row>[N] }
-
-const given = Object.keys(inputWidgets.ColorPicker.properties).map((name) => [
-  name,
-  (value: unknown) => ({ [name]: value }),
-])
 
 export const ColorPicker = wrappedWidget<Row, Picker, PickerSettings>(inputWidgets.ColorPicker, {
   async load() {
@@ -19,6 +13,6 @@ export const ColorPicker = wrappedWidget<Row, Picker, PickerSettings>(inputWidge
   },
   destroy: (picker) => picker.destroy(),
   live: (picker, changes) => picker.change(changes),
-  settings: Object.fromEntries(given) as Wrapping<Row, Picker, PickerSettings>['settings'],
+  settings: asGiven(inputWidgets.ColorPicker),
   methods: { getColor: (picker, format) => picker.colour(format) },
 })

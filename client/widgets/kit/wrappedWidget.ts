@@ -4,7 +4,7 @@
 import type { Call } from '../../../common/widgetMembers'
 import type { PropertiesOf, WidgetRow } from '../../../common/widgetTable'
 import { declareProperties, Element, elementCommands } from '../../widget'
-import type { ElementDescription, PropertyTable } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
 import { WrappedComponent } from './component'
 import type { ComponentKind, CreateComponent } from './component'
 import { create } from './create'
@@ -35,6 +35,18 @@ export interface Wrapping<R extends WidgetRow, Component, Settings extends objec
   events?: { [Name in keyof R['events']]: keyof Settings }
   notice?: (info: never) => unknown
   methods: Answers<R, Component>
+}
+
+/** For components that take all properties of the row under the same names. */
+export function asGiven<R extends WidgetRow, Settings extends object>(
+  row: R,
+): Wrapping<R, never, Settings>['settings'] {
+  const names = Object.keys(row.properties ?? {})
+  return Object.fromEntries(names.map((name) => [name, (value: unknown) => ({ [name]: value })])) as Wrapping<
+    R,
+    never,
+    Settings
+  >['settings']
 }
 
 export function wrappedWidget<R extends WidgetRow, Component, Settings extends object>(
@@ -84,6 +96,11 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
       node.append(place)
       this.component = new WrappedComponent(place, this.kind(), {} as Settings)
       return node
+    }
+
+    override updateElement(props: PropertySet): void {
+      this.purgeMyProp(props)
+      super.updateElement(props)
     }
 
     override attachEvents(names: readonly string[] = []): void {

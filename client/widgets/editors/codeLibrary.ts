@@ -1,0 +1,202 @@
+// The library for editing code. It is loaded when the first editor is seen, languages and looks when one is asked for.
+
+import { config, edit } from 'ace-code'
+import type { Ace } from 'ace-code'
+import 'ace-code/src/ext/language_tools'
+import type { Completion } from '../../../common/widgets/editors'
+import type { Wrapped } from '../kit/wrappedWidget'
+import type { CodeSettings } from './code'
+
+const MODES: Readonly<Record<string, () => Promise<unknown>>> = {
+  css: () => import('ace-code/src/mode/css'),
+  csharp: () => import('ace-code/src/mode/csharp'),
+  html: () => import('ace-code/src/mode/html'),
+  java: () => import('ace-code/src/mode/java'),
+  javascript: () => import('ace-code/src/mode/javascript'),
+  json: () => import('ace-code/src/mode/json'),
+  less: () => import('ace-code/src/mode/less'),
+  markdown: () => import('ace-code/src/mode/markdown'),
+  mysql: () => import('ace-code/src/mode/mysql'),
+  pgsql: () => import('ace-code/src/mode/pgsql'),
+  php: () => import('ace-code/src/mode/php'),
+  plsql: () => import('ace-code/src/mode/plsql'),
+  python: () => import('ace-code/src/mode/python'),
+  scss: () => import('ace-code/src/mode/scss'),
+  sh: () => import('ace-code/src/mode/sh'),
+  sql: () => import('ace-code/src/mode/sql'),
+  sqlserver: () => import('ace-code/src/mode/sqlserver'),
+  text: () => import('ace-code/src/mode/text'),
+  typescript: () => import('ace-code/src/mode/typescript'),
+  xml: () => import('ace-code/src/mode/xml'),
+  yaml: () => import('ace-code/src/mode/yaml'),
+}
+const THEMES: Readonly<Record<string, () => Promise<unknown>>> = {
+  chrome: () => import('ace-code/src/theme/chrome'),
+  eclipse: () => import('ace-code/src/theme/eclipse'),
+  github: () => import('ace-code/src/theme/github'),
+  github_dark: () => import('ace-code/src/theme/github_dark'),
+  monokai: () => import('ace-code/src/theme/monokai'),
+  solarized_dark: () => import('ace-code/src/theme/solarized_dark'),
+  solarized_light: () => import('ace-code/src/theme/solarized_light'),
+  textmate: () => import('ace-code/src/theme/textmate'),
+  tomorrow_night: () => import('ace-code/src/theme/tomorrow_night'),
+  twilight: () => import('ace-code/src/theme/twilight'),
+  xcode: () => import('ace-code/src/theme/xcode'),
+}
+
+const PROPERTIES_OUT = '§§'
+
+export class CodeEditor {
+  private readonly editor: Ace.Editor
+  /** The text that both sides know. */
+  private known: string
+  private filter: string | null | undefined
+  private question: { answer: Ace.CompleterCallback; local: readonly Ace.Completion[] } | undefined
+
+  constructor(
+    node: HTMLElement,
+    { options, value, ...settings }: CodeSettings,
+    private readonly element: Wrapped,
+  ) {
+    node.replaceChildren(document.createElement('div'))
+    const place = node.firstElementChild as HTMLElement
+    place.style.height = '100%'
+    // Its checks of the code would run in scripts of their own, which the page doesn't have.
+    this.editor = edit(place, { useWorker: false, ...options })
+    this.editor.textInput.getElement().ariaLabel ??= 'Codice'
+    this.known = value ?? ''
+    this.editor.setValue(this.known, -1)
+    this.editor.on('change', (change) => this.onInput(change))
+    this.editor.on('blur', () => this.onBlur())
+    if (element.asked.has('onCompleter')) this.askForCompletions()
+    this.change(settings)
+  }
+
+  get text(): string {
+    return this.editor.getValue()
+  }
+
+  get selected(): string {
+    return this.editor.getSelectedText()
+  }
+
+  change({ options, theme, mode, value, disabled, localFilter, ...completions }: CodeSettings): true {
+    const { editor } = this
+    if (options) editor.setOptions(options)
+    if (theme) load(THEMES, theme, (path) => editor.setTheme(path))
+    if (mode) load(MODES, mode, (path) => editor.session.setMode(path))
+    if (value !== undefined) {
+      this.known = value ?? ''
+      if (this.text !== this.known) editor.setValue(this.known, -1)
+    }
+    if (disabled !== undefined) editor.setReadOnly(disabled === true)
+    if (localFilter !== undefined) this.filter = localFilter
+    const { basicAutocompletion, liveAutocompletion, snippets } = completions
+    if (basicAutocompletion !== undefined)
+      editor.setOption('enableBasicAutocompletion', basicAutocompletion === true)
+    if (liveAutocompletion !== undefined)
+      editor.setOption('enableLiveAutocompletion', liveAutocompletion === true)
+    if (snippets !== undefined) editor.setOption('enableSnippets', snippets === true)
+    return true
+  }
+
+  resize(): void {
+    this.editor.resize()
+  }
+
+  insert(text: string): void {
+    this.editor.insert(text)
+  }
+
+  goTo(line: number): void {
+    this.editor.gotoLine(line)
+  }
+
+  find(text: string, all: boolean): void {
+    if (all) this.editor.findAll(text)
+    else this.editor.find(text)
+  }
+
+  complete(list: readonly Completion[]): void {
+    this.question?.answer(null, [...this.question.local, ...list])
+    this.question = undefined
+  }
+
+  destroy(): void {
+    this.editor.destroy()
+  }
+
+  // --- What the user does ---
+
+  private onInput(change: object): void {
+    if (!this.element.asked.has('onInput')) return
+    this.tell([...this.news(), ...this.element.eventIfAsked('onInput', change)])
+  }
+
+  private onBlur(): void {
+    const news = this.news()
+    this.tell([
+      ...news,
+      ...(news.length > 0 ? this.element.eventIfAsked('onChange') : []),
+      ...this.element.eventIfAsked('onBlur'),
+    ])
+  }
+
+  private news(): ReturnType<Wrapped['eventIfAsked']> {
+    const { text } = this
+    if (text === this.known) return []
+    this.known = text
+    return [this.element.changeEvent('value', text)]
+  }
+
+  private tell(events: ReturnType<Wrapped['eventIfAsked']>): void {
+    if (events.length > 0) this.element.client.mainFrame.sendEvents(events)
+  }
+
+  /** The library's own completions come first, then those of the application side. */
+  private askForCompletions(): void {
+    const own = [...(this.editor.completers ?? [])]
+    this.editor.completers = [
+      {
+        getCompletions: (editor, session, pos, prefix, answer) => {
+          const local: Ace.Completion[] = []
+          for (const source of own)
+            source.getCompletions(editor, session, pos, prefix, (_error, found) =>
+              local.push(...(found ?? []).filter((item) => this.isOffered(item))),
+            )
+          if (!prefix) {
+            answer(null, local)
+            return
+          }
+          this.question = { answer, local }
+          const line = session.getLine(pos.row)
+          const [token] = /[\w.]*$/.exec(line.slice(0, pos.column))!
+          this.element.sendEvent('onCompleter', { prefix, pos, line, token })
+        },
+      },
+    ]
+  }
+
+  private isOffered({ meta, value }: Ace.Completion): boolean {
+    if (meta === 'property') return this.filter !== PROPERTIES_OUT
+    return meta !== 'local' || !this.filter || this.filter.includes(value ?? '')
+  }
+}
+
+/** Names that aren't listed give the plain look. */
+function load(known: typeof MODES, name: string, use: (path: string) => void): void {
+  const short = name.slice(name.lastIndexOf('/') + 1)
+  const kind = known === MODES ? 'mode' : 'theme'
+  if (!Object.hasOwn(known, short)) {
+    console.warn(`The code editor has no ${kind} "${short}"`)
+    return
+  }
+  known[short]!().then(
+    (module) => {
+      const path = `ace/${kind}/${short}`
+      config.setModuleLoader(path, () => Promise.resolve(module))
+      return use(path)
+    },
+    (error: unknown) => console.error(`The ${kind} of a code editor did not load:`, error),
+  )
+}

@@ -1,0 +1,87 @@
+// What the user writes reaches the application side, and its texts never move his cursor.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+async function open(description: object): Promise<Page> {
+  const widgets = [
+    { id: 'text', ...description },
+    { class: 'Input', id: 'next' },
+  ]
+  const page = await openWidgets(browser, widgets, { fixture: 'client/widgets/others.fixture.ts' })
+  await page.locator('#text:not(:has([aria-busy]))').waitFor()
+  return page
+}
+
+const call = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
+  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'text', id, cnt: { params } }] as const)
+
+test('a formatted text is told when the user leaves it, without scripts', async () => {
+  const page = await open({
+    class: 'HtmlEditor',
+    value: 'Ciao<img src=x onerror=alert(1)>',
+    events: ['onChange'],
+  })
+  const text = page.getByRole('textbox', { name: 'Testo' })
+  await text.press('Control+a')
+  await page.getByRole('button', { name: 'Grassetto' }).click()
+  await text.press('End')
+  await text.pressSequentially(' a tutti')
+  expect(await told(page)).toEqual([])
+  await page.locator('#next').focus()
+  const [value, event] = await told(page)
+  expect(event).toBe('text onChange')
+  expect((value as string[])[1]).toMatch(/<b>Ciao<.*a tutti<\/b>/)
+  expect((value as string[])[1]).not.toContain('onerror')
+})
+
+test('the source can be edited, and a link is asked for', async () => {
+  const page = await open({ class: 'HtmlEditor', btns: 'viewHTML;link', value: 'Menu' })
+  await page.getByRole('textbox', { name: 'Testo' }).press('Control+a')
+  await page.getByRole('button', { name: 'Collegamento' }).click()
+  await page.getByRole('textbox', { name: 'Indirizzo' }).fill('https://example.com/menu')
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'HTML' }).click()
+  const source = page.getByRole('textbox', { name: 'HTML' })
+  expect(await source.inputValue()).toContain('<a href="https://example.com/menu">Menu</a>')
+  await source.fill('<i>Pranzo</i>')
+  await page.getByRole('button', { name: 'HTML' }).click()
+  await page.locator('#text i', { hasText: 'Pranzo' }).waitFor()
+})
+
+test('code is told at each input, and gets completions of the app', async () => {
+  const page = await open({
+    class: 'AceEditor',
+    mode: 'javascript',
+    value: 'sum',
+    basicAutocompletion: true,
+    events: ['onInput', 'onCompleter'],
+  })
+  await call(page, 'gotoLine', 1)
+  await page.getByRole('textbox').first().press('End')
+  await page.keyboard.type('.')
+  expect(await told(page)).toEqual([['text.value', 'sum.'], 'text onInput'])
+  await update(page, 'text', { value: 'shop.na' })
+  await page.keyboard.press('End')
+  await page.keyboard.press('Control+Space')
+  await expect
+    .poll(() => page.evaluate(() => fixture.sent.find(({ id }) => id === 'onCompleter')?.content))
+    .toMatchObject({ prefix: 'na', token: 'shop.na' })
+  await call(page, 'setCompletionList', [{ value: 'nameOfShop', meta: 'app' }])
+  await page.keyboard.press('Enter')
+  await call(page, 'getValue', 'question')
+  await expect
+    .poll(() => page.evaluate(() => fixture.sent.findLast(({ id }) => id === 'cb')?.content))
+    .toMatchObject({ res: 'shop.nameOfShop' })
+})

@@ -1,0 +1,193 @@
+// The library for formatted texts. It is loaded when the first editor is seen. The bar of buttons is ours.
+
+import '../kit/shared'
+import Squire from 'squire-rte'
+import { safeHtml } from '../../widget'
+import { create } from '../kit/create'
+import type { Wrapped } from '../kit/wrappedWidget'
+import type { TextSettings } from './html'
+import { BUTTONS, USUAL } from './toolbar'
+import type { ToolbarButton } from './toolbar'
+
+const SOURCE = 'viewHTML'
+const SEMANTIC: Readonly<Record<string, string>> = { b: 'strong', i: 'em', s: 'del' }
+const QUESTIONS = { address: 'Indirizzo', width: 'Larghezza' } as const
+
+export class TextEditor {
+  private readonly bar = create('div', 'html-editor__bar')
+  private readonly area = create('div', 'html-editor__text')
+  private readonly source = create('textarea', 'html-editor__source')
+  private readonly editor: Squire
+  private settings: TextSettings = {}
+  /** The user has changed the text since he came to it. */
+  private isChanged = false
+
+  constructor(
+    node: HTMLElement,
+    settings: TextSettings,
+    private readonly element: Wrapped,
+  ) {
+    const { area, bar, source } = this
+    bar.role = 'toolbar'
+    bar.ariaLabel = 'Formato'
+    Object.assign(area, { role: 'textbox', ariaLabel: 'Testo', ariaMultiLine: 'true' })
+    source.ariaLabel = 'HTML'
+    source.hidden = true
+    node.replaceChildren(bar, area, source)
+    this.editor = new Squire(area, {
+      sanitizeToDOMFragment: (html) => fragmentOf(safeHtml(element.client, html)),
+    })
+    this.editor.addEventListener('input', () => this.onInput())
+    this.editor.addEventListener('pathChange', () => this.showFormats())
+    this.editor.addEventListener('willPaste', (event) => this.onPaste(event as CustomEvent<Pasted>))
+    source.addEventListener('input', () => this.onInput())
+    // The buttons belong to the text: a tap on them doesn't leave it.
+    node.addEventListener('focusout', ({ relatedTarget }) => {
+      if (this.isChanged && !node.contains(relatedTarget as Node | null)) this.report('onChange')
+    })
+    this.change({ btns: USUAL, ...settings })
+  }
+
+  get selected(): string {
+    return this.editor.getSelectedText()
+  }
+
+  change(changes: TextSettings): true {
+    const { btns, disabled, value } = changes
+    this.settings = { ...this.settings, ...changes }
+    if (btns !== undefined || 'hideButtonTexts' in changes) this.drawBar()
+    if (value !== undefined) {
+      this.editor.setHTML(value ?? '')
+      this.source.value = value ?? ''
+      this.isChanged = false
+    }
+    const { autogrow, autogrowOnEnter, resetCss } = this.settings
+    this.area.classList.toggle('html-editor__text--grows', Boolean(autogrow || autogrowOnEnter))
+    this.area.classList.toggle('html-editor__text--plain', resetCss === true)
+    if (disabled !== undefined) {
+      this.area.contentEditable = String(!disabled)
+      this.source.readOnly = disabled === true
+      this.drawBar()
+    }
+    return true
+  }
+
+  switchMode(): void {
+    const { area, source } = this
+    if (source.hidden) source.value = this.html
+    else this.editor.setHTML(source.value)
+    source.hidden = !source.hidden
+    area.hidden = !source.hidden
+  }
+
+  insert(html: string): void {
+    this.editor.insertHTML(html)
+    this.report()
+  }
+
+  destroy(): void {
+    this.editor.destroy()
+  }
+
+  private get html(): string {
+    const html = this.source.hidden ? this.editor.getHTML() : this.source.value
+    if (!this.settings.semantic) return html
+    return html.replace(/(<\/?)([bis])(?=[ >])/gi, (_, start: string, tag: string) => {
+      return start + SEMANTIC[tag.toLowerCase()]!
+    })
+  }
+
+  private onInput(): void {
+    const { asked } = this.element
+    if (asked.has('onInput')) this.report('onInput')
+    this.isChanged = asked.has('onChange') || !asked.has('onInput')
+  }
+
+  private onPaste(event: CustomEvent<Pasted>): void {
+    if (!this.settings.removeformatPasted || !event.detail.fragment) return
+    event.preventDefault()
+    this.editor.insertPlainText(event.detail.fragment.textContent ?? '', true)
+  }
+
+  private report(event?: string): void {
+    this.isChanged = false
+    this.element.client.mainFrame.sendEvents([
+      this.element.changeEvent('value', this.html),
+      ...(event ? this.element.eventIfAsked(event) : []),
+    ])
+  }
+
+  // --- The bar ---
+
+  private drawBar(): void {
+    const groups = (this.settings.btns || USUAL).split(';').map((group) => {
+      const names = group.split(',').map((name) => name.trim())
+      return create('div', 'html-editor__group', ...names.flatMap((name) => this.drawButton(name)))
+    })
+    this.bar.replaceChildren(...groups)
+  }
+
+  private drawButton(name: string): HTMLElement[] {
+    const kind = Object.hasOwn(BUTTONS, name) ? BUTTONS[name] : undefined
+    if (!kind && name !== SOURCE) return []
+    const { label, sign } = kind ?? { label: 'HTML', sign: '</>' }
+    const button = create('button', '', sign)
+    Object.assign(button, { ariaLabel: label, title: label, disabled: this.settings.disabled === true })
+    if (kind?.tag) button.dataset.tag = kind.tag
+    // The selection stays in the text.
+    button.addEventListener('mousedown', (event) => event.preventDefault())
+    button.addEventListener('click', () => {
+      if (!kind) this.switchMode()
+      else if (kind.asks) this.ask(kind, kind.asks)
+      else this.run(kind, {})
+    })
+    return [button]
+  }
+
+  private run(kind: ToolbarButton, answers: Readonly<Record<string, string>>): void {
+    kind.run(this.editor, answers)
+    this.editor.focus()
+    this.onInput()
+  }
+
+  /** Asks in a line below the buttons. */
+  private ask(kind: ToolbarButton, asks: NonNullable<ToolbarButton['asks']>): void {
+    const names = asks.filter((name) => name !== 'width' || this.settings.imageWidthModalEdit)
+    const selection = this.editor.getSelection()
+    const fields = names.map((name) => {
+      const field = create('input')
+      field.ariaLabel = field.placeholder = QUESTIONS[name]
+      return field
+    })
+    const ready = create('button', '', 'OK')
+    ready.type = 'submit'
+    const form = create('form', 'html-editor__question', ...fields, ready)
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      form.remove()
+      this.editor.setSelection(selection)
+      this.run(kind, Object.fromEntries(names.map((name, at) => [name, fields[at]!.value.trim()])))
+    })
+    form.addEventListener('keydown', ({ key }) => {
+      if (key === 'Escape') form.remove()
+    })
+    this.bar.querySelector('form')?.remove()
+    this.bar.append(form)
+    fields[0]!.focus()
+  }
+
+  private showFormats(): void {
+    for (const button of this.bar.querySelectorAll<HTMLElement>('[data-tag]'))
+      button.ariaPressed = String(this.editor.hasFormat(button.dataset.tag!))
+  }
+}
+
+interface Pasted {
+  readonly fragment?: DocumentFragment
+}
+
+function fragmentOf(html: string): DocumentFragment {
+  const template = document.createElement('template')
+  template.innerHTML = html
+  return document.importNode(template.content, true)
+}

@@ -1,0 +1,37 @@
+// Files that the user chooses are sent for the zone, and refused ones are told.
+
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told } from '../../../test/support/widgetsPage'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+test('a chosen file is sent for its zone, one of another type is refused', async () => {
+  const zone = {
+    class: 'DropZone',
+    id: 'zone',
+    acceptedFiles: '.txt',
+    events: ['onAddFile', 'onSuccess', 'onError'],
+  }
+  const page = await openWidgets(browser, [zone], { fixture: 'client/widgets/others.fixture.ts' })
+  const sent: string[] = []
+  await page.route('**/*mode=rest*', (route) => {
+    sent.push(new URL(route.request().url()).search, route.request().postData() ?? '')
+    return route.fulfill({ contentType: 'text/plain', body: '[{"path":"a"}]' })
+  })
+  const input = page.locator('input[type=file]')
+  await input.setInputFiles({ name: 'ordine.txt', mimeType: 'text/plain', buffer: Buffer.from('Pane') })
+  await expect.poll(() => page.locator('.dz-success').count()).toBe(1)
+  expect(await told(page)).toEqual(['zone onAddFile', 'zone onSuccess'])
+  expect(sent[0]).toContain('msgType=dropzone&objId=zone')
+  expect(sent[1]).toContain('Pane')
+  await input.setInputFiles({ name: 'listino.pdf', mimeType: 'application/pdf', buffer: Buffer.from('x') })
+  await page.locator('.dz-error').waitFor()
+  expect(await told(page)).toEqual(['zone onAddFile', 'zone onError'])
+  expect(sent).toHaveLength(2)
+})

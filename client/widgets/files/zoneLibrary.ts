@@ -1,0 +1,207 @@
+// The library for dropped files. It is loaded when the first zone is seen. It draws the files; our own code sends them.
+
+import { Dropzone } from 'dropzone'
+import type { DropzoneEventName, DropzoneFile, DropzoneOptions } from 'dropzone'
+import type { DroppedFile, ShownFile } from '../../../common/widgets/files'
+import { addSheet } from '../kit/sheet'
+import type { Wrapped } from '../kit/wrappedWidget'
+import type { ZoneSettings } from './dropZone'
+import css from './zone.scss?inline'
+
+addSheet(css)
+
+/** Milliseconds between two reports of a zone's progress. */
+const PAUSE = 500
+
+const texts = {
+  dictDefaultMessage: 'Trascina qui i file, o tocca per sceglierli',
+  dictFileTooBig: 'Il file è troppo grande: al massimo {{maxFilesize}} MB.',
+  dictInvalidFileType: 'File di questo tipo non si possono caricare.',
+  dictResponseError: 'Il file non è arrivato.',
+  dictCancelUpload: 'Annulla',
+  dictUploadCanceled: 'Caricamento annullato.',
+  dictCancelUploadConfirmation: 'Annullare il caricamento?',
+  dictRemoveFile: 'Togli',
+  dictMaxFilesExceeded: 'Non si possono caricare altri file.',
+}
+
+/** The library's names for the properties that it calls otherwise. */
+const NAMES: Readonly<Partial<Record<keyof ZoneSettings, keyof DropzoneOptions>>> = {
+  defaultMessage: 'dictDefaultMessage',
+  invalidFileTypeText: 'dictInvalidFileType',
+  fileTooBigText: 'dictFileTooBig',
+  responseErrorText: 'dictResponseError',
+  cancelUploadText: 'dictCancelUpload',
+  cancelUploadConfirmationText: 'dictCancelUploadConfirmation',
+  removeFileText: 'dictRemoveFile',
+  maxFilesExceededText: 'dictMaxFilesExceeded',
+  serverUrl: 'url',
+}
+
+/** What is told of a file, by the library's names. */
+const FILE_EVENTS = [
+  ['processing', 'onProcessingFile', 'file'],
+  ['canceled', 'onCancel', 'info'],
+  ['maxfilesexceeded', 'onMaxFilesExceeded', 'file'],
+] as const
+const ZONE_EVENTS = [
+  ['maxfilesreached', 'onMaxFilesReached'],
+  ['queuecomplete', 'onQueueCompleted'],
+] as const
+const DRAG_EVENTS = [
+  ['drop', 'onDrop'],
+  ['dragstart', 'onDragStart'],
+  ['dragend', 'onDragEnd'],
+  ['dragenter', 'onDragEnter'],
+  ['dragover', 'onDragOver'],
+  ['dragleave', 'onDragLeave'],
+] as const
+
+type List = 'files' | 'accepted' | 'rejected' | 'queued' | 'uploading'
+
+export class Zone {
+  private readonly zone: Dropzone
+  private readonly ids = new Map<DropzoneFile, number>()
+  private count = 0
+  private lastProgress = 0
+
+  constructor(
+    node: HTMLElement,
+    settings: ZoneSettings,
+    private readonly element: Wrapped,
+    private readonly send: (files: readonly File[]) => Promise<string>,
+  ) {
+    const place = document.createElement('div')
+    place.className = 'dropzone dropzone__area'
+    node.replaceChildren(place)
+    this.zone = new Dropzone(place, { ...texts, ...optionsOf(settings), url: settings.serverUrl || '/' })
+    if (!settings.serverUrl) this.zone.uploadFiles = (files) => this.sendOwn(files)
+    this.listen()
+  }
+
+  /** Only these can change while the zone stands. Others need a new one, which would forget its files. */
+  change(changes: ZoneSettings): true {
+    const { acceptedFiles, clickable, defaultMessage } = changes
+    Object.assign(this.zone.options, optionsOf(changes))
+    const input = this.zone.hiddenFileInput
+    if (input && acceptedFiles) input.accept = acceptedFiles
+    if (input && clickable !== undefined) input.disabled = clickable === false
+    const message = this.zone.element.querySelector('.dz-message button')
+    if (message && defaultMessage) message.textContent = defaultMessage
+    return true
+  }
+
+  idsOf(list: List): number[] {
+    const { zone } = this
+    const files = {
+      files: () => zone.files,
+      accepted: () => zone.getAcceptedFiles(),
+      rejected: () => zone.getRejectedFiles(),
+      queued: () => zone.getQueuedFiles(),
+      uploading: () => zone.getUploadingFiles(),
+    }[list]()
+    return files.flatMap((file) => this.ids.get(file) ?? [])
+  }
+
+  remove(id: number): void {
+    const file = this.zone.files.find((one) => this.ids.get(one) === id)
+    if (file) this.zone.removeFile(file)
+  }
+
+  removeAll(alsoUploading: boolean): void {
+    this.zone.removeAllFiles(alsoUploading)
+  }
+
+  upload(): void {
+    this.zone.processQueue()
+  }
+
+  show(name: string, size: number, address: string, { type = '', crossOrigin = '' }: ShownFile = {}): void {
+    const file = { name, size, type, lastModified: Date.now(), accepted: true, status: Dropzone.SUCCESS }
+    this.zone.files.push(file as DropzoneFile)
+    this.zone.displayExistingFile(file as DropzoneFile, address, null, crossOrigin, true)
+  }
+
+  destroy(): void {
+    this.zone.destroy()
+  }
+
+  // --- What it tells ---
+
+  private listen(): void {
+    const { element, zone } = this
+    const tell = (event: string, content: object): void => {
+      if (element.asked.has(event)) element.sendEvent(event, content)
+    }
+    const on = (name: DropzoneEventName, hear: (...given: never[]) => void): void => {
+      zone.on(name as string, hear as (...given: unknown[]) => void)
+    }
+    on('addedfile', (file: DropzoneFile) => {
+      this.ids.set(file, ++this.count)
+      tell('onAddFile', { file: this.describe(file) })
+      file.previewElement?.addEventListener('click', () => tell('onFileClick', { file: this.describe(file) }))
+    })
+    on('removedfile', (file: DropzoneFile) => {
+      tell('onRemoveFile', { file: this.describe(file) })
+      this.ids.delete(file)
+    })
+    on('success', (file: DropzoneFile, answer: unknown) =>
+      tell('onSuccess', {
+        ...this.describe(file),
+        ...(zone.options.url !== '/' && { serverResponse: answer }),
+      }),
+    )
+    on('error', (file: DropzoneFile, errorMessage: string | Error) =>
+      tell('onError', { fileInfo: this.describe(file), errorMessage: String(errorMessage) }),
+    )
+    on('uploadprogress', (file: DropzoneFile, progress: number, bytesSent: number) => {
+      if (progress < 100 && Date.now() - this.lastProgress < PAUSE) return
+      this.lastProgress = Date.now()
+      tell('onUploadProgress', { file: this.describe(file), progress, bytesSent })
+    })
+    for (const [name, event, field] of FILE_EVENTS)
+      on(name, (file: DropzoneFile) => tell(event, { [field]: this.describe(file) }))
+    for (const [name, event] of ZONE_EVENTS) on(name, () => tell(event, {}))
+    for (const [name, event] of DRAG_EVENTS)
+      on(name, (dragged: DragEvent) => tell(event, { event: element.saveEvent(dragged) }))
+  }
+
+  private describe(file: DropzoneFile): DroppedFile {
+    const { accepted, height, lastModified, name, processing, size, status, type, width } = file
+    return {
+      id: this.ids.get(file)!,
+      name,
+      size,
+      type,
+      status,
+      accepted: accepted === true,
+      processing: processing === true,
+      lastModifiedDate: new Date(lastModified).toISOString(),
+      ...(width && { width }),
+      ...(height && { height }),
+    }
+  }
+
+  private sendOwn(files: DropzoneFile[]): void {
+    const { zone } = this
+    const progress = (share: number): void => {
+      for (const file of files) zone.emit('uploadprogress', file, share, (file.size * share) / 100)
+    }
+    progress(0)
+    this.send(files).then(
+      (answer) => {
+        const arrived = files.filter(({ status }) => status !== Dropzone.CANCELED)
+        progress(100)
+        return zone._finished(arrived, answer, undefined)
+      },
+      (error: unknown) =>
+        zone._errorProcessing(files, error instanceof Error ? error.message : zone.options.dictResponseError),
+    )
+  }
+}
+
+/** Properties that are empty keep the usual. */
+function optionsOf(settings: ZoneSettings): DropzoneOptions {
+  const given = Object.entries(settings).filter(([, value]) => value !== null && value !== '')
+  return Object.fromEntries(given.map(([name, value]) => [NAMES[name as keyof ZoneSettings] ?? name, value]))
+}

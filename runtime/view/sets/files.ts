@@ -1,0 +1,4 @@
+import { fileWidgets } from '../../../common/widgets/files'
+import { widgetSet } from './widgetSet'
+
+export const { dropZone } = widgetSet(fileWidgets)
