@@ -13,7 +13,7 @@ import { keptSecret } from './keptSecret'
 
 const FOLDERS = ['client', 'server', 'resources']
 /** Pages for people without a launcher. */
-const LEFT_OUT = /\.map$|^client\/(index|gallery|development|cache|notifications)\b/
+const LEFT_OUT = /\.map$|^client\/(index|gallery|development|updating|cache|notifications)\b/
 const CHUNKS = 'client/chunks/'
 
 export interface AppPackage {

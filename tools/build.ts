@@ -3,7 +3,7 @@
 
 import type { BuildOptions, Metafile } from 'esbuild'
 import { build } from 'esbuild'
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
@@ -221,6 +221,7 @@ export async function writePages(settings: BuildSettings): Promise<void> {
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, template.replaceAll('PAGE', basename(path)))
   }
+  await copyFile('client/page/updating.html', join(publicFolder(settings), 'client/updating.html'))
 }
 
 function entries(table: Record<string, string>): { in: string; out: string }[] {

@@ -1,0 +1,18 @@
+import { readFile } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { launchBrowser } from '../../test/support/browser'
+
+test('the page that waits for a renewed server asks for it again after a minute', async () => {
+  const browser = await launchBrowser()
+  const page = await browser.newPage()
+  await page.clock.install()
+  let body = await readFile('client/page/updating.html', 'utf8')
+  await page.route('**/*', (route) => route.fulfill({ body, contentType: 'text/html' }))
+  await page.goto('http://town.test/shop/7')
+  body = 'The app'
+  await page.clock.fastForward(59_000)
+  expect(await page.innerText('h1')).toBe('Torniamo subito')
+  await page.clock.fastForward(1000)
+  await page.getByText('The app').waitFor()
+  await browser.close()
+})
