@@ -57,6 +57,9 @@ const classScripts = (app: string): Record<string, string> => ({
   'server/app': `${app}/app.ts`,
 })
 
+/** The page for native shells loads this one, too. */
+const SHELL_SCRIPTS = { 'server/inShell': 'runtime/entry/inShell.ts' }
+
 /** The cloud's processes, by their path in dist/cloud/. */
 const processes = (app: string): Record<string, string> => ({
   host: 'host/main.ts',
@@ -154,7 +157,7 @@ export function bundles(
     // the chunk twice, and each class in it would exist twice.
     entryPoints: [
       ...entries(pagesOf(settings)),
-      ...entries(classScripts(app)),
+      ...entries({ ...classScripts(app), ...SHELL_SCRIPTS }),
       ...entries(development ? DEVELOPMENT_SCRIPTS : {}),
     ],
     outdir: publicFolder(settings),
@@ -166,7 +169,9 @@ export function bundles(
     define: {
       ...shared.define,
       KEEPS_PLACES: String(keepsPlaces),
-      CLASSES_TO_LOAD: JSON.stringify(Object.keys(classScripts(app)).map((path) => `../${path}.js`)),
+      CLASSES_TO_LOAD: JSON.stringify(
+        Object.keys({ ...classScripts(app), ...SHELL_SCRIPTS }).map((path) => `../${path}.js`),
+      ),
       SHELL_ORIGINS: JSON.stringify(shellOrigins.split(/\s+/).filter((origin) => origin !== '')),
     },
   }

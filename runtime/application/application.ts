@@ -100,6 +100,7 @@ export class Application {
   traceStore: TraceStore | null = null
   /** Prints pages into files for the sessions of the cloud. */
   printPage: DeviceApplication['printPage'] = null
+  onShellReport?: DeviceApplication['onShellReport']
   /** Makes a session's synchronisation channel. Without it sessions have none. */
   createSync: ((session: Session) => Channel) | null = null
   /** Starts work outside the caller's transactions. Only a platform where several call chains run at once needs it. */

@@ -153,7 +153,7 @@ export class Device extends DeviceFields {
     if (plugin) this.findPlugin(plainText(plugin))?.takeFields(fields)
     else this.takeFields(fields)
 
-    if (this.session.application.isOffline() && this.isInsideShell()) this.keepLauncher(fields)
+    if (this.isInsideShell()) this.session.application.onShellReport?.(this.session, fields)
     if (this.isMobile && !this.isPreview && theme.ionPlatform)
       theme.ionPlatform = this.operatingSystem === 'ios' ? 'ios' : 'md'
     return plugin ? undefined : this.onChange?.(fields)
@@ -240,11 +240,6 @@ export class Device extends DeviceFields {
   private knownLanguage(code: string): string {
     const { languages, defaultLangCode } = this.session.application.i18m
     return languages.has(code) ? code : (defaultLangCode ?? code)
-  }
-
-  private keepLauncher(fields: Readonly<Record<string, unknown>>): void {
-    for (const name of ['launcherID', 'launcherName', 'launcherVersion'])
-      if (fields[name]) this.session.application.info[name] = fields[name]
   }
 
   /**

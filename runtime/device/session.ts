@@ -24,6 +24,8 @@ export interface Session {
     readonly printPage:
       | ((session: Session, source: string | File, options: PrintedPage) => Promise<unknown>)
       | null
+    /** Takes what a native shell reports of the device. Only an application in its page has this. */
+    onShellReport?: (session: Session, report: Readonly<Record<string, unknown>>) => void
     isOffline(): boolean
     sendToHost(message: MessageToHost): void
   }

@@ -1,7 +1,7 @@
 // The launcher's own requests. The phone sends them, since pages may only read from sites that allow it.
 
 import { CapacitorHttp } from '@capacitor/core'
-import { generateUID36 } from '../../common/ids'
+import { formFrame } from '../../common/http/multipart'
 import { parseJson } from '../../common/values'
 
 const TIMES = { connectTimeout: 20_000, readTimeout: 20_000 }
@@ -21,15 +21,11 @@ export async function fetchJson(url: string): Promise<unknown> {
 
 /** Sends a form. An answer counts whatever its status. Fails when there is none. */
 export async function postForm(url: string, fields: Readonly<Record<string, string>>): Promise<unknown> {
-  const boundary = `form-${generateUID36()}`
-  const parts = Object.entries(fields).map(
-    ([name, value]) =>
-      `--${boundary}\r\ncontent-disposition: form-data; name="${encodeURIComponent(name)}"\r\n\r\n${value}\r\n`,
-  )
+  const { contentType, head, tail } = formFrame(Object.entries(fields))
   const { data } = await CapacitorHttp.post({
     url: new URL(url, location.href).href,
-    headers: { 'content-type': `multipart/form-data; boundary=${boundary}` },
-    data: `${parts.join('')}--${boundary}--\r\n`,
+    headers: { 'content-type': contentType },
+    data: head + tail,
     ...TIMES,
   })
   return readJson(data)

@@ -8,5 +8,6 @@ export const ADAPTERS: ReadonlyMap<string, () => Promise<MakeAdapter>> = new Map
 >([
   ['Geolocation', async () => (await import('./geolocation')).geolocation],
   ['Lscookies', async () => (await import('./lscookies')).lscookies],
+  ['Shelldriverhandler', async () => (await import('./shelldriverhandler')).shelldriverhandler],
   ['StatusBar', async () => (await import('./passedOn')).statusBar],
 ])

@@ -1,6 +1,6 @@
 // The file plugin of a played phone, with real files in a folder. Its errors have the codes of the real one.
 
-import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { appendFile, cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { PhonePlugin } from './playedPhone'
 
@@ -28,6 +28,8 @@ export function phoneFiles(folder: string): PhonePlugin {
       await writeFile(file, Buffer.from(data, encoding ? 'utf8' : 'base64'))
       return { uri: URI + file }
     },
+    appendFile: ({ path, directory, data = '', encoding }) =>
+      appendFile(place(path, directory), Buffer.from(data, encoding ? 'utf8' : 'base64')),
     readFile: async ({ path, directory, encoding }) => ({
       data: await readFile(place(path, directory), encoding ? 'utf8' : 'base64'),
     }),

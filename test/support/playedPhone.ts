@@ -48,7 +48,7 @@ const TYPES: Readonly<Record<string, string>> = {
 }
 /** What the launcher itself needs. */
 const OWN: Readonly<Record<string, PhonePlugin>> = {
-  CapacitorHttp: { get: request, post: request },
+  CapacitorHttp: { get: request, post: request, request },
   App: { exitApp: () => undefined },
   Device: {
     getId: () => ({ identifier: 'phone-1' }),
@@ -130,18 +130,30 @@ export async function playPhone(
 
 interface HttpOptions {
   url: string
+  method?: string
+  dataType?: string
   headers?: Record<string, string>
   data?: string
   responseType?: string
 }
 
 /** The phone's own requests may go to any site. */
-async function request({ url, headers, data, responseType }: HttpOptions): Promise<object> {
-  const answer = await fetch(url, { headers, body: data, method: data === undefined ? 'GET' : 'POST' })
+async function request({ url, method, headers, data, dataType, responseType }: HttpOptions): Promise<object> {
+  const answer = await fetch(url, {
+    method: method ?? (data === undefined ? 'GET' : 'POST'),
+    headers,
+    body: dataType === 'file' && data ? Buffer.from(data, 'base64') : data,
+  })
   const content = Buffer.from(await answer.arrayBuffer())
-  const text = content.toString(responseType === 'arraybuffer' ? 'base64' : 'utf8')
   const isJson = answer.headers.get('content-type')?.includes('application/json')
-  return { status: answer.status, headers: {}, url, data: isJson ? (JSON.parse(text) as unknown) : text }
+  const isBase64 = responseType === 'arraybuffer' && !isJson && answer.status < 400
+  const text = content.toString(isBase64 ? 'base64' : 'utf8')
+  return {
+    status: answer.status,
+    headers: Object.fromEntries(answer.headers),
+    url,
+    data: isJson ? (JSON.parse(text) as unknown) : text,
+  }
 }
 
 interface BridgeWindow {

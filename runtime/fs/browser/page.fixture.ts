@@ -3,3 +3,4 @@
 export * as Crypt from '../crypt'
 export { FS } from '../fs'
 export { LocalDriver } from './localDriver'
+export { FILE_SERVICE, ShellDriver } from './shellDriver'

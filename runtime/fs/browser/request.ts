@@ -2,11 +2,12 @@
 // been sent.
 
 import { toBytes } from '../../../common/buffers'
+import type { RequestBody } from '../../../common/http/types'
 import type { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
 import { decodeText } from '../http/decodeText'
-import { requestContent } from '../http/requestContent'
-import type { RequestBody, TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
+import { requestContent } from '../../../common/http/requestContent'
+import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import type { Url } from '../url'
 
 /** The file operations that transfers need. */
@@ -37,7 +38,7 @@ export async function httpRequest(
 }
 
 async function sendableBody(
-  body: RequestBody,
+  body: RequestBody<File>,
   files: TransferFiles,
 ): Promise<string | Blob | FormData | null> {
   switch (body.kind) {

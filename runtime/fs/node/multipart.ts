@@ -3,9 +3,9 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
-import { generateUID36 } from '../../../common/ids'
+import { formFrame } from '../../../common/http/multipart'
+import type { FilePart } from '../../../common/http/types'
 import type { File } from '../file'
-import type { FilePart } from '../http/types'
 
 export interface StreamedBody {
   contentType: string
@@ -15,41 +15,22 @@ export interface StreamedBody {
 
 export async function multipartBody(
   fields: readonly [name: string, value: string][],
-  file: FilePart | undefined,
+  file: FilePart<File> | undefined,
   readPath: (file: File) => string,
 ): Promise<StreamedBody> {
-  const boundary = `form-${generateUID36()}`
-  const parts: (Buffer | { path: string; length: number })[] = fields.map(([name, value]) =>
-    Buffer.from(
-      `--${boundary}\r\nContent-Disposition: form-data; name="${quoted(name)}"\r\n\r\n${value}\r\n`,
-    ),
-  )
-  if (file) {
-    const path = readPath(file.file)
-    const disposition = `form-data; name="${quoted(file.name)}"; filename="${quoted(file.fileName)}"`
-    const type = file.contentType.replace(/[\r\n]/g, '')
-    parts.push(
-      Buffer.from(`--${boundary}\r\nContent-Disposition: ${disposition}\r\nContent-Type: ${type}\r\n\r\n`),
-      { path, length: (await stat(path)).size },
-      Buffer.from('\r\n'),
-    )
-  }
-  parts.push(Buffer.from(`--${boundary}--\r\n`))
+  const { contentType, ...frame } = formFrame(fields, file)
+  const [head, tail] = [Buffer.from(frame.head), Buffer.from(frame.tail)]
+  const path = file && readPath(file.file)
+  const size = path ? (await stat(path)).size : 0
   return {
-    contentType: `multipart/form-data; boundary=${boundary}`,
-    length: parts.reduce((sum, part) => sum + part.length, 0),
+    contentType,
+    length: head.length + size + tail.length,
     stream: Readable.from(
       (async function* () {
-        for (const part of parts) {
-          if (Buffer.isBuffer(part)) yield part
-          else yield* createReadStream(part.path)
-        }
+        yield head
+        if (path) yield* createReadStream(path)
+        yield tail
       })(),
     ),
   }
-}
-
-/** A name in the form in which browsers write it. */
-function quoted(text: string): string {
-  return text.replaceAll('\n', '%0A').replaceAll('\r', '%0D').replaceAll('"', '%22')
 }

@@ -3,11 +3,11 @@
 import { Buffer } from 'node:buffer'
 import { StringDecoder } from 'node:string_decoder'
 import { base64ToBuffer, bufferToBase64, toBytes } from '../../../common/buffers'
-import { generateUID24, generateUID36 } from '../../../common/ids'
 import { isRecord } from '../../../common/values'
+import { AskedDriver } from '../askedDriver'
 import { Directory } from '../directory'
 import { selectedBytes } from '../driver'
-import type { FileDriver, FoundEntry, WriteData } from '../driver'
+import type { WriteData } from '../driver'
 import { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
 import type { UrlRequestOptions, UrlResponse } from '../http/types'
@@ -19,13 +19,13 @@ export type AskFolder = (operation: string, args: readonly unknown[]) => Promise
 
 const NOT_THERE = 'Method not supported in remote file system'
 
-export class RemoteDriver implements FileDriver {
+export class RemoteDriver extends AskedDriver {
   readonly name = 'remotefs'
-  /** Under these ids the connector keeps files open. */
-  private readonly ids = new WeakMap<File, string>()
   private readonly stopped = new WeakSet<File>()
 
-  constructor(private readonly askFolder: AskFolder) {}
+  constructor(private readonly askFolder: AskFolder) {
+    super()
+  }
 
   /** Browsers can't reach files behind a connector. */
   getFilePublicUrl(): null {
@@ -34,35 +34,6 @@ export class RemoteDriver implements FileDriver {
 
   async askFilePublicUrl(): Promise<null> {
     return null
-  }
-
-  getFileFullPath(): null {
-    return null
-  }
-
-  tempFileName(): string {
-    return generateUID36()
-  }
-
-  async createFile(file: File): Promise<void> {
-    await this.open('createFile', file)
-  }
-
-  async openFile(file: File): Promise<void> {
-    await this.open('openFile', file)
-  }
-
-  async openFileForAppend(file: File): Promise<void> {
-    await this.open('openFileForAppend', file)
-  }
-
-  async close(file: File): Promise<void> {
-    if (this.ids.has(file)) await this.ask('close', file)
-    this.ids.delete(file)
-  }
-
-  async fileExists(file: File): Promise<boolean> {
-    return Boolean(await this.ask('fileExists', file))
   }
 
   async readLine(file: File, onLine: (line: string) => void): Promise<void> {
@@ -120,59 +91,6 @@ export class RemoteDriver implements FileDriver {
       )
   }
 
-  async copyFile(file: File, newFile: File): Promise<void> {
-    await this.ask('copyFile', file, newFile)
-  }
-
-  async renameObject(object: File | Directory, target: File | Directory): Promise<void> {
-    await this.ask('renameObject', object, target)
-  }
-
-  async fileLength(file: File): Promise<number> {
-    return Number(await this.ask('fileLength', file))
-  }
-
-  async fileDateTime(file: File): Promise<Date> {
-    return new Date(String(await this.ask('fileDateTime', file)))
-  }
-
-  async deleteFile(file: File): Promise<void> {
-    await this.ask('deleteFile', file)
-  }
-
-  async zipFile(file: File, zipFile: File): Promise<void> {
-    await this.ask('zipFile', file, zipFile)
-  }
-
-  async unzip(file: File, directory: Directory): Promise<void> {
-    await this.ask('unzip', file, directory)
-  }
-
-  async mkDir(directory: Directory): Promise<void> {
-    await this.ask('mkDir', directory)
-  }
-
-  async dirExists(directory: Directory): Promise<boolean> {
-    return Boolean(await this.ask('dirExists', directory))
-  }
-
-  async copyDir(source: Directory, target: Directory): Promise<void> {
-    await this.ask('copyDir', source, target)
-  }
-
-  async readDirectory(directory: Directory, depth: number): Promise<FoundEntry[]> {
-    const found = (await this.ask('readDirectory', directory, depth)) as { path: string; type: string }[]
-    return found.map(({ path, type }) => ({ path, isFile: type === 'file' }))
-  }
-
-  async zipDirectory(directory: Directory, zipFile: File): Promise<void> {
-    await this.ask('zipDirectory', directory, zipFile)
-  }
-
-  async removeDirRecursive(directory: Directory): Promise<void> {
-    await this.ask('removeDirRecursive', directory)
-  }
-
   /** The connector's machine asks the address, which may be one that only this machine reaches. */
   async httpRequest(url: Url, method: string, options: UrlRequestOptions = {}): Promise<UrlResponse> {
     if (method === 'DOWNLOAD' || method === 'UPLOAD') return toErrorAnswer(NOT_THERE)
@@ -190,11 +108,6 @@ export class RemoteDriver implements FileDriver {
     return putFile(file, target)
   }
 
-  private async open(operation: string, file: File): Promise<void> {
-    if (!this.ids.has(file)) this.ids.set(file, generateUID24())
-    await this.ask(operation, file)
-  }
-
   private async *texts(file: File): AsyncGenerator<string> {
     const decoder = new StringDecoder(encodingOf(file))
     for (let offset = 0; ; offset += PIECE) {
@@ -205,7 +118,7 @@ export class RemoteDriver implements FileDriver {
     yield decoder.end()
   }
 
-  private async ask(operation: string, ...args: readonly unknown[]): Promise<unknown> {
+  protected async ask(operation: string, ...args: readonly unknown[]): Promise<unknown> {
     return fromRecord(await this.askFolder(operation, args.map(this.toArgument)))
   }
 

@@ -15,17 +15,12 @@ import {
   gzipSync,
 } from 'node:zlib'
 import { toBytes } from '../../../common/buffers'
+import { requestContent } from '../../../common/http/requestContent'
+import type { RequestContent } from '../../../common/http/types'
 import type { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
 import { decodeText } from '../http/decodeText'
-import { requestContent } from '../http/requestContent'
-import type {
-  ProgressHandler,
-  RequestContent,
-  TransferOptions,
-  UrlRequestOptions,
-  UrlResponse,
-} from '../http/types'
+import type { ProgressHandler, TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import type { Url } from '../url'
 import { multipartBody } from './multipart'
 import type { StreamedBody } from './multipart'
@@ -82,7 +77,7 @@ export async function httpRequest(
 }
 
 async function followRedirects(
-  content: RequestContent,
+  content: RequestContent<File>,
   url: Url,
   files: TransferFiles,
   stop: AbortController,
@@ -99,7 +94,7 @@ async function followRedirects(
 }
 
 /** The request that a redirect asks for, as browsers make it. */
-function redirected(content: RequestContent, answer: IncomingMessage): RequestContent | null {
+function redirected(content: RequestContent<File>, answer: IncomingMessage): RequestContent<File> | null {
   const { statusCode = 0, headers } = answer
   if (![301, 302, 303, 307, 308].includes(statusCode) || !headers.location) return null
   const from = new URL(content.address)
@@ -116,7 +111,7 @@ function redirected(content: RequestContent, answer: IncomingMessage): RequestCo
 }
 
 async function send(
-  content: RequestContent,
+  content: RequestContent<File>,
   url: Url,
   files: TransferFiles,
   stop: AbortController,
@@ -152,7 +147,7 @@ async function send(
 }
 
 async function streamedBody(
-  { body, headers }: RequestContent,
+  { body, headers }: RequestContent<File>,
   files: TransferFiles,
 ): Promise<StreamedBody | null> {
   switch (body.kind) {

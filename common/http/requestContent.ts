@@ -1,20 +1,24 @@
 // The rules for the method, address, headers and body of a request, for every driver.
 
-import { toBase64 } from '../../../common/buffers'
-import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
-import { lastSegment } from '../location'
-import type { RequestBody, RequestContent, TransferOptions, UrlRequestOptions } from './types'
+import { toBase64 } from '../buffers'
+import { plainText } from '../texts'
+import { isRecord } from '../values'
+import type { RequestBody, RequestContent, UrlRequestOptions } from './types'
+
+type Options<File> = UrlRequestOptions & { file?: File }
+interface Named {
+  readonly path: string
+}
 
 const CONTENT_TYPE = 'content-type'
 const FORM_ENCODED = 'application/x-www-form-urlencoded'
 
 /** Throws when the body can't be sent. */
-export function requestContent(
+export function requestContent<File extends Named>(
   address: string,
   method: string,
-  options: UrlRequestOptions | TransferOptions,
-): RequestContent {
+  options: Options<File>,
+): RequestContent<File> {
   const headers = new Map(
     Object.entries(options.headers ?? {}).map(([name, value]) => [name.toLowerCase(), value]),
   )
@@ -57,12 +61,12 @@ function nameIn(pair: string): string {
   return name
 }
 
-function requestBody(
+function requestBody<File extends Named>(
   method: string,
-  options: UrlRequestOptions | TransferOptions,
+  options: Options<File>,
   headers: Map<string, string>,
   formEncoded: boolean,
-): RequestBody {
+): RequestBody<File> {
   if (options.body !== undefined && options.body !== null && options.body !== '')
     return customBody(options, headers)
   if ((method === 'POST' || method === 'UPLOAD') && !headers.has(CONTENT_TYPE))
@@ -71,7 +75,7 @@ function requestBody(
   return { kind: 'data', data: encodedPairs(Object.entries(options.params ?? {})).join('&') }
 }
 
-function customBody({ body, bodyType }: UrlRequestOptions, headers: Map<string, string>): RequestBody {
+function customBody({ body, bodyType }: UrlRequestOptions, headers: Map<string, string>): RequestBody<never> {
   if (body instanceof ArrayBuffer || ArrayBuffer.isView(body) || typeof body === 'string') {
     if (bodyType) headers.set(CONTENT_TYPE, bodyType)
     else if (!headers.has(CONTENT_TYPE)) headers.set(CONTENT_TYPE, 'application/octet-stream')
@@ -82,17 +86,17 @@ function customBody({ body, bodyType }: UrlRequestOptions, headers: Map<string, 
   return { kind: 'data', data: jsonText(body) }
 }
 
-function formBody(method: string, options: UrlRequestOptions | TransferOptions): RequestBody {
+function formBody<File extends Named>(method: string, options: Options<File>): RequestBody<File> {
   const fields = Object.entries(options.params ?? {}).map(([name, value]): [string, string] => [
     name,
     fieldText(value),
   ])
-  if (method !== 'UPLOAD' || !('file' in options)) return { kind: 'form', fields }
+  if (method !== 'UPLOAD' || !options.file) return { kind: 'form', fields }
   const { file, fileName, nameField = 'file', fileContentType = 'application/octet-stream' } = options
   const part = {
     file,
     name: nameField,
-    fileName: fileName ?? lastSegment(file.path),
+    fileName: fileName ?? file.path.replace(/^.*[/\\:]/, ''),
     contentType: fileContentType,
   }
   return { kind: 'form', fields, file: part }

@@ -1,0 +1,125 @@
+// HTTP requests for apps. On a phone they leave by the phone itself, because the app's page may only ask sites that allow it.
+
+import { Capacitor, CapacitorHttp } from '@capacitor/core'
+import type { HttpResponse } from '@capacitor/core'
+import { base64ToBuffer, bufferToBase64, stringToBuffer, toBytes } from '../../common/buffers'
+import { formFrame } from '../../common/http/multipart'
+import { requestContent } from '../../common/http/requestContent'
+import type { RequestBody, UrlRequestOptions } from '../../common/http/types'
+import type { AppFiles } from './appFiles'
+import type { NamedPlace } from './places'
+
+/** The names that only transfers of files have. */
+export interface AppRequestOptions extends UrlRequestOptions {
+  /** What is sent, or where the answer is stored. */
+  _file?: NamedPlace
+  _fileName?: string
+  _nameField?: string
+  _fileContentType?: string
+}
+
+export interface AppResponse {
+  status?: number
+  headers?: Record<string, string>
+  body?: string | Uint8Array
+  publicUrl?: string
+  error?: string
+}
+
+interface Sent {
+  method: string
+  url: string
+  headers: Record<string, string>
+  body: Uint8Array<ArrayBuffer> | undefined
+}
+
+interface Received {
+  status: number
+  headers: Record<string, string>
+  bytes: Uint8Array<ArrayBuffer>
+}
+
+/** Never rejects: an `error` tells that there was no answer. */
+export async function requestForApp(
+  files: AppFiles,
+  url: string,
+  method: string,
+  given?: AppRequestOptions,
+): Promise<AppResponse> {
+  const { _file: file, _fileName, _nameField, _fileContentType, ...options } = given ?? {}
+  try {
+    const content = requestContent(url, method, {
+      ...options,
+      fileName: _fileName,
+      nameField: _nameField,
+      fileContentType: _fileContentType,
+      file,
+    })
+    const { type, body } = await bodyOf(content.body, files)
+    if (type) content.headers.set('content-type', type)
+    const headers = Object.fromEntries(content.headers)
+    const request = { method: content.method, url: content.address, headers, body }
+    const { status, headers: answered, bytes } = await inTime(send(request), options.timeOut)
+    if (method === 'DOWNLOAD' && file && status === 200) {
+      await files.store(file, bytes)
+      return { status, headers: answered, publicUrl: await files.getFilePublicUrl(file) }
+    }
+    const isText = options.responseType !== 'arraybuffer'
+    return { status, headers: answered, body: isText ? new TextDecoder().decode(bytes) : bytes }
+  } catch (error) {
+    return { error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+async function bodyOf(
+  body: RequestBody<NamedPlace>,
+  files: AppFiles,
+): Promise<{ type?: string; body?: Uint8Array<ArrayBuffer> }> {
+  if (body.kind === 'none') return {}
+  if (body.kind === 'data')
+    return { body: typeof body.data === 'string' ? stringToBuffer(body.data) : toBytes(body.data).slice() }
+  const { contentType, head, tail } = formFrame(body.fields, body.file)
+  const content = body.file ? [await files.read(body.file.file)] : []
+  const form = new Blob([head, ...content, tail])
+  return { type: contentType, body: new Uint8Array(await form.arrayBuffer()) }
+}
+
+async function inTime<T>(work: Promise<T>, timeOut: number | undefined): Promise<T> {
+  if (!timeOut) return work
+  const late = new Promise<never>((_resolve, reject) =>
+    setTimeout(() => reject(new Error('timeout request error')), timeOut),
+  )
+  return Promise.race([work, late])
+}
+
+async function send({ method, url, headers, body }: Sent): Promise<Received> {
+  const unknown = (cause: unknown): never => {
+    throw new Error('unknown error', { cause })
+  }
+  if (!Capacitor.isNativePlatform()) {
+    const answer = await fetch(url, { method, headers, body }).catch(unknown)
+    const bytes = new Uint8Array(await answer.arrayBuffer())
+    return { status: answer.status, headers: Object.fromEntries(answer.headers), bytes }
+  }
+  const answer = await CapacitorHttp.request({
+    method,
+    url,
+    headers,
+    responseType: 'arraybuffer',
+    ...(body && { data: bufferToBase64(body), dataType: 'file' }),
+  }).catch(unknown)
+  const named = Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value])
+  return {
+    status: answer.status,
+    headers: Object.fromEntries(named) as Received['headers'],
+    bytes: bytesOf(answer),
+  }
+}
+
+/** Phones read JSON by themselves, whatever was asked for. Android also gives what comes with an error as text. */
+function bytesOf({ data, headers, status }: HttpResponse): Uint8Array<ArrayBuffer> {
+  const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1]
+  if (typeof data !== 'string' || type?.includes('json')) return stringToBuffer(JSON.stringify(data))
+  const isText = status >= 400 && Capacitor.getPlatform() === 'android'
+  return isText ? stringToBuffer(data) : base64ToBuffer(data)
+}
