@@ -9,6 +9,10 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ['MD', () => import('./material/install').then(({ installMaterial }) => installMaterial)],
   ['Calendar', () => import('./calendar/install').then(({ installCalendar }) => installCalendar)],
   ['DropZone', () => import('./files/install').then(({ installFiles }) => installFiles)],
+  ['Video', () => import('./media/install').then(({ installMedia }) => installMedia)],
+  ...each(['IndexScrollbar', 'ListSorter'], () =>
+    import('./lists/install').then(({ installLists }) => installLists),
+  ),
   ['ChartJs', () => import('./chart/install').then(({ installCharts }) => installCharts)],
   ...each(['ClockPicker', 'ColorPicker', 'NoUiSlider', 'Switch'], () =>
     import('./inputs/install').then(({ installInputs }) => installInputs),

@@ -21,6 +21,7 @@ import { Tabs } from './rare'
 import { Calendars, Charts, Kits } from './rich'
 import { Services } from './services'
 import { Slider } from './slider'
+import { Sorting } from './sorting'
 import { Switches } from './switches'
 import { Texts } from './texts'
 
@@ -53,6 +54,7 @@ export const groups = [
   Services,
   Signatures,
   Slider,
+  Sorting,
   Switches,
   Tabs,
   Texts,

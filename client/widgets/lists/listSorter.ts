@@ -1,0 +1,172 @@
+// A handle in a row with which the user puts the list in order.
+
+import SortableList from 'sortablejs'
+import { plainText } from '../../../common/texts'
+import { listWidgets } from '../../../common/widgets/lists'
+import type { Reordered } from '../../../common/widgets/lists'
+import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
+import type { ElementDescription, ElementParent, PropertyTable, TreeNode } from '../../widget'
+import { create } from '../kit/create'
+import { haptic } from '../kit/haptic'
+import { setIcon } from '../kit/icons'
+import { rowProperties } from '../kit/tableWidgets'
+
+const HANDLE = 'listhandle'
+/** Marks a row that can be dragged from anywhere. */
+const WHOLE_ROW = 'data-sorts'
+const SVG = 'http://www.w3.org/2000/svg'
+
+const commands = declareCommands<ListSorter>(['cancel', 'onReorder'], elementCommands)
+const properties = declareProperties<ListSorter>({
+  ...rowProperties(listWidgets.ListSorter),
+  src: (sorter, source: unknown) => sorter.draw(plainText(source ?? '')),
+  showIcon: (sorter, isShown: unknown) => sorter.showHandle(isShown !== false),
+})
+
+/** One for each list, whose first handle makes it. */
+const sortables = new WeakMap<HTMLElement, SortableList>()
+
+export class ListSorter extends Element {
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return ['onReorder']
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('button', HANDLE)
+    node.ariaLabel = 'Sposta'
+    node.addEventListener('keydown', (event) => {
+      const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0
+      if (step === 0) return
+      event.preventDefault()
+      event.stopPropagation()
+      this.step(step)
+    })
+    return node
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    if (description.src === undefined) this.draw('ion:reorder')
+    const list = this.list()
+    if (!list || sortables.has(list.domObj) || ('rowCount' in list && list.rowCount)) return
+    sortables.set(list.domObj, this.makeSortable(list))
+  }
+
+  draw(source: string): void {
+    const [kind, rest] = [source.slice(0, 4), source.slice(4)]
+    const picture =
+      kind === 'svg:'
+        ? symbol(rest)
+        : kind === 'cls:'
+          ? words(rest)
+          : kind === 'ion:'
+            ? create('ion-icon')
+            : create('img')
+    if (kind === 'ion:') setIcon(this.client, picture as HTMLElement, rest)
+    if (picture instanceof HTMLImageElement) Object.assign(picture, { alt: '', src: source })
+    this.domObj.replaceChildren(picture)
+  }
+
+  showHandle(isShown: boolean): void {
+    this.domObj.hidden = !isShown
+    if (this.parent instanceof Element) this.parent.getRootObject().toggleAttribute(WHOLE_ROW, !isShown)
+  }
+
+  /** Another client of the session has moved the row. */
+  onReorder({ clid, newIndex }: Reordered): void {
+    const list = this.list()
+    if (!list || clid === this.client.id) return
+    this.put(list, newIndex)
+  }
+
+  cancel(): void {
+    const list = this.list()
+    const sortable = list && sortables.get(list.domObj)
+    if (!sortable) return
+    // Without the list's permission a drag ends at once.
+    sortable.option('disabled', true)
+    sortable.option('disabled', false)
+  }
+
+  private list(): (ElementParent & { elements?: TreeNode[] }) | undefined {
+    return this.parent instanceof Element ? this.parent.parent : undefined
+  }
+
+  private makeSortable(list: ElementParent): SortableList {
+    return SortableList.create(list.domObj, {
+      animation: 150,
+      handle: `.${HANDLE}, [${WHOLE_ROW}]`,
+      // Rows without a handle can still be scrolled.
+      delay: 200,
+      delayOnTouchOnly: true,
+      onStart: () => haptic(this.client, { type: 'gestureSelection', style: 'start' }),
+      onEnd: ({ item }) => {
+        haptic(this.client, { type: 'gestureSelection', style: 'end' })
+        this.client.mainFrame.preventClick()
+        const row = list.elements?.find((one) => nodeOf(one) === item)
+        const others = list.elements?.filter((one) => one !== row) ?? []
+        const place = others.findIndex((one) => nodeOf(one) === item.nextElementSibling)
+        if (row) sorterOf(row)?.moved(place < 0 ? others.length : place)
+      },
+    })
+  }
+
+  private step(by: number): void {
+    const place = (this.list()?.elements?.indexOf(this.parent) ?? -1) + by
+    if (place < 0 || place >= (this.list()?.elements?.length ?? 0)) return
+    this.moved(place)
+    this.domObj.focus()
+  }
+
+  /** The user has put this row at the place. */
+  private moved(newIndex: number): void {
+    const list = this.list()
+    const originalIndex = list?.elements?.indexOf(this.parent) ?? -1
+    if (!list || originalIndex === newIndex) return
+    this.put(list, newIndex)
+    const next = list.elements?.[newIndex + 1]
+    const content: Reordered = {
+      newIndex,
+      originalIndex,
+      nextElementID: next?.id ?? '',
+      clid: this.client.id,
+    }
+    this.client.mainFrame.sendEvents([{ obj: this.id, id: 'onReorder', content, bc: true }])
+  }
+
+  private put(list: ElementParent & { elements?: TreeNode[] }, place: number): void {
+    const row = this.parent
+    const others = (list.elements ?? []).filter((one) => one !== row)
+    const next = others[place]
+    list.elements = others.toSpliced(place, 0, row)
+    const node = nodeOf(row)
+    if (next) nodeOf(next)?.before(node!)
+    else list.domObj.append(node!)
+  }
+}
+
+const nodeOf = (node: TreeNode): HTMLElement | undefined =>
+  node instanceof Element ? node.getRootObject() : undefined
+
+const sorterOf = (row: TreeNode): ListSorter | undefined =>
+  row.elements?.find((child) => child instanceof ListSorter)
+
+function words(text: string): HTMLElement {
+  const [names = '', content = ''] = text.split(',')
+  return create('span', names, content)
+}
+
+function symbol(id: string): SVGElement {
+  const [picture, use] = ['svg', 'use'].map((tag) => document.createElementNS(SVG, tag))
+  use!.setAttribute('href', `#${id}`)
+  picture!.append(use!)
+  return picture as SVGElement
+}

@@ -1,0 +1,84 @@
+// People put a list in order with the mouse or the keyboard, and slide over an index.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const row = (name: string): object => ({
+  class: 'Container',
+  id: name,
+  style: { height: '50px', display: 'flex' },
+  children: [
+    { class: 'Container', id: `${name}-text`, innerText: name },
+    { class: 'ListSorter', id: `${name}-handle`, events: ['onReorder'] },
+  ],
+})
+
+async function openList(): Promise<Page> {
+  const list = { class: 'Container', id: 'list', children: ['pane', 'latte', 'uova'].map(row) }
+  return openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
+}
+
+const order = (page: Page): Promise<string[]> =>
+  page.locator('#list > *').evaluateAll((nodes) => nodes.map(({ id }) => id))
+const reports = (page: Page): Promise<unknown[]> =>
+  page.evaluate(() =>
+    fixture.sent.splice(0).map(({ obj, content, bc }) => ({ obj, bc, ...(content as object) })),
+  )
+
+test('a row goes where it is dragged, and the other clients put it there, too', async () => {
+  const page = await openList()
+  const at = async (id: string) => (await page.locator(id).boundingBox())!
+  const [handle, last] = [await at('#pane-handle'), await at('#uova')]
+  await page.mouse.move(handle.x + 10, handle.y + 10)
+  await page.mouse.down()
+  await expect
+    .poll(async () => {
+      // The rows make way while somebody drags, not when he arrives.
+      await page.mouse.move(last.x + 20, last.y + 30)
+      await page.mouse.move(last.x + 20, last.y + 45)
+      return order(page)
+    })
+    .toEqual(['latte', 'uova', 'pane'])
+  await page.mouse.up()
+  const report = { obj: 'pane-handle', bc: true, newIndex: 2, originalIndex: 0, nextElementID: '' }
+  expect(await reports(page)).toMatchObject([report])
+  await page.locator('#uova-handle').press('ArrowUp')
+  expect(await reports(page)).toMatchObject([{ newIndex: 0, originalIndex: 1, nextElementID: 'latte' }])
+  await page.evaluate(() =>
+    fixture.run([{ obj: 'pane-handle', id: 'onReorder', cnt: { newIndex: 0, clid: 'other' } }]),
+  )
+  expect(await order(page)).toEqual(['pane', 'uova', 'latte'])
+  expect(await reports(page)).toEqual([])
+})
+
+test('whoever slides over an index chooses what is under his finger when he lifts it', async () => {
+  const index = {
+    class: 'IndexScrollbar',
+    id: 'index',
+    minValue: 'A',
+    maxValue: 'D',
+    style: { flexDirection: 'column', width: '30px', height: '200px' },
+    events: ['onChange'],
+  }
+  const page = await openWidgets(browser, [index], { fixture: 'client/widgets/others.fixture.ts' })
+  const place = (letter: string) => page.getByRole('option', { name: letter }).boundingBox()
+  const [a, c] = [await place('A'), await place('C')]
+  await page.mouse.move(a!.x + 5, a!.y + 5)
+  await page.mouse.down()
+  await page.mouse.move(c!.x + 200, c!.y + 5, { steps: 5 })
+  expect(await told(page)).toEqual([])
+  await page.mouse.up()
+  expect(await told(page)).toEqual([['index.value', 'C'], 'index onChange'])
+  expect(await page.getByRole('option', { selected: true }).textContent()).toBe('C')
+})

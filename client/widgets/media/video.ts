@@ -1,0 +1,73 @@
+// Plays a film, and tells what the user does with it. What the application side does isn't told back.
+
+import { mediaWidgets } from '../../../common/widgets/media'
+import { abs, declareProperties, Element } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
+import { rowProperties } from '../kit/tableWidgets'
+
+type Watched = 'playing' | 'seekTime' | 'volume' | 'muted'
+
+const properties = declareProperties<Video>({
+  ...rowProperties(mediaWidgets.Video),
+  playing: (video, isPlaying: unknown) => video.play(isPlaying === true),
+  seekTime: (video, time: unknown) => video.seek(Number(time ?? 0)),
+  currentTime: (video, time: unknown) => video.seek(Number(time ?? 0)),
+})
+
+export class Video extends Element {
+  private readonly film = document.createElement('video')
+  /** What the application side knows. */
+  private readonly known: Record<Watched, unknown> = { playing: false, seekTime: 0, volume: 1, muted: false }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return ['onPlayingChange', 'onSeek', 'onVolumeChange']
+  }
+
+  protected override createNode(): HTMLElement {
+    const { film } = this
+    // Phones would else show it on the whole screen.
+    for (const name of ['playsinline', 'webkit-playsinline']) film.setAttribute(name, '')
+    film.addEventListener('play', () => this.tell('onPlayingChange', { playing: true }))
+    film.addEventListener('pause', () => this.tell('onPlayingChange', { playing: false }))
+    film.addEventListener('seeked', () => this.tell('onSeek', { seekTime: film.currentTime }))
+    film.addEventListener('volumechange', () =>
+      this.tell('onVolumeChange', { volume: film.volume, muted: film.muted }),
+    )
+    return film
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    for (const name of ['volume', 'muted'] as const)
+      if (props[name] !== undefined) this.known[name] = props[name]
+    super.updateElement(
+      typeof props.src === 'string' ? { ...props, src: abs(this.client, props.src) } : props,
+    )
+  }
+
+  play(isPlaying: boolean): void {
+    this.known.playing = isPlaying
+    if (!isPlaying) this.film.pause()
+    // A browser may refuse to begin by itself.
+    else this.film.play().catch(() => this.tell('onPlayingChange', { playing: false }))
+  }
+
+  seek(time: number): void {
+    this.known.seekTime = time
+    this.film.currentTime = time
+  }
+
+  private tell(event: string, values: Partial<Record<Watched, unknown>>): void {
+    const news = Object.entries(values).filter(([name, value]) => this.known[name as Watched] !== value)
+    if (news.length === 0) return
+    Object.assign(this.known, values)
+    this.client.mainFrame.sendEvents([
+      ...news.map(([name, value]) => this.changeEvent(name, value)),
+      ...this.eventIfAsked(event, values),
+    ])
+  }
+}

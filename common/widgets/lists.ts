@@ -1,0 +1,48 @@
+// What lists have beside their rows: a handle to put them in order, and an index to jump with.
+
+import { does, given, told } from '../widgetMembers'
+import type { WidgetRows } from '../widgetTable'
+
+/** Where a row has been put. The other clients of the session get the same. */
+export interface Reordered {
+  newIndex: number
+  originalIndex: number
+  /** The row that follows now, or "". */
+  nextElementID: string
+  clid?: string
+}
+
+export const listWidgets = {
+  /** Stands in a row. Whoever drags it puts the row elsewhere; the arrow keys do the same. */
+  ListSorter: {
+    tag: 'button',
+    words: 'listhandle',
+    properties: {
+      /** "svg:name", "cls:words,text", "ion:name", or the address of a picture. */
+      src: { own: 'text' },
+      /** Without the icon the whole row can be dragged. */
+      showIcon: { own: 'flag' },
+    },
+    events: { onReorder: told<Reordered>() },
+    methods: { cancel: does() },
+  },
+  IndexScrollbar: {
+    tag: 'div',
+    words: 'index-scrollbar',
+    role: 'listbox',
+    reports: { value: 'input' },
+    shows: 'value',
+    properties: {
+      /** A text stands for its letters. */
+      list: given<readonly (string | number)[] | string>(),
+      /** From the first to the last letter or whole number. */
+      minValue: given<string | number>(),
+      maxValue: given<string | number>(),
+      /** Class words, or CSS such as "color: red". */
+      listStyle: { own: 'text' },
+      valueStyle: { own: 'text' },
+      value: { own: 'text' },
+    },
+    events: { onChange: told<object>(), onInput: told<object>() },
+  },
+} as const satisfies WidgetRows
