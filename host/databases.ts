@@ -1,22 +1,31 @@
-// Creates the databases that the application asks for.
+// The databases that the application has besides its own. They are on the same server, and their names begin with that of its
+// own, so that several installations don't share them.
 
 import pg from 'pg'
 
-const DUPLICATE_DATABASE = '42P04'
+/** The database exists already, or another process is creating it. */
+const EXISTS = new Set(['42P04', '23505'])
 
-/** Makes sure that the database of the connection text exists. Resolves with the failure's text, if any. */
+/** The connection text for them. Only the end of the name is missing. */
+export function furtherDatabases(databaseUrl: string): string {
+  const url = new URL(databaseUrl)
+  url.pathname += '-'
+  return url.href
+}
+
+/** Makes sure that the database exists. Resolves with the failure's text, if any. */
 export async function createDatabase(databaseUrl: string, name: string): Promise<string | undefined> {
   const url = new URL(databaseUrl)
-  const database = decodeURIComponent(url.pathname.slice(1)) || name
-  url.pathname = '/postgres'
+  const database = `${decodeURIComponent(url.pathname.slice(1))}-${name}`
   const client = new pg.Client(url.href)
   try {
     await client.connect()
-    await client.query(`create database ${pg.escapeIdentifier(database)}`)
+    const { rowCount } = await client.query('select from pg_database where datname = $1', [database])
+    if (!rowCount) await client.query(`create database ${pg.escapeIdentifier(database)}`)
     return undefined
   } catch (error) {
-    const { code, message } = error as { code?: string; message: string }
-    return code === DUPLICATE_DATABASE ? undefined : message
+    const { code = '', message } = error as { code?: string; message: string }
+    return EXISTS.has(code) ? undefined : message
   } finally {
     await client.end()
   }

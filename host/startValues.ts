@@ -6,6 +6,7 @@ import type { MessageToApp } from '../common/hostProtocol'
 import { pageSettings } from '../common/serviceSettings'
 import type { Visit } from './addresses'
 import { HOST_CONNECTIONS } from './broadcast'
+import { furtherDatabases } from './databases'
 import type { HostSettings } from './settings'
 
 /** The app's parameters as long as nobody changes them. */
@@ -54,7 +55,7 @@ export function firstMessages(
     {
       type: msgTypeMap.connectionDB,
       username: '',
-      constring: '',
+      constring: furtherDatabases(settings.databaseUrl),
       remoteDBurls: { DBVyk: settings.databaseUrl },
       limits: { connections: connectionsOfWorker(settings), statementTime: settings.statementTime },
     },
@@ -71,6 +72,8 @@ export function firstMessages(
       services: settings.services,
       workerIdx,
     },
+    // Before anybody comes, the databases that the application keeps up to date are.
+    { type: msgTypeMap.install, cnt: { updateDB: true } },
   ]
 }
 

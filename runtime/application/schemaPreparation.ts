@@ -2,6 +2,7 @@
 // the hosting process installs the app.
 
 import type { Application } from './application'
+import { inOwnSession } from './serverSessions'
 import { toError } from '../errors/exceptions'
 import type { SessionDatabase } from '../session/neighbours'
 import type { Session } from '../session/session'
@@ -18,6 +19,9 @@ export interface PreparedDatabase extends SessionDatabase {
   updateSchema(): Promise<unknown>
 }
 
+/** Milliseconds that phones wait until they are let in. */
+const PATIENCE = 30_000
+
 type DatabaseClass = new (session?: Session) => PreparedDatabase
 
 const SENDER = 'App.updateDbSchema'
@@ -26,13 +30,23 @@ export class SchemaPreparation {
   /** For each database that was prepared, by its registered name: whether that went well. */
   readonly updated = new Map<string, boolean>()
   private last: Promise<unknown> = Promise.resolve()
+  private patience: Promise<unknown> | undefined
 
   constructor(private readonly application: Application) {}
+
+  /** While an update runs: settles when it has ended, or when nobody should wait for it any longer. */
+  get running(): Promise<unknown> | undefined {
+    return this.patience
+  }
 
   /** Resolves with one line for each database that failed, or with nothing. Only one update runs at a time. */
   update(session?: Session): Promise<string | undefined> {
     const run = this.last.then(() => this.updateAll(session))
     this.last = run
+    const patience = withinTime(run).finally(() => {
+      if (this.patience === patience) this.patience = undefined
+    })
+    this.patience = patience
     return run
   }
 
@@ -40,20 +54,24 @@ export class SchemaPreparation {
     const { databaseList } = this.application
     if (databaseList.length === 0) return undefined
     const results = await Promise.all(databaseList.map((name) => this.updateOne(name, session)))
-    this.logOnCloud('INFO', 'All database created/updated')
+    if (this.updated.size > 0) this.logOnCloud('INFO', 'All database created/updated')
     return results.filter((line) => line !== undefined).join('\n') || undefined
   }
 
   private async updateOne(name: string, session: Session | undefined): Promise<string | undefined> {
     try {
-      const database = this.open(name, session)
-      if (this.isSkipped(database)) return undefined
+      if (this.isSkipped(this.open(name, session))) return undefined
       if (this.application.isOffline()) console.log(`${name}.updateSchema`)
-      try {
-        await database.updateSchema()
-      } finally {
-        await database.closeConnection()
+      const update = async (owner: Session | undefined): Promise<void> => {
+        const database = this.open(name, owner)
+        try {
+          await database.updateSchema()
+        } finally {
+          await database.closeConnection()
+        }
       }
+      // On the cloud a session tells where the database is.
+      await (session ? update(session) : inOwnSession(this.application, update))
       this.updated.set(name, true)
       this.logOnCloud('DEBUG', 'Database created/updated', name)
       return undefined
@@ -79,4 +97,11 @@ export class SchemaPreparation {
     if (this.application.isOffline()) return
     this.application.log(level, message, SENDER, dbname === undefined ? {} : { dbname })
   }
+}
+
+async function withinTime(work: Promise<unknown>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeUp = new Promise<void>((resolve) => (timer = setTimeout(resolve, PATIENCE)))
+  await Promise.race([work, timeUp])
+  clearTimeout(timer)
 }

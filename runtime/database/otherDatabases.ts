@@ -10,24 +10,27 @@ export type DatabaseKind = 'Postgres' | 'MySQL' | 'SQLServer' | 'Oracle'
 
 /**
  * Documents and queries of the definition then find their database. `connect`: says where it is, for example with
- * `setRemoteConnector`. Nobody here changes its tables.
+ * `setRemoteConnector`. Nobody here changes its tables. Without `connect` the database is the application's own: the cloud
+ * creates it beside the first one, and keeps its tables up to date.
  */
 export function registerDatabase(
-  { classes }: Application,
+  application: Application,
   kind: DatabaseKind,
   definition: DataModelSchema,
-  connect: (database: Database) => void,
+  connect?: (database: Database) => void,
 ): void {
+  const { classes } = application
   const Kind = classes.get(kind) as (new (app?: Session) => Database) | undefined
   if (!Kind) throw new Error(`Only the cloud has databases of the kind ${kind}`)
   abstract class OtherDatabase extends (Kind as abstract new (app?: Session) => Database) {
-    readonly readOnlySchema = true
+    readonly readOnlySchema = connect !== undefined
 
     constructor(app?: Session) {
       super(app)
       this.schema = definition
-      connect(this)
+      connect?.(this)
     }
   }
   classes.register(definition.name, OtherDatabase)
+  if (!connect) application.databaseList = [...application.databaseList, definition.name]
 }

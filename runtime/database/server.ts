@@ -109,6 +109,14 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     if (!this.app) throw new Error(`Nothing says where the database ${this.schema.name} is`)
     const { defaultConString, remoteDBurls } = this.app.application
     const name = this.getDBName()
-    return this.readAddress(remoteDBurls[name] ?? `${defaultConString}/${name}`)
+    return this.readAddress(remoteDBurls[name] ?? addressBelow(defaultConString, name))
   }
+}
+
+/** The base may have options, and the beginning of all names. */
+function addressBelow(base: string, name: string): string {
+  if (!base.includes('://')) return `${base}/${name}`
+  const address = new URL(base)
+  address.pathname = `${address.pathname || '/'}${encodeURIComponent(name)}`
+  return address.href
 }

@@ -86,6 +86,9 @@ const HANDLERS: Handlers = {
     application.sendToHost({ type: msgTypeMap.watchdogResponse }),
 }
 
+/** These wait in their order while databases are brought up to date. */
+const OF_VISITORS: ReadonlySet<string> = new Set(['appmsg', 'sync'])
+
 /** Messages of other kinds are ignored. */
 export function handleMessage(
   application: Application,
@@ -93,6 +96,13 @@ export function handleMessage(
   platform: HostedPlatform,
 ): void {
   if (!Object.hasOwn(HANDLERS, message.type)) return
+  const { running } = application.schemas
+  if (running && OF_VISITORS.has(message.type)) {
+    inBackground({ id: '', application }, () =>
+      running.then(() => handleMessage(application, message, platform)),
+    )
+    return
+  }
   const handle = HANDLERS[message.type] as (...parameters: unknown[]) => unknown
   inBackground({ id: '', application }, () => handle(application, message, platform))
 }

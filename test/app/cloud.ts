@@ -7,6 +7,7 @@ import type { Application } from '../../runtime'
 import { register as registerApp } from './app'
 import { bottega } from './bottega.cloud'
 import { comanda, riga } from './comanda.cloud'
+import { diario } from './diario'
 import { magazzino } from './magazzino'
 import { servizi } from './servizi.cloud'
 
@@ -18,5 +19,6 @@ export function register(application: Application): void {
   registerDatabase(application, 'Postgres', magazzino, (database) =>
     database.setRemoteConnector('magazzino/scorte'),
   )
+  registerDatabase(application, 'Postgres', diario)
   registerCloudParts(application, [bottega, comanda, riga, servizi])
 }

@@ -1,10 +1,11 @@
 // The services of the cloud at work. Each operation shows how its code is written.
 
 import { generateUID36 } from '../../common/ids'
-import { cloudPart, source, tableOf } from '../../runtime'
+import { as, cloudPart, fn, set, source, tableOf, value } from '../../runtime'
 import type { Database, File, Session } from '../../runtime'
 import { createQRCode, GAC, GM, Gmail, HTMLConverter, Pubsub, RemoteFS } from '../../runtime/cloud'
 import { SAMPLE_ACCOUNT } from '../../tools/standIns/google'
+import { nota } from './diario'
 import { articolo } from './magazzino'
 import { Servizi } from './servizi'
 import type { Result } from './servizi'
@@ -112,6 +113,17 @@ async function magazzino(session: Session): Promise<Result> {
   }
 }
 
+async function diario(session: Session): Promise<Result> {
+  const database = session.getDefaultInstance('Diario') as Database
+  const note = source(nota)
+  await database.execute({ qry: { type: 'i', table: nota.name, select: [set('testo', value('Aperto'))] } })
+  const [row] = await database.rows({
+    select: [as(fn('count', note.numero), 'righe')],
+    from: [tableOf(note)],
+  })
+  return { text: `Righe nel diario: ${String(row?.righe)}` }
+}
+
 const everybody = (run: (session: Session) => Promise<Result>) => ({ by: 'everybody', run }) as const
 
 export const servizi = cloudPart(Servizi, {
@@ -123,5 +135,6 @@ export const servizi = cloudPart(Servizi, {
     documento: everybody(documento),
     posta: everybody(posta),
     magazzino: everybody(magazzino),
+    diario: everybody(diario),
   },
 })

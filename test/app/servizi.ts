@@ -23,5 +23,6 @@ export class Servizi extends dataClass(table, {
     documento: service(),
     posta: service(),
     magazzino: service(),
+    diario: service(),
   },
 }) {}

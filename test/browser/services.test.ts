@@ -77,6 +77,7 @@ test.each([
   ['Compila un documento', 'Il documento è compilato', 'text/plain'],
   ['Rispondi alla posta', 'Risposto a «Siete aperti?»', ''],
   ['Guarda in magazzino', 'Farina: 120\nMozzarella: 34\nPomodori: 58', 'text/plain'],
+  ['Scrivi nel diario', 'Righe nel diario: 1', ''],
 ])('%s', async (button, outcome, type) => {
   await page.waitForTimeout(TAP_APART)
   await page.getByRole('button', { name: button }).click()

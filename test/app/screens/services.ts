@@ -3,7 +3,7 @@
 import { box, image, link, plainButton, screenOf, toError } from '../../../runtime'
 import { Servizi } from '../servizi'
 
-const NAMES = ['carta', 'foto', 'codice', 'messaggio', 'documento', 'posta', 'magazzino'] as const
+const NAMES = ['carta', 'foto', 'codice', 'messaggio', 'documento', 'posta', 'magazzino', 'diario'] as const
 
 export class Services extends screenOf('Services', {
   card: box({
@@ -21,6 +21,7 @@ export class Services extends screenOf('Services', {
           documento: plainButton({ text: 'Compila un documento' }),
           posta: plainButton({ text: 'Rispondi alla posta' }),
           magazzino: plainButton({ text: 'Guarda in magazzino' }),
+          diario: plainButton({ text: 'Scrivi nel diario' }),
         },
       }),
       outcome: box({ tag: 'p' }),
