@@ -21,6 +21,7 @@ export class PlainDevice implements ClientDevice {
   readonly posted: unknown[] = []
   isMobile = false
   insideShell = false
+  readonly type = 'desktop'
   browserName = 'Chrome'
   operatingSystem = 'linux'
   operatingSystemVersion = ''

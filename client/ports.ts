@@ -23,6 +23,7 @@ export interface ApplicationChannel {
 /** The device object, as far as the core needs it. It is registered as "device-ui". */
 export interface ClientDevice extends ClientObject {
   readonly isMobile: boolean
+  readonly type: 'desktop' | 'smartphone' | 'tablet'
   readonly browserName: string
   readonly operatingSystem: string
   readonly operatingSystemVersion: string

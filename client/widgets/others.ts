@@ -10,6 +10,12 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ['Calendar', () => import('./calendar/install').then(({ installCalendar }) => installCalendar)],
   ['DropZone', () => import('./files/install').then(({ installFiles }) => installFiles)],
   ['Video', () => import('./media/install').then(({ installMedia }) => installMedia)],
+  ...each(['AppBanner', 'MenuItem', 'MenuList', 'RedSpan', 'SplitView'], () =>
+    import('./panels/install').then(({ installPanels }) => installPanels),
+  ),
+  ...each(['Autocomplete', 'SwipeMenu'], () =>
+    import('./ionic/rare').then(({ installRareWidgets }) => installRareWidgets),
+  ),
   ...each(['IndexScrollbar', 'ListSorter'], () =>
     import('./lists/install').then(({ installLists }) => installLists),
   ),

@@ -16,6 +16,7 @@ import { LongList } from './longList'
 import { MaterialBoxes, MaterialFields, MaterialPages } from './material'
 import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
+import { Panels } from './panels'
 import { popupGroups } from './popups'
 import { Tabs } from './rare'
 import { Calendars, Charts, Kits } from './rich'
@@ -48,6 +49,7 @@ export const groups = [
   MaterialPages,
   Menu,
   Navigation,
+  Panels,
   Pickers,
   PageDialog,
   BoxDialog,

@@ -8,13 +8,12 @@ import { declareCommands, declareProperties, Element, elementCommands } from '..
 import type { ElementDescription, ElementParent, PropertyTable, TreeNode } from '../../widget'
 import { create } from '../kit/create'
 import { haptic } from '../kit/haptic'
-import { setIcon } from '../kit/icons'
+import { pictureFor } from '../kit/pictureText'
 import { rowProperties } from '../kit/tableWidgets'
 
 const HANDLE = 'listhandle'
 /** Marks a row that can be dragged from anywhere. */
 const WHOLE_ROW = 'data-sorts'
-const SVG = 'http://www.w3.org/2000/svg'
 
 const commands = declareCommands<ListSorter>(['cancel', 'onReorder'], elementCommands)
 const properties = declareProperties<ListSorter>({
@@ -61,18 +60,7 @@ export class ListSorter extends Element {
   }
 
   draw(source: string): void {
-    const [kind, rest] = [source.slice(0, 4), source.slice(4)]
-    const picture =
-      kind === 'svg:'
-        ? symbol(rest)
-        : kind === 'cls:'
-          ? words(rest)
-          : kind === 'ion:'
-            ? create('ion-icon')
-            : create('img')
-    if (kind === 'ion:') setIcon(this.client, picture as HTMLElement, rest)
-    if (picture instanceof HTMLImageElement) Object.assign(picture, { alt: '', src: source })
-    this.domObj.replaceChildren(picture)
+    this.domObj.replaceChildren(pictureFor(this.client, source))
   }
 
   showHandle(isShown: boolean): void {
@@ -158,15 +146,3 @@ const nodeOf = (node: TreeNode): HTMLElement | undefined =>
 
 const sorterOf = (row: TreeNode): ListSorter | undefined =>
   row.elements?.find((child) => child instanceof ListSorter)
-
-function words(text: string): HTMLElement {
-  const [names = '', content = ''] = text.split(',')
-  return create('span', names, content)
-}
-
-function symbol(id: string): SVGElement {
-  const [picture, use] = ['svg', 'use'].map((tag) => document.createElementNS(SVG, tag))
-  use!.setAttribute('href', `#${id}`)
-  picture!.append(use!)
-  return picture as SVGElement
-}

@@ -1,0 +1,44 @@
+// The general combo box and the menu behind a row. Both are the mobile widgets with other names for their properties.
+
+import type { Client, ElementDescription, PropertySet } from '../../widget'
+import type { IonAutoComplete } from './autoComplete'
+import { IonSwipe } from './swipe'
+import { readOptions } from './swipeOptions'
+
+class SwipeMenu extends IonSwipe {
+  override updateElement({ swipeMenuOpen, default: label, ...props }: PropertySet): void {
+    super.updateElement(props)
+    if (label) {
+      const options = props.commands ? readOptions(props.commands) : this.options
+      // A full slide takes the option with this word.
+      const marked = (style: unknown): string => (typeof style === 'string' ? `${style} default` : 'default')
+      this.setOptions(
+        options.map((one) => (one.label === label ? { ...one, style: marked(one.style) } : one)),
+      )
+    }
+    if (swipeMenuOpen !== undefined) this.show(swipeMenuOpen === true)
+  }
+}
+
+export function registerOtherNames({ widgets }: Client): void {
+  widgets.register('SwipeMenu', SwipeMenu)
+  // The page has the field already. Importing its class here would cut the page's scripts into smaller ones.
+  const Field = widgets.get('IonAutoComplete') as typeof IonAutoComplete | undefined
+  if (Field) widgets.register('Autocomplete', asCombo(Field))
+}
+
+function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
+  return class extends Field {
+    override updateElement({ canFilter, readonly, ...props }: PropertySet): void {
+      super.updateElement({
+        ...props,
+        ...(canFilter !== undefined && { noFilter: canFilter === false }),
+        ...(readonly !== undefined && { disabled: readonly === true }),
+      })
+    }
+
+    override build(description: ElementDescription): void {
+      super.build({ openOnFocus: true, ...description })
+    }
+  }
+}

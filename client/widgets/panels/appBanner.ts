@@ -1,0 +1,111 @@
+// Offers people who use the app in a phone's browser to open it, or to get it from the store.
+
+import { panelWidgets } from '../../../common/widgets/panels'
+import type { PropertiesOf } from '../../../common/widgetTable'
+import { abs, declareProperties, Element } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
+import { create } from '../kit/create'
+import { rowProperties } from '../kit/tableWidgets'
+
+type Settings = Partial<Record<keyof PropertiesOf<typeof panelWidgets.AppBanner>, string | null>>
+
+/** The browser needs so long to leave for the app. If the page is still seen then, the app isn't there. */
+const UNTIL_STORE = 750
+const CLOSED = 'appBannerClosed'
+const NAMES = Object.keys(panelWidgets.AppBanner.properties)
+
+const properties = declareProperties<AppBanner>({
+  ...rowProperties(panelWidgets.AppBanner),
+  ...Object.fromEntries(
+    NAMES.map((name) => [
+      name,
+      ({ settings }: AppBanner, value: unknown) => Object.assign(settings, { [name]: value }),
+    ]),
+  ),
+  visible: (banner, isShown: unknown) => (banner.bar.hidden = isShown === false),
+})
+
+export class AppBanner extends Element {
+  readonly settings: Settings = {}
+  readonly bar = create('div', 'app-banner')
+  private readonly second = document.createElement('meta')
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  /** Browsers read these tags themselves. */
+  protected override createNode(): HTMLElement {
+    const node = document.createElement('meta')
+    node.name = 'apple-itunes-app'
+    this.second.name = 'google-play-app'
+    return node
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.bar
+  }
+
+  override updateElement(props: PropertySet): void {
+    super.updateElement(props)
+    const { argument, gplayAppId, itunesAppId } = this.settings
+    const content = (id: string | null | undefined): string =>
+      [id && `app-id=${id}`, argument && `app-argument=${argument}`].filter(Boolean).join(', ')
+    ;(this.domObj as HTMLMetaElement).content = content(itunesAppId)
+    this.second.content = content(gplayAppId)
+    document.head.append(this.domObj, this.second)
+    this.draw()
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    for (const node of [this.domObj, this.second, this.bar]) node.remove()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  private get platform(): string {
+    const { device } = this.client.mainFrame
+    return this.settings.force ?? (device.isMobile ? device.operatingSystem : '')
+  }
+
+  /** A banner that its user has closed stays away until the next visit. */
+  private draw(): void {
+    const { author, button, icon, price, title } = this.settings
+    const store = this.store()
+    if (!store || sessionStorage.getItem(CLOSED)) {
+      this.bar.replaceChildren()
+      return
+    }
+    const close = create('button', 'app-banner__close', '×')
+    close.ariaLabel = 'Chiudi'
+    close.addEventListener('click', () => {
+      sessionStorage.setItem(CLOSED, '1')
+      this.bar.replaceChildren()
+    })
+    const open = create('a', 'app-banner__open', button ?? 'Open')
+    open.href = store
+    open.addEventListener('click', (event) => this.open(event, store))
+    const picture = icon ? [Object.assign(create('img'), { alt: '', src: abs(this.client, icon) })] : []
+    const texts = [title, author, price].filter((text): text is string => Boolean(text))
+    const about = create('div', 'app-banner__text', ...texts.map((text) => create('div', '', text)))
+    this.bar.replaceChildren(close, ...picture, about, open)
+  }
+
+  private store(): string | undefined {
+    const { gplayAppId, itunesAppId } = this.settings
+    if (this.platform === 'ios' && itunesAppId)
+      return `https://apps.apple.com/app/id${encodeURIComponent(itunesAppId)}`
+    if (this.platform === 'android' && gplayAppId)
+      return `https://play.google.com/store/apps/details?id=${encodeURIComponent(gplayAppId)}`
+    return undefined
+  }
+
+  /** Tries the installed app first. Whoever has come to it isn't sent to the store. */
+  private open(event: Event, store: string): void {
+    const { argument } = this.settings
+    if (!argument || !this.client.mainFrame.device.isMobile) return
+    event.preventDefault()
+    const toStore = setTimeout(() => location.assign(store), UNTIL_STORE)
+    document.addEventListener('visibilitychange', () => clearTimeout(toStore), { once: true })
+    location.assign(argument)
+  }
+}

@@ -1,0 +1,94 @@
+// A list that opens beside an element, and its rows.
+
+import { plainText } from '../../../common/texts'
+import { panelWidgets } from '../../../common/widgets/panels'
+import { declareCommands, declareProperties, Element } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
+import { Container, containerCommands } from '../base/container'
+import { create } from '../kit/create'
+import { likeMenu, openBeside } from '../kit/dropDown'
+import { pictureFor } from '../kit/pictureText'
+import { rowProperties } from '../kit/tableWidgets'
+
+const commands = declareCommands<MenuList>(['show', 'hide'], containerCommands)
+const listProperties = declareProperties<MenuList>({
+  ...rowProperties(panelWidgets.MenuList),
+  whisker: ({ arrow }, isShown: unknown) => (arrow.hidden = isShown !== true),
+})
+
+const ARROW = 9
+
+export class MenuList extends Container {
+  readonly arrow = create('div', 'menu-list__arrow')
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return listProperties
+  }
+
+  protected override createNode(): HTMLElement {
+    this.arrow.hidden = true
+    const node = create('div', 'menu-list', this.arrow)
+    node.popover = 'auto'
+    likeMenu(node)
+    return node
+  }
+
+  show(elementId: string): void {
+    const reference = this.client.eleMap.get(elementId)
+    if (!(reference instanceof Element)) return
+    const { arrow } = this
+    const hasArrow = !arrow.hidden
+    openBeside(reference.getRootObject(), this.domObj, {
+      distance: hasArrow ? ARROW : 0,
+      ...(hasArrow && { pointer: arrow }),
+    })
+  }
+
+  hide(): void {
+    this.domObj.hidePopover()
+  }
+}
+
+const ITEM = Object.keys(panelWidgets.MenuItem.properties)
+const itemProperties = declareProperties<MenuItem>({
+  ...rowProperties(panelWidgets.MenuItem),
+  ...Object.fromEntries(ITEM.map((name) => [name, () => undefined])),
+})
+
+export class MenuItem extends Element {
+  private readonly caption = create('div', 'menu-item-name')
+  private readonly detail = create('div', 'menu-item-detail')
+
+  override get properties(): PropertyTable {
+    return itemProperties
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('button', 'menu-item', create('div', 'menu-item-right', this.caption, this.detail))
+    node.role = 'menuitem'
+    return node
+  }
+
+  override updateElement(props: PropertySet): void {
+    const { caption, detail, hllen, hlpos, image } = props
+    if (image) {
+      const picture = pictureFor(this.client, plainText(image))
+      picture.classList.add('menu-item-img')
+      this.domObj.querySelector('.menu-item-img')?.remove()
+      this.domObj.prepend(picture)
+    }
+    if (caption) this.showName(plainText(caption), Number(hlpos ?? 0), Number(hllen ?? 0))
+    if (detail) this.detail.textContent = plainText(detail)
+    super.updateElement(props)
+  }
+
+  private showName(text: string, start: number, length: number): void {
+    const marked = create('span', 'element-autocomplete-value-hl', text.slice(start, start + length))
+    const parts = length > 0 ? [text.slice(0, start), marked, text.slice(start + length)] : [text]
+    this.caption.replaceChildren(...parts)
+  }
+}

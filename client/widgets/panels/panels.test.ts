@@ -1,0 +1,68 @@
+// Panels that follow the screen, and a menu beside its element.
+
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const call = (obj: string, id: string, ...params: unknown[]) => [{ obj, id, cnt: { params } }] as const
+
+test('the left panel goes when the screen is turned upright, and lies over the other one when it is asked for', async () => {
+  const split = {
+    class: 'SplitView',
+    id: 'split',
+    style: { height: '400px' },
+    events: ['onVisibilityChange'],
+    children: ['list', 'detail'].map((id) => ({ class: 'Container', id, innerText: id })),
+  }
+  const page = await openWidgets(browser, [split], {
+    fixture: 'client/widgets/others.fixture.ts',
+    viewport: { width: 900, height: 600 },
+  })
+  await page.addStyleTag({ content: '#app-ui { position: fixed; inset: 0 }' })
+  const [list, detail] = [page.getByText('list'), page.getByText('detail')]
+  await list.waitFor()
+  const left = async () => (await detail.boundingBox())!.x
+  expect(await left()).toBeGreaterThan(290)
+  await page.setViewportSize({ width: 500, height: 800 })
+  await list.waitFor({ state: 'hidden' })
+  await page.evaluate((commands) => fixture.run([...commands]), call('split', 'showLeftPanel', true))
+  await list.waitFor()
+  expect(await left()).toBeLessThan(10)
+  await detail.click({ position: { x: 400, y: 5 } })
+  await list.waitFor({ state: 'hidden' })
+  expect((await told(page)).filter((one) => one === 'split onVisibilityChange')).toHaveLength(4)
+})
+
+test('a menu opens beside its element, and closes with a choice', async () => {
+  const item = {
+    class: 'MenuItem',
+    id: 'pizza',
+    caption: '<b>Pizza',
+    hlpos: 3,
+    hllen: 2,
+    events: ['onClick'],
+  }
+  const page = await openWidgets(
+    browser,
+    [
+      { class: 'Button', id: 'button', innerText: 'Apri' },
+      { class: 'MenuList', id: 'menu', children: [item] },
+    ],
+    { fixture: 'client/widgets/others.fixture.ts' },
+  )
+  await page.evaluate((commands) => fixture.run([...commands]), call('menu', 'show', 'button'))
+  const choice = page.getByRole('menuitem', { name: '<b>Pizza' })
+  await choice.click()
+  await choice.waitFor({ state: 'hidden' })
+  expect(await told(page)).toContain('pizza onClick')
+})

@@ -1,0 +1,106 @@
+// Two panels. On upright screens the left one is hidden, or lies over the right one when it is asked for.
+
+import { plainText } from '../../../common/texts'
+import { panelWidgets } from '../../../common/widgets/panels'
+import { declareCommands, declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container, containerCommands } from '../base/container'
+import { create } from '../kit/create'
+import { rowProperties } from '../kit/tableWidgets'
+
+type Visibility = 'auto' | 'always' | 'never'
+
+const BY_DEVICE = { desktop: 'always', tablet: 'auto', smartphone: 'never' } as const
+
+const commands = declareCommands<SplitView>(['showLeftPanel'], containerCommands)
+const properties = declareProperties<SplitView>({
+  ...rowProperties(panelWidgets.SplitView),
+  leftWidth: ({ domObj }, width: unknown) =>
+    domObj.style.setProperty('--left-width', plainText(width || '300px')),
+  leftVisibility: (split, when: unknown) => split.setVisibility(when),
+  portrait: () => undefined,
+})
+
+export class SplitView extends Container {
+  private readonly left = create('div', 'splitview-leftpanel')
+  private readonly right = create('div', 'splitview-rightpanel')
+  private readonly sizes = new ResizeObserver(() => this.layOut())
+  private when: Visibility = 'auto'
+  private isUpright: boolean | undefined
+  private isShown: boolean | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return ['onOrientationChange', 'onVisibilityChange']
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('div', 'splitview splitview-backpanel', this.left, this.right)
+    // A tap beside a panel that lies over the others puts it away.
+    this.right.addEventListener('click', () => this.isOver() && this.showLeftPanel(false))
+    return node
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    this.sizes.observe(this.domObj)
+  }
+
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    ;(this.left.childElementCount === 0 ? this.left : this.right).append(node)
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.sizes.disconnect()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  setVisibility(when: unknown): void {
+    if (when !== 'device') this.when = when === 'always' || when === 'never' ? when : 'auto'
+    else {
+      this.when = BY_DEVICE[this.client.mainFrame.device.type]
+      this.client.mainFrame.sendEvents([this.changeEvent('leftVisibility', this.when)])
+    }
+    if (this.isUpright !== undefined) this.decide()
+  }
+
+  showLeftPanel(isShown: boolean): void {
+    this.domObj.classList.toggle('splitview--over', isShown && this.liesOver())
+    this.left.hidden = !isShown
+    this.domObj.classList.toggle('splitview--both', isShown && !this.liesOver())
+    if (isShown === this.isShown) return
+    this.isShown = isShown
+    if (this.asked.has('onVisibilityChange')) this.sendEvent('onVisibilityChange', { visible: isShown })
+  }
+
+  private isOver(): boolean {
+    return this.domObj.classList.contains('splitview--over')
+  }
+
+  private liesOver(): boolean {
+    return this.when === 'never' || (this.when === 'auto' && this.isUpright === true)
+  }
+
+  private decide(): void {
+    this.showLeftPanel(this.when === 'always' || (this.when === 'auto' && !this.isUpright))
+  }
+
+  private layOut(): void {
+    const { clientHeight: height, clientWidth: width } = this.domObj
+    const isUpright = this.client.root.clientWidth < this.client.root.clientHeight
+    if (width === 0 || isUpright === this.isUpright) return
+    this.isUpright = isUpright
+    this.decide()
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('portrait', isUpright),
+      ...this.eventIfAsked('onOrientationChange', { width, height }),
+    ])
+  }
+}

@@ -1,0 +1,32 @@
+// The general combo box and the menu behind a row of a list.
+
+import { widgetOfSet } from '../description'
+import { designWith } from '../design'
+import { IonAutoComplete } from '../widgets/ionic/autoComplete'
+import { fromRows } from '../widgets/fromRows'
+import { told } from '../../../common/widgetMembers'
+
+class Autocomplete extends IonAutoComplete {
+  /** False lets the user choose, but not type. */
+  canFilter?: boolean
+  readonly?: boolean
+}
+
+const { SwipeMenu } = fromRows({
+  SwipeMenu: {
+    tag: 'div',
+    properties: {
+      commands: { own: 'any' },
+      /** The label of the command that a full slide takes. */
+      default: { own: 'text' },
+      swipeMenuOpen: { own: 'flag' },
+    },
+    events: { onSwipeSelected: told<string | undefined>() },
+  },
+})
+
+export const combo = designWith<Autocomplete>({ class: 'Autocomplete', [widgetOfSet]: Autocomplete })
+export const swipeMenu = designWith<InstanceType<typeof SwipeMenu>>({
+  class: 'SwipeMenu',
+  [widgetOfSet]: SwipeMenu,
+})
