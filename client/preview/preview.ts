@@ -12,6 +12,7 @@ import { replay } from './recorder/replay'
 import type { ReplayOptions } from './recorder/replay'
 import { TestedSession } from './recorder/testedSession'
 import type { Progress, Walk } from './recorder/walk'
+import { repeatAnswers } from './repeatedAnswers'
 import { Toasts } from './toasts'
 
 /** A message of the app: a record with a type, or "type:value", which is given as { type, value }. */
@@ -51,6 +52,7 @@ export class Preview {
     this.on('verifyKO', ({ txt }) => this.course.verify('ko', typeof txt === 'string' ? txt : ''))
     this.devices.start(getURLParam('device'))
     this.chooseTheme()
+    repeatAnswers(this.frame)
     for (const tool of tools) this.panel.add(tool)
     this.frame.node.src = appAddress()
   }

@@ -51,11 +51,11 @@ export class EmptyContainers {
     return (
       this.client.eleMap.has(id) &&
       !elements?.some((child) => !('visible' in child) || child.visible !== false) &&
+      domObj.checkVisibility() &&
       (domObj.clientWidth === 0 || domObj.clientHeight === 0) &&
       [...domObj.classList].every((word) => OWN_WORDS.has(word)) &&
       domObj.textContent === '' &&
-      !domObj.hasAttribute('src') &&
-      domObj.ownerDocument.defaultView!.getComputedStyle(domObj).display !== 'none'
+      !domObj.hasAttribute('src')
     )
   }
 }

@@ -9,9 +9,8 @@ const SELECTED = 'hilightClass'
 const SHOWN = 'element-hidden-highlighted'
 const PLAN_MARKS = ['widget-selected', 'subwidget-selected', 'widget-selected-relative']
 
-interface Pages extends Element {
-  selectedPage?: number
-}
+/** The pages of which one is shown may be only some of the children. */
+type Pages = Element & { readonly pages?: readonly unknown[]; readonly selectedPage?: number }
 
 export class Highlight {
   constructor(private readonly client: Client) {}
@@ -79,8 +78,9 @@ export class Highlight {
   private turnTo(around: Element, child: unknown): void {
     const { client } = this
     if (!isOfWidget(client, around, 'AltContainer') && !isOfWidget(client, around, 'IonTabs')) return
-    const page = around.elements?.findIndex((element) => element === child) ?? -1
-    if (page >= 0 && page !== (around as Pages).selectedPage) around.updateElement({ selectedPage: page })
+    const { pages = around.elements ?? [], selectedPage } = around as Pages
+    const page = pages.indexOf(child)
+    if (page >= 0 && page !== selectedPage) around.updateElement({ selectedPage: page })
   }
 }
 

@@ -30,9 +30,9 @@ export class Rectangle {
     this.y = event.clientY
     this.button = event.button
     for (const element of client.eleMap.values()) {
-      if (!isElement(element) || !element.domObj) continue
-      const box = element.domObj.getBoundingClientRect()
       // What isn't seen can't be meant.
+      if (!isElement(element) || !element.domObj?.checkVisibility()) continue
+      const box = element.domObj.getBoundingClientRect()
       if (box.width > 0 && box.height > 0)
         this.candidates.push({ element, box, wasSelected: highlight.isShown(element) })
     }

@@ -1,38 +1,233 @@
 // The development page, as a developer uses it.
 
+import { readFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import type { OutgoingHttpHeaders } from 'node:http'
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, FrameLocator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { PREVIEW_PAGE } from '../../tools/dev/previewPage'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+
+/** Each with a text that it shows once all is there. */
+const SCREENS = {
+  Home: 'Dolce Vita',
+  NegoziLista: 'Al Vicolo Stretto',
+  Login: 'Password dimenticata?',
+  Registrazione: 'Italiano',
+  RecuperaPassword: 'Invia email',
+  Contatti: 'info@borgochiaro.test',
+  Info: 'Quarantacinque negozi',
+  NewsLista: 'Fattorini in bicicletta',
+  PrivacyCondizioni: 'entro quattordici giorni',
+  OrariConsegna: 'Aperitivo',
+}
+const EMPTY_ATTRIBUTES = / (style|class)=""/g
 
 let server: TestHost
 let browser: Browser
 
 beforeAll(async () => {
   browser = await launchBrowser()
-  server = await startTestHost({ development: true, workers: 1 })
+  server = await startTestHost({
+    development: true,
+    app: 'app',
+    workers: 1,
+    install: installTown,
+    environment: { LAUNCHER_ID: LAUNCHER },
+  })
 })
 afterAll(async () => {
   await browser.close()
   await server.stop()
 })
 
-async function newPage(): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 1300, height: 900 } })
+async function newPage(options: BrowserContextOptions = {}): Promise<Page> {
+  const page = await browser.newPage({
+    viewport: { width: 1300, height: 900 },
+    reducedMotion: 'reduce',
+    ...options,
+  })
   onTestFinished(() => page.close())
   return page
 }
 
+/** The offer of the day covers the app until somebody closes it. */
+async function openTown(page: Page, panel = 'Use'): Promise<FrameLocator> {
+  const app = await openDevelopmentPage(page, server.origin, { panel })
+  await app.getByText('Chiudi').click()
+  await app.locator('ion-alert').waitFor({ state: 'detached' })
+  return app
+}
+
+const choose = (page: Page, mode: 'Use' | 'Edit' | 'Plan'): Promise<void> =>
+  page.getByRole('button', { name: mode, exact: true }).click()
+
 test('a click names the line that draws the element', async () => {
   const page = await newPage()
-  const app = await openDevelopmentPage(page, server.origin)
-  await app.getByRole('button', { name: 'Spesa' }).click()
-  await page.getByText(/^test\/app\/screens\/shell\.ts:\d+$/).waitFor()
+  const app = await openTown(page, 'Edit')
+  await app.getByText('Vedi tutto').click()
+  const place = await page.getByText(/^app\/screens\/catalogue\/home\.ts:\d+$/).innerText()
+  const [file = '', line] = place.split(':')
+  const lines = (await readFile(file, 'utf8')).split('\n')
+  expect(lines[Number(line) - 1]).toContain('btnVediTutti: button({')
+})
+
+interface Hand {
+  tap(page: Page, x: number, y: number): Promise<void>
+  drag(page: Page, from: Place, to: Place): Promise<void>
+}
+
+interface Place {
+  x: number
+  y: number
+}
+
+const STEPS = 5
+
+const hands: Record<string, Hand> = {
+  mouse: {
+    tap: (page, x, y) => page.mouse.click(x, y),
+    async drag(page, from, to) {
+      await page.mouse.move(from.x, from.y)
+      await page.mouse.down()
+      await page.mouse.move(to.x, to.y, { steps: STEPS })
+      await page.mouse.up()
+    },
+  },
+  finger: {
+    tap: (page, x, y) => page.touchscreen.tap(x, y),
+    async drag(page, from, to) {
+      const touch = await page.context().newCDPSession(page)
+      const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Place[]): Promise<unknown> =>
+        touch.send('Input.dispatchTouchEvent', { type, touchPoints })
+      await send('touchStart', [from])
+      for (let step = 1; step <= STEPS; step++) {
+        const part = step / STEPS
+        await send('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }])
+      }
+      await send('touchEnd', [])
+      await touch.detach()
+    },
+  },
+}
+
+test.for(Object.entries(hands))(
+  'with the %s people select, draw a rectangle and plan on ten screens, which then are as before',
+  { timeout: 180_000 },
+  async ([name, hand]) => {
+    const page = await newPage({ hasTouch: name === 'finger' })
+    const app = await openTown(page)
+    const markup = (): Promise<string> =>
+      page.evaluate(() => {
+        const copy = window.Preview.frame.client!.root.cloneNode(true) as HTMLElement
+        // The slider at the foot of the home screen moves by itself.
+        for (const moving of copy.querySelectorAll('[class*=swiper]')) moving.remove()
+        return copy.outerHTML.replaceAll('>', '>\n')
+      })
+    const selected = (): Promise<number> =>
+      page.evaluate(
+        () => window.Preview.frame.window.document.querySelectorAll('.hilightClass, .widget-selected').length,
+      )
+    const area = (await page.locator('#simulator-iframe').boundingBox())!
+    for (const [screen, text] of Object.entries(SCREENS)) {
+      if (screen !== 'Home') await openScreen(page, screen)
+      await app.locator('ion-page').last().getByText(text).first().waitFor()
+      let before = await markup()
+      // Its entry may still be under way.
+      await expect.poll(async () => before === (before = await markup()), { interval: 500 }).toBe(true)
+
+      await choose(page, 'Edit')
+      await hand.tap(page, area.x + 180, area.y + 300)
+      expect.soft(await selected(), `${screen}: selected`).toBe(1)
+      await hand.drag(page, { x: area.x + 2, y: area.y + 64 }, { x: area.x + 358, y: area.y + 600 })
+      expect.soft(await selected(), `${screen}: in the rectangle`).toBeGreaterThan(1)
+      await choose(page, 'Plan')
+      await hand.tap(page, area.x + 180, area.y + 300)
+      await choose(page, 'Use')
+      expect
+        .soft((await markup()).replace(EMPTY_ATTRIBUTES, ''), screen)
+        .toBe(before.replace(EMPTY_ATTRIBUTES, ''))
+    }
+  },
+)
+
+async function openScreen(page: Page, name: string): Promise<void> {
+  await page.evaluate(async (screen) => {
+    const { session } = window.Preview.frame.client!.proxy as unknown as { session: TownSession }
+    await session.application.classes.loadAll()
+    session.getDefaultInstance('Main').stack.push(screen, {})
+  }, name)
+}
+
+interface TownSession {
+  /** The offer of the day has been shown. */
+  bOffertaLetta: boolean
+  application: { classes: { loadAll(): Promise<void> } }
+  getDefaultInstance(name: string): { stack: { push(screen: string, options: object): void } }
+}
+
+test.for(Object.entries(hands))(
+  'with the %s an element moves on the running screen, works there, and is back after a load',
+  async ([name, hand]) => {
+    const page = await newPage({ hasTouch: name === 'finger' })
+    const app = await openTown(page)
+    const [button, title] = [app.getByText('Vedi tutto'), app.getByText('Attività in evidenza')]
+    const isFirst = async (): Promise<boolean> =>
+      (await button.boundingBox())!.x < (await title.boundingBox())!.x
+    await choose(page, 'Edit')
+    const [from, to] = [(await button.boundingBox())!, (await title.boundingBox())!]
+    await hand.drag(page, { x: from.x + 20, y: from.y + 8 }, { x: to.x + 3, y: to.y + to.height / 2 })
+    await expect.poll(isFirst).toBe(true)
+
+    await choose(page, 'Use')
+    await button.click()
+    await app.getByText('Al Vicolo Stretto').waitFor()
+    await reload(page)
+    await app.getByText('Al Vicolo Stretto').waitFor()
+    // An earlier tap would be meant for what stood there before.
+    await page.waitForTimeout(1000)
+    await app.locator('.back-button').last().click()
+    await button.waitFor()
+    expect(await isFirst()).toBe(false)
+  },
+)
+
+test('what the app has asked at its start is not asked again after a load', async () => {
+  const page = await newPage()
+  const app = await openTown(page)
+  await reload(page)
+  const isOfferDue = (): Promise<boolean> =>
+    page.evaluate(() => {
+      const { session } = window.Preview.frame.client!.proxy as unknown as { session: TownSession }
+      return !session.bOffertaLetta
+    })
+  await expect.poll(isOfferDue).toBe(false)
+  await page.waitForTimeout(500)
+  expect(await app.locator('ion-alert').count()).toBe(0)
+})
+
+/** As after a save. */
+async function reload(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { frame } = window.Preview
+    const old = frame.client
+    frame.window.location.reload()
+    await new Promise<void>((done) => frame.whenStarted((client) => client !== old && done()))
+  })
+}
+
+test('an error of the app pops up', async () => {
+  const page = await newPage()
+  await openDevelopmentPage(page, server.origin)
+  await page.evaluate(() => {
+    window.Preview.frame.window.setTimeout('throw new Error("Something is wrong")')
+  })
+  await page.locator('.notification-negative', { hasText: 'Something is wrong' }).waitFor()
 })
 
 test('the app learns which device it is shown on, and a reload keeps the choice', async () => {

@@ -4,20 +4,23 @@
 import { rm } from 'node:fs/promises'
 import type { Address } from '../../host/addresses'
 import type { Host } from '../../host/host'
+import { ONLINE_ADDRESS, ONLINE_PAGE } from '../../host/onlineSessions'
 import { publicFolder } from '../build'
 import { writeResources } from '../resources'
 import { serve } from '../serve'
 import { openBuilds } from './builds'
 import { errorsOf } from './errors'
 import { PREVIEW_PAGE, previewAddresses } from './previewPage'
-import { RELOAD_SCRIPT, Reload } from './reload'
+import { forThisMachine } from './ownMachine'
+import { failures, RELOAD_SCRIPT, state } from './news'
 import { changesIn } from './sources'
 import { typeChecker } from './types'
 
 const FOLDER = 'dist/dev'
 const KIT = /^client\/widgets\/.*\.scss$/
+/** Nothing that phones ask of the cloud depends on these. */
+const FOR_PAGES = /^client\/|^app\/(style|screens)\/(?!.*(\.cloud|homeRows)\.ts)/
 const changes = changesIn(['app', 'runtime', 'client', 'common'])
-const reload = new Reload()
 const builds = await openBuilds({
   folder: FOLDER,
   readable: true,
@@ -26,9 +29,22 @@ const builds = await openBuilds({
   shellOrigins: process.env.SHELL_ORIGINS,
 })
 let current: Host | undefined
-/** Pages of development have theirs here, too. */
+/** Brings the sessions that the cloud shows in a browser up to date. Pages needn't wait for them. */
+let renewLater: (() => Promise<void>) | undefined
+const onlineSessions = [`${ONLINE_ADDRESS}*`, ONLINE_PAGE].map((path): Address => ({
+  path,
+  async answer() {
+    const renew = renewLater
+    renewLater = undefined
+    const errors = renew ? await errorsOf(renew()) : ''
+    if (errors) console.error(errors)
+    return false
+  },
+}))
 const addresses: readonly Address[] = [
-  reload.address,
+  state.address,
+  forThisMachine(failures.address),
+  ...onlineSessions,
   ...previewAddresses(publicFolder({ folder: FOLDER }), (session) => current!.traceLink(session)),
   builds.otherPages,
 ]
@@ -55,11 +71,17 @@ async function takeChanges(host: Host): Promise<void> {
   checkTypes()
   for await (const files of changes) {
     const start = performance.now()
-    const errors = await errorsOf(builds.page(files.some((file) => KIT.test(file))), renewCloud(host))
+    const renew = (): Promise<void> => renewCloud(host)
+    renewLater = files.every((file) => FOR_PAGES.test(file)) ? renew : undefined
+    const errors = await errorsOf(
+      builds.page(files.some((file) => KIT.test(file))),
+      ...(renewLater ? [] : [renew()]),
+    )
     host.renewPages()
+    failures.set(errors)
     if (errors) console.error(`${errors}\nThe last good version goes on.`)
     else {
-      reload.now()
+      state.set(Date.now())
       console.log(`${files.join(', ')}: shown after ${Math.round(performance.now() - start)} ms`)
     }
     checkTypes()

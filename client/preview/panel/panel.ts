@@ -3,6 +3,7 @@
 import type { Client } from '../../client'
 import { getURLParam } from '../address'
 import type { Preview } from '../preview'
+import { showBuildFailures } from './buildFailure'
 
 export interface Tool {
   title: string
@@ -33,6 +34,7 @@ export class Panel {
     this.buttons.className = 'modes'
     this.hint.className = 'hint'
     this.node.append(this.buttons, this.hint)
+    showBuildFailures(this.node)
     preview.frame.whenStarted((client) => this.current?.start?.(client))
   }
 

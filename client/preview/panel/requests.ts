@@ -8,6 +8,8 @@ import { sessionOf } from './session'
 interface TracedItem {
   readonly type: string
   readonly name?: string
+  /** The design id of an element. Operations of the cloud have none. */
+  readonly objid?: string
   /** Milliseconds since the tap. */
   readonly dt?: number
   readonly msg?: unknown
@@ -43,14 +45,14 @@ function show(place: HTMLElement, { toasts }: Preview, { items }: TracedRequest)
   const shown = items.filter(({ type, name = '' }) => !HIDDEN.has(type) && !UNASKED.test(name))
   const problems = shown.filter(({ type }) => type === EXCEPTION || type === WARNING)
   for (const problem of problems) toasts.notifyError(textOf(problem), problem.type === WARNING)
-  const first = shown.find(({ type }) => type === HANDLER) ?? problems[0]
+  const first = shown.find(({ type, objid }) => type === HANDLER && objid) ?? problems[0]
   if (!first) return
   const request = document.createElement('details')
   request.className = problems.map(({ type }) => `has-${type}`).join(' ')
   const title = document.createElement('summary')
   const start = first.dt ?? 0
   const duration = Math.max(...items.filter(({ type }) => type !== EVENT).map(({ dt = 0 }) => dt)) - start
-  title.textContent = `${first.name}, ${duration} ms`
+  title.textContent = first.type === HANDLER ? `${first.name}, ${duration} ms` : textOf(first)
   request.append(title, ...shown.map((item) => lineOf(item, start)))
   place.prepend(request)
   if (place.childElementCount > MOST_REQUESTS) place.lastElementChild!.remove()
