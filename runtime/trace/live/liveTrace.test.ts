@@ -63,3 +63,12 @@ test('what follows soon belongs to the same request, unless that has begun long 
   vi.advanceTimersByTime(500)
   expect(requests.map(({ items }) => items.map(({ type }) => type).join(''))).toEqual(['ill', 'il'])
 })
+
+test('a handler that ends when its request has been delivered begins no other one', () => {
+  const { trace, requests } = openTrace()
+  const leave = trace.enter('btnInvia.onClick', 'pid')
+  vi.advanceTimersByTime(500)
+  leave()
+  vi.advanceTimersByTime(500)
+  expect(requests.map(({ items }) => items.length)).toEqual([1])
+})

@@ -76,7 +76,11 @@ export class LiveTrace {
   /** A handler or an operation begins. The caller says when it has ended. */
   enter(name: string, objid: string): () => void {
     const id = this.add(liveTypes.enter, { name, objid })
-    return () => void this.add(liveTypes.exit, { objid, parentItem: id })
+    const { request } = this
+    return () => {
+      // Whoever has got the request already can't find the beginning of this end.
+      if (this.request === request) this.add(liveTypes.exit, { objid, parentItem: id })
+    }
   }
 
   private open(): LiveRequest {
