@@ -168,7 +168,7 @@ export class Apps {
   }
 
   private goBack(): void {
-    if (Date.now() < this.backIgnoredUntil) return
+    if (Date.now() < this.backIgnoredUntil || this.launcher.dialogs.dismiss()) return
     const app = [...this.all.values()].find(({ frame }) => frame)
     if (!app) this.launcher.onBackButton()
     else if (app.config.inplace) history.back()

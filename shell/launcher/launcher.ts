@@ -11,6 +11,7 @@ import { Plugins } from '../plugins/plugins'
 import { Account } from './account'
 import { inBackground } from './background'
 import { Controls } from './controls'
+import { Dialogs } from './dialogs'
 import { Development } from './development'
 import { fetchJson } from './requests'
 import { isRecord } from '../../common/values'
@@ -24,6 +25,7 @@ export class Launcher {
   readonly apps = new Apps(this)
   readonly plugins = new Plugins(this)
   readonly pages = new Pages(this)
+  readonly dialogs = new Dialogs()
   readonly account = new Account(this)
   readonly development = new Development(this)
   readonly controls = new Controls(this)

@@ -8,6 +8,7 @@ export const ADAPTERS: ReadonlyMap<string, () => Promise<MakeAdapter>> = new Map
 >([
   ['Geolocation', async () => (await import('./geolocation')).geolocation],
   ['Lscookies', async () => (await import('./lscookies')).lscookies],
+  ['Notification', async () => (await import('./notification')).notification],
   ['Shelldriverhandler', async () => (await import('./shelldriverhandler')).shelldriverhandler],
   ['StatusBar', async () => (await import('./passedOn')).statusBar],
 ])

@@ -12,13 +12,13 @@ import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { addCustomers } from '../support/customers'
 import type { EnginePage } from '../support/engines/engine'
 import { ENGINES } from '../support/engines/engines'
+import { chooseTomorrow } from '../support/engines/tomorrow'
 import { visit } from '../support/engines/visitor'
 import type { Visitor } from '../support/engines/visitor'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
 const PHONE = { width: 390, height: 844, isPhone: true }
-const DAY = 86_400_000
 
 let folder: string
 let standIns: RunningStandIns
@@ -139,16 +139,4 @@ async function signIn(visitor: Visitor, name: string, password: string): Promise
   await visitor.type('[autocomplete=username]', name)
   await visitor.type('[autocomplete=current-password]', password)
   await visitor.tap('Accedi')
-}
-
-/** Late in the evening no hours are left today. */
-async function chooseTomorrow(visitor: Visitor): Promise<void> {
-  const format = new Intl.DateTimeFormat('en', { timeZone: 'Europe/Rome', dateStyle: 'short' })
-  const [today, tomorrow] = [Date.now(), Date.now() + DAY].map((time) => format.format(time).split('/'))
-  const [month, day, year] = tomorrow!
-  await visitor.tap('Data')
-  if (year !== today![2]) await visitor.tap(`20${year}`)
-  if (month !== today![0]) await visitor.tap(`[aria-label=Mese] > :nth-child(${month})`)
-  await visitor.tap(`[aria-label=Giorno] > :nth-child(${day})`)
-  await visitor.tap('Ok')
 }

@@ -14,6 +14,7 @@ import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import type { EnginePage } from '../support/engines/engine'
+import { chooseTomorrow } from '../support/engines/tomorrow'
 import { visit } from '../support/engines/visitor'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
@@ -82,4 +83,22 @@ test('a customer signs in on a phone, leaves the app and comes back, and is know
   await phone.restart()
   for (const what of ['Chiudi', '[title=Account]']) await visitor.tap(what)
   await visitor.reads('I miei ordini')
+})
+
+test('she orders from the phone and pays by card', async () => {
+  const visitor = visit(screen)
+  await phone.fire('App', 'backButton')
+  for (const what of ['Vedi tutto', 'Da Gino', 'Pizze classiche', '[title="Aggiungi al carrello"]'])
+    await visitor.tap(what)
+  for (const what of ['Vai al Carrello', '[title="Uno in più"]']) await visitor.tap(what)
+  for (const what of ['Tipo ordine', 'Ritiro al negozio', 'Metodo pagamento', 'Carta di credito'])
+    await visitor.tap(what)
+  await chooseTomorrow(visitor)
+  for (const what of ['Fascia oraria', '[role=radio]', 'Invia ordine']) await visitor.tap(what)
+  await visitor.tap('Ok')
+  await visitor.type('.stripe-cardNumber', '4242424242424242')
+  await visitor.type('.stripe-cardExpiry', '1299')
+  await visitor.type('.stripe-cardCvc', '123')
+  for (const what of ['Conferma', 'Ok']) await visitor.tap(what)
+  await visitor.reads('inviato con successo')
 })

@@ -5,6 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { transform } from 'esbuild'
+import { recipientsOf } from './messages'
 import type { Outbox } from './messages'
 import { mailDocument, outboxPage } from './page'
 
@@ -42,7 +43,13 @@ export function outboxHandler(outbox: Outbox) {
     const mail = /^mail\/(\d+)$/.exec(name)
     const id = Number(mail?.[1] ?? searchParams.get('id')) || null
     const message = outbox.messages.find((kept) => kept.id === id)
-    if (file) send(response, file.type, await file.read())
+    if (name === 'push') {
+      // A played phone asks for its own messages.
+      const [to, after] = [searchParams.get('to'), Number(searchParams.get('after'))]
+      const pushed = outbox.messages.filter((kept) => kept.kind === 'push' && kept.id > after)
+      const found = pushed.filter((kept) => recipientsOf(kept).some(({ address }) => address === to))
+      send(response, 'application/json', JSON.stringify(found.toReversed()))
+    } else if (file) send(response, file.type, await file.read())
     else if (!name)
       send(response, 'text/html', outboxPage(outbox.messages, { recipient: searchParams.get('to'), id }))
     else if (mail && message?.kind === 'mail') send(response, 'text/html', mailDocument(message), MAIL_POLICY)

@@ -57,8 +57,11 @@ function contentOf({ priority, ...fields }: PushMessage): object {
   const data = Object.entries(fields)
     .filter(([name, value]) => value !== undefined && value !== null && !RESERVED.test(name))
     .map(([name, value]) => [TEXT_FIELDS.has(name) ? 'message' : name, asText(value)])
+  const { title, body } = fields
   return {
     data: Object.fromEntries(data),
+    // Phones show this part by themselves while the app isn't open.
+    ...((title || body) && { notification: { title: asText(title ?? ''), body: asText(body ?? '') } }),
     ...(priority ? { android: { priority: String(priority).toUpperCase() } } : {}),
   }
 }

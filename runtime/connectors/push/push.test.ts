@@ -91,6 +91,7 @@ test('each service gets the message in its own words', async () => {
         message: 'Hai un nuovo ordine',
         payload: '{"id":7}',
       },
+      notification: { title: 'Nuovo ordine', body: 'Hai un nuovo ordine' },
     },
   ])
   expect(toApple).toEqual([

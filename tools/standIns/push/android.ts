@@ -17,6 +17,7 @@ export interface AndroidMessage {
   project: string
   token: string
   data?: Record<string, string>
+  notification?: { title?: string; body?: string }
   android?: { priority?: string }
 }
 
@@ -73,10 +74,10 @@ export class AndroidPushService extends StandIn {
     const message = isRecord(content) && isRecord(content.message) ? content.message : {}
     const invalid = invalidField(message)
     if (invalid) return invalidArgument(invalid)
-    const { token, data, android } = message as unknown as AndroidMessage
+    const { token, data, notification, android } = message as unknown as AndroidMessage
     if (this.gone.has(token))
       return refusal(404, 'NOT_FOUND', 'Requested entity was not found.', 'UNREGISTERED')
-    this.onMessage({ project, token, data, android })
+    this.onMessage({ project, token, data, notification, android })
     return { status: 200, body: { name: `projects/${project}/messages/${randomUUID()}` } }
   }
 }

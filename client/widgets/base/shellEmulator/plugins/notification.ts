@@ -1,13 +1,12 @@
 // Shows questions in the browser's own boxes, shows notifications, and asks for permission to send push messages.
 
+import { beep } from '../../../../../common/device/beep'
 import { plainText } from '../../../../../common/texts'
 import { isRecord } from '../../../../../common/values'
 import type { NotificationAnswer, NotificationContent } from '../../../../notifications/content'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
 
-/** Seconds. */
-const TONE = 0.2
 const WORKER = 'notifications/worker.js'
 const UNKNOWN = 'This browser does not support desktop notification'
 const DENIED = 'User denied permissions for Notifications'
@@ -43,19 +42,8 @@ export class Notification {
     request.setResult({ buttonIndex: input1 ? 2 : 1, input1 })
   }
 
-  /** A short tone for each second. */
   beep({ params }: PluginRequest): void {
-    const sound = new AudioContext()
-    const count = Number(params.number) || 0
-    for (let second = 0; second < count; second++) {
-      const tone = sound.createOscillator()
-      tone.connect(sound.destination)
-      tone.start(sound.currentTime + second)
-      tone.stop(sound.currentTime + second + TONE)
-      tone.onended = () => {
-        if (second === count - 1) sound.close().catch(reportError)
-      }
-    }
+    beep(Number(params.number))
   }
 
   hasPermission(request: PluginRequest): void {

@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Browser } from 'playwright-core'
+import { launchBrowser } from '../../test/support/browser'
+import { callPlugin, heardBy, serveLauncher } from '../../test/support/launcherPages'
+import type { LauncherPages } from '../../test/support/launcherPages'
+import { playPhone } from '../../test/support/playedPhone'
+
+let browser: Browser
+let pages: LauncherPages
+beforeAll(async () => {
+  ;[browser, pages] = await Promise.all([launchBrowser(), serveLauncher()])
+})
+afterAll(async () => {
+  await browser.close()
+  await pages.close()
+})
+
+test('questions of an app are asked one after the other', async () => {
+  const phone = await playPhone(browser, pages.address)
+  const app = await phone.app()
+  await app.waitForFunction(() => 'call' in window)
+  const ask = (method: string, parameters: object): Promise<unknown> =>
+    callPlugin(app, 'notification', method, parameters)
+  const question = phone.page.locator('.question')
+
+  const answers = Promise.all([
+    ask('confirm', { message: 'Delete <b>it</b>?', buttonLabels: ['Yes', 'No', 'Later'] }),
+    ask('prompt', { message: 'Name?', defaultText: 'Ada' }),
+    ask('confirm', { message: 'Really?' }),
+    ask('alert', { message: 'Done' }),
+  ])
+  await question.getByText('Delete <b>it</b>?').waitFor()
+  expect(await question.count()).toBe(1)
+  await question.getByRole('button', { name: 'Later' }).click()
+  await question.getByRole('textbox').fill('Bea')
+  await phone.page.keyboard.press('Enter')
+  await question.getByText('Really?').waitFor()
+  await phone.fire('App', 'backButton')
+  await question.getByText('Done').waitFor()
+  await phone.page.keyboard.press('Enter')
+  expect(await answers).toEqual([
+    { result: 3 },
+    { result: { buttonIndex: 1, input1: 'Bea' } },
+    { result: 0 },
+    { result: true },
+  ])
+  await phone.close()
+})
+
+test('an app hears of push messages that come and that are opened', async () => {
+  const phone = await playPhone(browser, pages.address, {
+    PushNotifications: {
+      requestPermissions: () => ({ receive: 'granted' }),
+      register: () => void phone.fire('PushNotifications', 'registration', { value: 'a:1' }),
+    },
+  })
+  const app = await phone.app()
+  await app.waitForFunction(() => 'call' in window)
+  expect(await callPlugin(app, 'notification', 'register')).toEqual({ result: 'gcm-a:1' })
+  const message = { title: 'Your order', body: 'is on its way', data: { payload: '{"id":"7"}' } }
+  await phone.fire('PushNotifications', 'pushNotificationReceived', message)
+  await phone.fire('PushNotifications', 'pushNotificationActionPerformed', { notification: message })
+  const content = (foreground: boolean): object => ({
+    title: 'Your order',
+    message: 'is on its way',
+    additionalData: { payload: '{"id":"7"}', foreground },
+  })
+  expect((await heardBy(app, 'device-notification')).slice(1)).toEqual([
+    { id: 'onTrigger', content: content(true) },
+    { id: 'onClick', content: content(false) },
+  ])
+  await phone.close()
+})

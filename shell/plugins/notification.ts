@@ -1,0 +1,160 @@
+// Questions to the user, notifications of the phone itself, and push messages.
+
+import { Capacitor, registerPlugin } from '@capacitor/core'
+import { LocalNotifications } from '@capacitor/local-notifications'
+import type { LocalNotificationSchema } from '@capacitor/local-notifications'
+import { beep } from '../../common/device/beep'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { Launcher } from '../launcher/launcher'
+import type { AdapterOf } from './adapter'
+import type { DeviceCall } from './deviceCall'
+
+interface PushMessage {
+  title?: string
+  body?: string
+  data?: Record<string, unknown>
+}
+
+interface Listener {
+  remove(): Promise<void>
+}
+
+/** Its package belongs to shell/package.json. In a browser `browser/push.ts` takes its place. */
+interface PushPlugin {
+  requestPermissions(): Promise<{ receive: string }>
+  register(): Promise<void>
+  addListener(event: string, listener: (content: never) => void): Promise<Listener>
+}
+
+interface BadgePlugin {
+  get(): Promise<{ count: number }>
+  set(options: { count: number }): Promise<unknown>
+}
+
+const Badge = registerPlugin<BadgePlugin>('Badge')
+const PushNotifications = registerPlugin<PushPlugin>('PushNotifications', {
+  web: async () => new (await import('../browser/push')).BrowserPush(),
+})
+
+const DENIED = 'User denied permissions for Notifications'
+const CANCEL = navigator.language.startsWith('it') ? 'Annulla' : 'Cancel'
+
+export function notification({ dialogs, apps }: Launcher): AdapterOf<'notification'> {
+  /** Of the app that has registered last. */
+  let registration: Listener[] = []
+
+  const tellAll = (event: string, shown: LocalNotificationSchema): void => {
+    const state = document.hidden ? 'background' : 'foreground'
+    const content = { ...toApp(shown), state }
+    apps.send({ obj: 'device-notification', id: event, content })
+  }
+
+  /** Resolves with the token under which the push service knows this phone. */
+  const register = async (call: DeviceCall): Promise<string> => {
+    await Promise.all(registration.map((listener) => listener.remove()))
+    const tell = (event: string, { title, body, data = {} }: PushMessage, isInUse: boolean): void =>
+      call.event(event, { title, message: body, additionalData: { ...data, foreground: isInUse } })
+    const token = new Promise<string>((resolve, reject) => {
+      const listeners = [
+        PushNotifications.addListener('registration', ({ value }: { value: string }) => resolve(value)),
+        PushNotifications.addListener('registrationError', ({ error }: { error?: string }) =>
+          reject(new Error(error || 'error')),
+        ),
+        PushNotifications.addListener('pushNotificationReceived', (message: PushMessage) =>
+          tell('Trigger', message, true),
+        ),
+        PushNotifications.addListener(
+          'pushNotificationActionPerformed',
+          ({ notification: message }: { notification: PushMessage }) => tell('Click', message, false),
+        ),
+      ]
+      Promise.all(listeners).then((made) => (registration = made), reject)
+    })
+    if ((await PushNotifications.requestPermissions()).receive !== 'granted') throw new Error(DENIED)
+    await PushNotifications.register()
+    return (Capacitor.getPlatform() === 'ios' ? 'apn-' : 'gcm-') + (await token)
+  }
+
+  return {
+    operations: {
+      async alert({ message, title, buttonName }) {
+        await dialogs.ask({ ...texts(message, title), buttons: [plainText(buttonName ?? 'OK')] })
+        return true
+      },
+      async confirm({ message, title, buttonLabels }) {
+        return (await dialogs.ask({ ...texts(message, title), buttons: labels(buttonLabels) })).button
+      },
+      async prompt({ message, title, buttonLabels, defaultText }) {
+        const question = { ...texts(message, title), buttons: labels(buttonLabels) }
+        const { button, text } = await dialogs.ask({ ...question, text: plainText(defaultText ?? '') })
+        return { buttonIndex: button, input1: text }
+      },
+      beep: ({ number }) => beep(Number(number)),
+
+      async schedule({ notification: given }) {
+        if ((await LocalNotifications.requestPermissions()).display !== 'granted') throw new Error(DENIED)
+        await LocalNotifications.schedule({ notifications: [toPhone(given)] })
+      },
+      /** A notification with a known id takes the place of the former one. */
+      async update({ notification: given }) {
+        await LocalNotifications.schedule({ notifications: [toPhone(given)] })
+      },
+      clear: ({ notification: given }) =>
+        LocalNotifications.removeDeliveredNotifications({ notifications: [toPhone(given)] }),
+      clearAll: () => LocalNotifications.removeAllDeliveredNotifications(),
+      cancel: ({ notification: given }) => LocalNotifications.cancel({ notifications: [toPhone(given)] }),
+      cancelAll: async () => {
+        const { notifications } = await LocalNotifications.getPending()
+        if (notifications.length > 0) await LocalNotifications.cancel({ notifications })
+      },
+      hasPermission: async () => (await LocalNotifications.checkPermissions()).display === 'granted',
+      getMaxActions: () => {
+        throw new Error('Method not found')
+      },
+
+      register: (_parameters, call) => register(call),
+      setBadge: async ({ count }) => {
+        await Badge.set({ count: Number(count) })
+      },
+      getBadge: async () => (await Badge.get()).count,
+    },
+    async init() {
+      await LocalNotifications.addListener('localNotificationReceived', (shown) =>
+        tellAll('onTrigger', shown),
+      )
+      await LocalNotifications.addListener('localNotificationActionPerformed', (action) =>
+        tellAll('onClick', action.notification),
+      )
+    },
+  }
+}
+
+function texts(message: unknown, title: unknown): { message: string; title?: string } {
+  return {
+    message: plainText(message),
+    ...(title !== undefined && title !== null && { title: plainText(title) }),
+  }
+}
+
+function labels(given: unknown): string[] {
+  return Array.isArray(given) && given.length > 0 ? given.map(plainText) : ['OK', CANCEL]
+}
+
+/** Apps say `text`, `at` and `data`. */
+function toPhone(given: unknown): LocalNotificationSchema {
+  const { id, title, text, body, at, data, trigger, ...others } = isRecord(given) ? given : {}
+  const time = at ?? (isRecord(trigger) ? trigger.at : undefined)
+  return {
+    ...others,
+    id: Number(id) || 0,
+    title: plainText(title ?? ''),
+    body: plainText(text ?? body ?? ''),
+    extra: data,
+    ...(time !== undefined && { schedule: { at: new Date(time as string | number | Date) } }),
+  }
+}
+
+function toApp({ body, extra, ...others }: LocalNotificationSchema): object {
+  return { ...others, text: body, data: extra as unknown }
+}
