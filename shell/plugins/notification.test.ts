@@ -51,7 +51,7 @@ test('an app hears of push messages that come and that are opened', async () => 
   const phone = await playPhone(browser, pages.address, {
     PushNotifications: {
       requestPermissions: () => ({ receive: 'granted' }),
-      register: () => void phone.fire('PushNotifications', 'registration', { value: 'a:1' }),
+      register: () => phone.fire('PushNotifications', 'registration', { value: 'a:1' }),
     },
   })
   const app = await phone.app()
