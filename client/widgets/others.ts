@@ -19,6 +19,7 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ...each(['IndexScrollbar', 'ListSorter'], () =>
     import('./lists/install').then(({ installLists }) => installLists),
   ),
+  ['Interactable', () => import('./gestures/install').then(({ installGestures }) => installGestures)],
   ['ChartJs', () => import('./chart/install').then(({ installCharts }) => installCharts)],
   ...each(['ClockPicker', 'ColorPicker', 'NoUiSlider', 'Switch'], () =>
     import('./inputs/install').then(({ installInputs }) => installInputs),

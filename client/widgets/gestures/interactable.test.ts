@@ -1,0 +1,74 @@
+// People drag and resize elements, drop them, and change their minds.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told } from '../../../test/support/widgetsPage'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const box = (id: string, left: number, className: string): object => ({
+  class: 'Container',
+  id,
+  className,
+  style: { position: 'absolute', left: `${left}px`, top: '50px', width: '80px', height: '80px' },
+})
+
+async function open(settings: object): Promise<Page> {
+  const gestures = { class: 'Interactable', id: 'gestures', ...settings }
+  return openWidgets(browser, [box('pizza', 20, 'food'), box('oven', 300, 'place'), gestures], {
+    fixture: 'client/widgets/others.fixture.ts',
+  })
+}
+
+const left = async (page: Page): Promise<number> => (await page.locator('#pizza').boundingBox())!.x
+
+async function drag(
+  page: Page,
+  [fromX, fromY]: [number, number],
+  [toX, toY]: [number, number],
+): Promise<void> {
+  await page.mouse.move(fromX, fromY)
+  await page.mouse.down()
+  await page.mouse.move(toX, toY, { steps: 8 })
+}
+
+test('an element that is dropped on a place is told with it', async () => {
+  const page = await open({
+    dragAcceptedElements: 'food',
+    dropAcceptedElements: 'place',
+    events: ['onDragStart', 'onDrop', 'onDragEnd'],
+  })
+  await drag(page, [60, 90], [330, 100])
+  await page.mouse.up()
+  expect(await told(page)).toEqual(['gestures onDragStart', 'gestures onDrop', 'gestures onDragEnd'])
+  expect(await left(page)).toBeGreaterThan(250)
+})
+
+test('Escape puts a dragged element back', async () => {
+  const page = await open({ dragAcceptedElements: 'food' })
+  const before = await left(page)
+  await drag(page, [60, 90], [200, 100])
+  expect(await left(page)).toBeGreaterThan(before + 100)
+  await page.keyboard.press('Escape')
+  await page.mouse.move(250, 100)
+  await page.mouse.up()
+  expect(await left(page)).toBe(before)
+})
+
+test('an element is made wider at its edge, in steps', async () => {
+  const page = await open({
+    resizeAcceptedElements: 'food',
+    resizeSnapGrid: { x: 50, y: 50 },
+    resizeEdges: { right: true },
+    events: ['onResizeEnd'],
+  })
+  await drag(page, [98, 90], [160, 90])
+  await page.mouse.up()
+  expect((await page.locator('#pizza').boundingBox())!.width).toBe(150)
+  expect(await told(page)).toEqual(['gestures onResizeEnd'])
+})

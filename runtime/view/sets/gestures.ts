@@ -1,0 +1,4 @@
+import { gestureWidgets } from '../../../common/widgets/gestures'
+import { widgetSet } from './widgetSet'
+
+export const { interactable } = widgetSet(gestureWidgets)
