@@ -59,6 +59,14 @@ export abstract class Database extends SchemaUpdate {
   /** Fails when a database behind a cloud connector can't be reached. Of others the first statement tells. */
   async ping(): Promise<void> {}
 
+  /** The same database, for statements that don't belong to the caller's transaction. */
+  apart(): this {
+    const DatabaseClass = this.constructor as new (app?: Session) => this
+    const other = new DatabaseClass(this.app)
+    other.schema = this.schema
+    return other
+  }
+
   /** Loads a data map with the rows of a select. */
   async query(request: QueryRequest | string): Promise<ResultMap> {
     const start = Date.now()
@@ -77,8 +85,13 @@ export abstract class Database extends SchemaUpdate {
   ): Promise<readonly RowOf<Token>[]> {
     const parameters: unknown[] = []
     const text = this.createSqlStatement({ dm: this.schema.name, type: 's', ...query }, parameters)
-    // The database gives exactly the selected columns.
-    return this.getRows(await this.executeSQL(text, true, parameters)) as readonly RowOf<Token>[]
+    const result = await this.executeSQL(text, true, parameters)
+    // The database gives exactly the selected columns, but some write their names in capitals.
+    const names = query.select.map(({ alias, expr }) => alias ?? String(expr))
+    const [first] = result.rows
+    const isSame = !first || names.every((name) => name in first)
+    const columns = new Map(names.map((name) => [name, {}]))
+    return this.getRows(result, isSame ? undefined : { columns }) as readonly RowOf<Token>[]
   }
 
   /** Runs an update and gives the wanted columns of the rows that it has changed. */

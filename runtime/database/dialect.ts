@@ -13,6 +13,8 @@ export interface Dialect {
   readonly functions: FunctionTable
   /** Columns of the tables in which the synchronisation channel keeps its messages. */
   readonly messageColumns: readonly string[]
+  /** Makes the messages' `uid` unique, where the column itself can't be. */
+  readonly messageIndex?: (table: string) => string
   /** Missing where only one transaction at a time can write. */
   readonly messageOrder?: MessageOrder
   /** Stand around a name that must be quoted. */

@@ -58,13 +58,21 @@ function clean(session: Session, database: Database, { name, cleaning }: OwnTabl
 }
 
 export async function createIfMissing(database: Database, table: OwnTable): Promise<void> {
-  if (await exists(database, table)) return
-  const { creation } = table
+  const { creation, name } = table
   const statements = typeof creation === 'function' ? creation(database) : creation
-  try {
-    await database.transaction(async () => {
-      for (const statement of statements) await database.executeSQL(statement, false)
+  const run = async (): Promise<void> => {
+    for (const statement of statements) await database.executeSQL(statement, false)
+  }
+  // Where each statement is stored at once, others could find the table while it isn't complete.
+  if (database.compiler.dialect.failures?.wasMade) {
+    await database.exclusively(`create ${name}`, async () => {
+      if (!(await exists(database, table))) await run()
     })
+    return
+  }
+  if (await exists(database, table)) return
+  try {
+    await database.transaction(run)
   } catch (error) {
     // Another process may have created the table meanwhile.
     if (!(await exists(database, table))) throw error
@@ -83,8 +91,7 @@ async function createOutside(database: Database, table: OwnTable, forget: () => 
     })
     await createIfMissing(database, table)
   } else {
-    const DatabaseClass = database.constructor as new (app: Session) => Database
-    await createIfMissing(new DatabaseClass(app), table)
+    await createIfMissing(database.apart(), table)
   }
 }
 

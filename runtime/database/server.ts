@@ -64,6 +64,13 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     return locks.run(name, routine)
   }
 
+  override apart(): this {
+    const other = super.apart()
+    other.options = this.options
+    other.remote = this.remote
+    return other
+  }
+
   override async closeConnection(): Promise<void> {
     await super.closeConnection()
     this.remote?.close()

@@ -12,6 +12,8 @@ import { NamedTurns } from './namedTurns'
 const NAME = String.raw`("[^"]*"|\w+)`
 const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   [/^(insert [^]*) returning (\S+) into :counter$/, 'select $2 as counter from final table ($1)'],
+  // H2 would write these names in small letters.
+  [/(?<!['"])\bZ_SYNC\w*/g, '"$&"'],
   [/\bTO_NCLOB\(/g, '('],
   [/\bsys_context\('USERENV', 'CURRENT_SCHEMA'\)/g, 'current_schema'],
   [/\blike LOWER\((N?'(?:[^']|'')*'|:P\d+)\)(?! escape)/g, "like LOWER($1) escape '\u0001'"],
@@ -114,7 +116,16 @@ class StandIn {
         const { rows, count, moments } = await this.connection.run(statement, used)
         result = sql.includes(':counter')
           ? { outBinds: { counter: [rows[0]!.counter] } as T, rowsAffected: 1 }
-          : { rows: rows.map((row) => readRow(row, moments, options)) as T[], rowsAffected: count }
+          : {
+              rows: rows.map((row) =>
+                readRow(
+                  nameAsIn(sql, row),
+                  moments.map((name) => nameIn(sql, name)),
+                  options,
+                ),
+              ) as T[],
+              rowsAffected: count,
+            }
       }
       return result
     } catch (thrown) {
@@ -178,6 +189,13 @@ class StandIn {
     }
     return [TRANSLATIONS.reduce((text, [pattern, other]) => text.replace(pattern, other), sql)]
   }
+}
+
+/** Names come in capitals, unless they were quoted. */
+const nameIn = (sql: string, name: string): string => (sql.includes(`"${name}"`) ? name : name.toUpperCase())
+
+function nameAsIn(sql: string, row: Record<string, unknown>): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(row).map(([name, value]) => [nameIn(sql, name), value]))
 }
 
 const bare = (name: string): string => name.replaceAll('"', '')

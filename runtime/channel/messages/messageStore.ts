@@ -66,14 +66,14 @@ export class MessageStore {
   ) {
     this.tableName = database.compiler.normalizeName(`z_sync${suffix}`)
     const name = database.quote(this.tableName)
-    const columns = database.compiler.dialect.messageColumns.map((column) =>
-      column.replace(/^\w+/, (word) => database.quote(word)),
-    )
+    const { messageColumns, messageIndex } = database.compiler.dialect
+    const columns = messageColumns.map((column) => column.replace(/^\w+/, (word) => database.quote(word)))
     this.table = {
       name: this.tableName,
       // These run together, so that the table is never seen without its first row.
       creation: [
         `create table ${name} (${columns.join(', ')})`,
+        ...(messageIndex ? [messageIndex(name)] : []),
         `insert into ${name} (${database.quote('body')}) values (null)`,
       ],
     }
@@ -127,7 +127,9 @@ export class MessageStore {
     if (messageOrder) {
       const statement = messageOrder.settled(database.quote(this.tableName), database.quote('id'))
       const [row] = (await database.executeSQL(statement, true)).rows
-      return { last: Number(row?.last), settled: Number(row?.settled) }
+      // Some databases write these names in capitals.
+      const [last = NaN, settled = NaN] = Object.values(row ?? {}).map(Number)
+      return { last, settled }
     }
     const select = [{ ...fn('max', field('id')), alias: 'id' }]
     const query: QueryObject = { type: 's', select, from: [table(this.tableName)] }

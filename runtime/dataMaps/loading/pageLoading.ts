@@ -29,7 +29,8 @@ export async function calcRowCount(map: RowSet, query: QueryObject, store = map.
   const { order: _order, ...unordered } = query
   const text = store!.createSqlStatement(unordered, parameters)
   const { rows } = await store!.executeSQL(`select count(*) as count from (${text}) a`, true, parameters)
-  return Number(rows[0]?.['count'])
+  // Some databases give the name in capitals.
+  return Number(Object.values(rows[0] ?? {})[0])
 }
 
 export function isPageLoaded(map: RowSet, page: number): boolean {

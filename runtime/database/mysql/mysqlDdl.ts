@@ -84,6 +84,12 @@ export class MysqlDdl extends Ddl {
     }
   }
 
+  /** MySQL takes a default for long texts only as an expression. */
+  protected override defaultValue(field: FieldDefinition): string | undefined {
+    const value = super.defaultValue(field)
+    return value !== undefined && /text|json|blob/.test(this.dataType(field)) ? `(${value})` : value
+  }
+
   protected override indexed(field: FieldDefinition): string {
     return `${this.quote(field)}${this.dataType(field) === 'text' ? `(${KEY_TEXT})` : ''}`
   }

@@ -89,8 +89,10 @@ export abstract class SchemaUpdate extends Catalogue {
     const [row] = this.getRows(await this.executeSQL(`select * from ${this.quote(COPY_TABLE)}`, true))
     // Some databases store the table before its row.
     if (!row && this.compiler.dialect.failures?.wasMade) return undefined
-    if (typeof row?.schema !== 'string') throw new Error(`The table ${COPY_TABLE} holds no definition`)
-    return row.schema
+    // The table has one column, whose name may come in capitals.
+    const [copy] = Object.values(row ?? {})
+    if (typeof copy !== 'string') throw new Error(`The table ${COPY_TABLE} holds no definition`)
+    return copy
   }
 
   /** The copy is written last, so that it always tells what the database really holds. */

@@ -15,7 +15,7 @@ export class SqlServerCompiler extends UtcCompiler {
   /** The number that the database has given comes with a second answer. */
   protected override createInsertStatement(query: QueryObject): string {
     const text = super.createInsertStatement(query)
-    return query.counter === undefined ? text : `${text};\nselect cast(scope_identity() as int) as counter`
+    return query.counter === undefined ? text : `${text};\nselect cast(scope_identity() as float) as counter`
   }
 
   protected override createSqlJoinExpression(table: TableToken): string {

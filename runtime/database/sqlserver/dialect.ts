@@ -108,7 +108,7 @@ export const SQL_SERVER: Dialect = {
   }),
   messageColumns: [
     'id int identity not null primary key',
-    'uid char(24) unique',
+    'uid char(24)',
     'device nvarchar(max)',
     'sender nvarchar(max)',
     'topics nvarchar(max)',
@@ -116,4 +116,6 @@ export const SQL_SERVER: Dialect = {
     'ts datetime2(3) default SYSUTCDATETIME()',
     'expire datetime2(3)',
   ],
+  // Only one row could have none if the column were unique.
+  messageIndex: (table) => `create unique index unique_uid on ${table} (uid) where uid is not null`,
 }
