@@ -59,7 +59,8 @@ export class SeenTaps {
     const { root } = this.client
     const forget = (): void => void (this.looks = [])
     const check = (event: MouseEvent | KeyboardEvent, isMeant: boolean): void => {
-      if (isMeant) return
+      // Taps that edit the screen don't press anything on it.
+      if (isMeant || this.client.mainFrame.isEditing()) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }

@@ -88,6 +88,10 @@ interface Place {
 }
 
 const STEPS = 5
+/** Pixels after which it is clear that something is dragged. */
+const FIRST_STEP = 10
+/** Milliseconds in which people see where it can go. */
+const LOOK = 100
 
 const hands: Record<string, Hand> = {
   mouse: {
@@ -95,6 +99,8 @@ const hands: Record<string, Hand> = {
     async drag(page, from, to) {
       await page.mouse.move(from.x, from.y)
       await page.mouse.down()
+      await page.mouse.move(from.x, from.y - FIRST_STEP)
+      await page.waitForTimeout(LOOK)
       await page.mouse.move(to.x, to.y, { steps: STEPS })
       await page.mouse.up()
     },
@@ -106,6 +112,8 @@ const hands: Record<string, Hand> = {
       const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Place[]): Promise<unknown> =>
         touch.send('Input.dispatchTouchEvent', { type, touchPoints })
       await send('touchStart', [from])
+      await send('touchMove', [{ x: from.x, y: from.y - FIRST_STEP }])
+      await page.waitForTimeout(LOOK)
       for (let step = 1; step <= STEPS; step++) {
         const part = step / STEPS
         await send('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }])
@@ -194,6 +202,28 @@ test.for(Object.entries(hands))(
     await app.locator('.back-button').last().click()
     await button.waitFor()
     expect(await isFirst()).toBe(false)
+  },
+)
+
+test.for(Object.entries(hands))(
+  'with the %s a widget moves beside another one in plan mode, and its parts are selected one after the other',
+  async ([name, hand]) => {
+    const page = await newPage({ hasTouch: name === 'finger' })
+    const app = await openTown(page)
+    const [title, category] = [app.getByText('Attività in evidenza'), app.getByText('Enoteche')]
+    await choose(page, 'Plan')
+    const { x, y } = (await title.boundingBox())!
+    const { y: top } = (await app.locator('ion-content').last().boundingBox())!
+    await hand.drag(page, { x, y: y - 10 }, { x, y: top + 5 })
+    await expect
+      .poll(async () => (await title.boundingBox())!.y < (await category.boundingBox())!.y)
+      .toBe(true)
+
+    const { x: left, y: height } = (await title.boundingBox())!
+    for (const part of ['Attivita', 'title', 'lblAttivitaEvidenza']) {
+      await hand.tap(page, left + 5, height + 5)
+      await page.locator('.path button:last-child', { hasText: part }).waitFor()
+    }
   },
 )
 
