@@ -16,7 +16,7 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ...each(['Autocomplete', 'SwipeMenu'], () =>
     import('./ionic/rare').then(({ installRareWidgets }) => installRareWidgets),
   ),
-  ...each(['IndexScrollbar', 'ListSorter'], () =>
+  ...each(['IndexScrollbar', 'ListSorter', 'ScrollContainer'], () =>
     import('./lists/install').then(({ installLists }) => installLists),
   ),
   ['Interactable', () => import('./gestures/install').then(({ installGestures }) => installGestures)],

@@ -45,4 +45,33 @@ export const listWidgets = {
     },
     events: { onChange: told<object>(), onInput: told<object>() },
   },
+  /**
+   * Scrolls its content, by pages if it should. A child with the class word "pulltemplate" appears when the user pulls the
+   * content down, one with "revealtemplate" lies above it until he scrolls there.
+   */
+  ScrollContainer: {
+    tag: 'div',
+    words: 'scroll-container',
+    properties: {
+      /** Pixels after which the pulled template appears, and after which the content is asked for anew. */
+      scrollOptions: given<{ revealOffset?: number; refreshOffset?: number } | string>(),
+      showScrollbar: { own: 'flag' },
+      /** Stops at the children that match the selector, or at whole pages. */
+      snap: given<boolean | string>(),
+      /** 1 is vertical, 2 horizontal, 3 both. */
+      scrollDirection: { own: [1, 2, 3] },
+    },
+    events: { onScroll: told<object>(), onPullRefresh: told() },
+    methods: {
+      scrollTo: does<[elementId: string]>(),
+      nextPage: does(),
+      prevPage: does(),
+      goToPage: does<[x: number, y: number]>(),
+      refreshScroll: does(),
+      showPullTemplate: does(),
+      hidePullTemplate: does(),
+      showRevealTemplate: does(),
+      hideRevealTemplate: does(),
+    },
+  },
 } as const satisfies WidgetRows

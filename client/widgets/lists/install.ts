@@ -7,9 +7,10 @@ import { addSheet } from '../kit/sheet'
 import { registerRows } from '../kit/tableWidgets'
 import { IndexScrollbar } from './indexScrollbar'
 import { ListSorter } from './listSorter'
+import { ScrollContainer } from './scrollContainer'
 import css from './lists.scss?inline'
 
 export function installLists(client: Client): void {
   addSheet(css)
-  registerRows(client, listWidgets, { IndexScrollbar, ListSorter })
+  registerRows(client, listWidgets, { IndexScrollbar, ListSorter, ScrollContainer })
 }

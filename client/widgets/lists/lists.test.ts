@@ -82,3 +82,41 @@ test('whoever slides over an index chooses what is under his finger when he lift
   expect(await told(page)).toEqual([['index.value', 'C'], 'index onChange'])
   expect(await page.getByRole('option', { selected: true }).textContent()).toBe('C')
 })
+
+test('content that is pulled down far enough is asked for anew, once', async () => {
+  const content = {
+    class: 'ScrollContainer',
+    id: 'scroll',
+    style: { height: '300px' },
+    snap: true,
+    events: ['onPullRefresh'],
+    children: [
+      { class: 'Container', id: 'wait', className: 'pulltemplate', innerText: 'Aggiorno' },
+      ...['uno', 'due', 'tre'].map((id) => ({
+        class: 'Container',
+        id,
+        innerText: id,
+        style: { height: '300px' },
+      })),
+    ],
+  }
+  const page = await openWidgets(browser, [content], { fixture: 'client/widgets/others.fixture.ts' })
+  const pull = async (way: number): Promise<void> => {
+    await page.mouse.move(100, 50)
+    await page.mouse.down()
+    await page.mouse.move(100, 50 + way, { steps: 5 })
+    await page.mouse.up()
+  }
+  await pull(40)
+  expect(await told(page)).toEqual([])
+  await pull(120)
+  await page.getByText('Aggiorno').waitFor()
+  await pull(120)
+  expect(await told(page)).toEqual(['scroll onPullRefresh'])
+  const call = (id: string): Promise<void> =>
+    page.evaluate(([name]) => fixture.run([{ obj: 'scroll', id: name, cnt: { params: [] } }]), [id] as const)
+  await call('hidePullTemplate')
+  await page.getByText('Aggiorno').waitFor({ state: 'hidden' })
+  await call('nextPage')
+  await expect.poll(async () => (await page.getByText('due').boundingBox())!.y).toBeLessThan(20)
+})

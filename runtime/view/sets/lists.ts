@@ -1,4 +1,4 @@
 import { listWidgets } from '../../../common/widgets/lists'
 import { widgetSet } from './widgetSet'
 
-export const { indexScrollbar, listSorter } = widgetSet(listWidgets)
+export const { indexScrollbar, listSorter, scrollContainer } = widgetSet(listWidgets)

@@ -1,0 +1,170 @@
+// Scrolls its content by the browser's means. Pages stop at their edges, and pulling the content down can renew it.
+
+import { isRecord } from '../../../common/values'
+import { listWidgets } from '../../../common/widgets/lists'
+import { declareCommands, declareProperties, onDrag } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container, containerCommands } from '../base/container'
+import { create } from '../kit/create'
+import { rowProperties } from '../kit/tableWidgets'
+
+const commands = declareCommands<ScrollContainer>(
+  [
+    'scrollTo',
+    'nextPage',
+    'prevPage',
+    'goToPage',
+    'refreshScroll',
+    'showPullTemplate',
+    'hidePullTemplate',
+    'showRevealTemplate',
+    'hideRevealTemplate',
+  ],
+  containerCommands,
+)
+
+const properties = declareProperties<ScrollContainer>({
+  ...rowProperties(listWidgets.ScrollContainer),
+  scrollOptions: (box, options: unknown) => box.setDistances(options),
+  showScrollbar: ({ domObj }, isShown: unknown) =>
+    domObj.classList.toggle('scroll-container--bars', isShown === true),
+  snap: (box, pages: unknown) => {
+    box.pages = typeof pages === 'string' ? pages : ''
+    box.domObj.classList.toggle('scroll-container--pages', Boolean(pages))
+  },
+  scrollDirection({ domObj }, direction: unknown) {
+    for (const one of [1, 2, 3]) domObj.classList.toggle(`scroll-container--${one}`, one === direction)
+  },
+})
+
+export class ScrollContainer extends Container {
+  /** A selector of what stands on a page of its own. */
+  pages = ''
+  private readonly content = create('div', 'scroll-container__view')
+  private revealOffset = 20
+  private refreshOffset = 60
+  private stopListening: (() => void) | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  override get scroller(): HTMLElement {
+    return this.content
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onPullRefresh']
+  }
+
+  protected override createNode(): HTMLElement {
+    this.content.tabIndex = 0
+    return create('div', 'scroll-container', this.content)
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    this.hideRevealTemplate()
+    this.stopListening = onDrag(this.client, this.content, {
+      axis: 'y',
+      start: ({ dy }) => dy > 0 && this.content.scrollTop <= 0 && this.pullTemplate !== null,
+      move: ({ dy }) => this.pull(dy),
+      end: ({ dy }) => this.release(dy),
+    })
+  }
+
+  /** The template lies over the content, which moves below it. */
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    ;(node.classList.contains('pulltemplate') ? this.domObj : this.content).append(node)
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.stopListening?.()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  setDistances(given: unknown): void {
+    const options: unknown = typeof given === 'string' ? JSON.parse(given) : given
+    if (!isRecord(options)) return
+    this.revealOffset = Number(options.revealOffset) || this.revealOffset
+    this.refreshOffset = Number(options.refreshOffset) || this.refreshOffset
+  }
+
+  scrollTo(elementId: string): void {
+    const element = this.client.eleMap.get(elementId)
+    if (element && 'getRootObject' in element)
+      (element as Container).getRootObject().scrollIntoView({ behavior: 'smooth', block: 'start' })
+  }
+
+  nextPage(): void {
+    this.step(1)
+  }
+
+  prevPage(): void {
+    this.step(-1)
+  }
+
+  goToPage(x: number, y: number): void {
+    const { clientHeight, clientWidth } = this.content
+    const page = this.pageNodes()[Math.max(x, y)]
+    if (page) page.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'start' })
+    else this.content.scrollTo({ left: x * clientWidth, top: y * clientHeight, behavior: 'smooth' })
+  }
+
+  /** The browser measures the content by itself. */
+  refreshScroll(): void {}
+
+  showPullTemplate(): void {
+    this.pullTemplate?.classList.add('visible')
+  }
+
+  hidePullTemplate(): void {
+    this.pullTemplate?.classList.remove('visible', 'refreshing')
+    this.content.style.translate = ''
+  }
+
+  showRevealTemplate(): void {
+    this.content.scrollTo({ top: 0, behavior: 'smooth' })
+  }
+
+  hideRevealTemplate(): void {
+    const template = this.content.querySelector<HTMLElement>('.revealtemplate')
+    if (template) this.content.scrollTop = template.offsetHeight
+  }
+
+  private get pullTemplate(): HTMLElement | null {
+    return this.domObj.querySelector<HTMLElement>(':scope > .pulltemplate')
+  }
+
+  private pageNodes(): HTMLElement[] {
+    return this.pages ? [...this.content.querySelectorAll<HTMLElement>(this.pages)] : []
+  }
+
+  private step(by: number): void {
+    const { clientHeight, clientWidth, scrollLeft, scrollTop, scrollWidth } = this.content
+    const isWide = scrollWidth > clientWidth
+    const page = Math.round(isWide ? scrollLeft / clientWidth : scrollTop / clientHeight) + by
+    this.goToPage(isWide ? Math.max(0, page) : 0, isWide ? 0 : Math.max(0, page))
+  }
+
+  private pull(way: number): void {
+    this.content.style.translate = `0 ${Math.max(0, way / 2)}px`
+    this.pullTemplate?.classList.toggle('visible', way > this.revealOffset)
+  }
+
+  /** The template stays until the app hides it. */
+  private release(way: number): void {
+    const template = this.pullTemplate
+    if (way <= this.refreshOffset || template?.classList.contains('refreshing')) {
+      if (!template?.classList.contains('refreshing')) this.hidePullTemplate()
+      return
+    }
+    template?.classList.add('refreshing')
+    this.content.style.translate = `0 ${template?.offsetHeight ?? 0}px`
+    this.sendEvent('onPullRefresh')
+  }
+}
