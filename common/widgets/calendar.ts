@@ -5,7 +5,7 @@ import type { CalendarOptions } from 'fullcalendar'
 import { answers, does, given, told } from '../widgetMembers'
 import type { Plain } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
-import { CALENDAR_VIEWS } from './calendarViews'
+import { CALENDAR_THEMES, CALENDAR_VIEWS } from './calendarViews'
 
 /** Times are local: "2027-03-03T10:00". Those of whole days have no hours. */
 export interface CalendarEvent {
@@ -16,6 +16,9 @@ export interface CalendarEvent {
   allDay?: boolean
   [column: string]: unknown
 }
+
+/** Settings under their earlier names. */
+export type OldOptions = Readonly<Record<string, unknown>>
 
 export interface EventNotice {
   event: CalendarEvent
@@ -37,7 +40,10 @@ export const calendarWidgets = {
     properties: {
       calendarView: { own: CALENDAR_VIEWS },
       /** Settings of the calendar's library. */
-      calendarOptions: given<Plain<CalendarOptions>>(),
+      calendarOptions: given<Plain<CalendarOptions> | OldOptions>(),
+      /** Settings of the events, which may also stand among the others. */
+      eventsOptions: given<Plain<CalendarOptions> | OldOptions>(),
+      theme: { own: CALENDAR_THEMES },
     },
     events: {
       onDateClick: told<DayNotice>(),
@@ -45,6 +51,15 @@ export const calendarWidgets = {
       onEventClick: told<EventNotice>(),
       onEventDrop: told<EventNotice>(),
       onEventResize: told<EventNotice>(),
+      onUnselect: told<object>(),
+      onEventMouseEnter: told<EventNotice>(),
+      onEventMouseLeave: told<EventNotice>(),
+      onEventDragStart: told<EventNotice>(),
+      onEventDragStop: told<EventNotice>(),
+      onEventResizeStart: told<EventNotice>(),
+      onEventResizeStop: told<EventNotice>(),
+      /** Told for each month, week or day that the user comes to. */
+      onDatesRender: told<DayNotice>(),
     },
     methods: {
       prev: does(),
@@ -54,6 +69,20 @@ export const calendarWidgets = {
       getDate: answers<string>(),
       addEvent: does<[id: string, title: string, start: string, end?: string, more?: object]>(),
       removeEvents: does<[id: string]>(),
+      prevYear: does(),
+      nextYear: does(),
+      /** "01:00" or { days: 3 }. */
+      incrementDate: does<[duration: string | object]>(),
+      updateEvent: does<[id: string, changes: Partial<CalendarEvent>]>(),
+      /** Without a filter it answers all events. */
+      searchEvents: answers<CalendarEvent[], [filter?: Partial<CalendarEvent>]>(),
+      select: does<[range: DayNotice]>(),
+      unselect: does(),
+      scrollToTime: does<[duration: string]>(),
+      changeView: does<[view: (typeof CALENDAR_VIEWS)[number]]>(),
+      changeTheme: does<[theme: (typeof CALENDAR_THEMES)[number]]>(),
+      updateSize: does(),
+      render: does(),
     },
   },
 } as const satisfies WidgetRows

@@ -10,3 +10,17 @@ export const CALENDAR_VIEWS = [
   'listMonth',
   'listYear',
 ] as const
+
+export const CALENDAR_THEMES = [
+  'cerulean',
+  'cosmo',
+  'cyborg',
+  'darkly',
+  'flatly',
+  'litera',
+  'lumen',
+  'minty',
+  'sketchy',
+  'slate',
+  'solar',
+] as const

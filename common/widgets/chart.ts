@@ -10,9 +10,23 @@ export const chartWidgets = {
     tag: 'div',
     words: 'chartjs-container',
     properties: {
-      type: { own: ['line', 'bar', 'radar', 'polarArea', 'pie', 'doughnut'] },
-      options: given<Plain<ChartOptions>>(),
+      type: {
+        own: [
+          'line',
+          'bar',
+          'horizontalBar',
+          'radar',
+          'polarArea',
+          'pie',
+          'doughnut',
+          /** Rows are x, y and a group; with "bubble" the radius stands before the group. */
+          'scatter',
+          'bubble',
+        ],
+      },
+      /** Settings of the chart's library, and of each series in `datasets`. */
+      options: given<(Plain<ChartOptions> & { datasets?: readonly object[] | object }) | string>(),
     },
-    events: { onClick: told<{ dataset?: number; pos?: number }>() },
+    events: { onClick: told<{ dataset?: number; pos?: number; event?: object }>() },
   },
 } as const satisfies WidgetRows

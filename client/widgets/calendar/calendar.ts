@@ -5,32 +5,43 @@ import type { Calendar, CalendarOptions, EventApi } from 'fullcalendar'
 import { calendarWidgets } from '../../../common/widgets/calendar'
 import type { CalendarEvent, DayNotice, EventNotice } from '../../../common/widgets/calendar'
 import type { Rows } from '../kit/rows'
+import { readSettings, showTheme } from './settings'
 import { wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
 
 /** What the first columns are, whatever their names. */
 const FIRST = ['id', 'title', 'start', 'end']
 
+export interface CalendarSettings extends CalendarOptions {
+  theme?: string
+}
+
 /** The library can change every setting while the calendar stands. */
-function change(calendar: Calendar, { initialView, ...options }: CalendarOptions): boolean {
+function change(calendar: Calendar, { initialView, theme, ...options }: CalendarSettings): boolean {
+  if (theme !== undefined) showTheme(calendar.el, theme)
   for (const [name, value] of Object.entries(options))
     calendar.setOption(name as keyof CalendarOptions, value as never)
   if (initialView !== undefined) calendar.changeView(initialView)
   return true
 }
 
-export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Calendar, CalendarOptions>(
+export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Calendar, CalendarSettings>(
   calendarWidgets.Calendar,
   {
     async load() {
       const { createCalendar } = await import('./library')
-      return (node, settings, element) => createCalendar(node, { ...settings, ...reports(element) })
+      return (node, { theme, ...settings }, element) => {
+        showTheme(node, theme)
+        return createCalendar(node, { ...settings, ...reports(element) })
+      }
     },
     destroy: (calendar) => calendar.destroy(),
     live: change,
     settings: {
       calendarView: (initialView) => ({ initialView }),
-      calendarOptions: (options) => options,
+      calendarOptions: readSettings,
+      eventsOptions: readSettings,
+      theme: (theme) => ({ theme }),
     },
     rows: (rows) => ({ events: eventsOf(rows) }),
     events: {
@@ -39,6 +50,14 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       onEventClick: 'eventClick',
       onEventDrop: 'eventDrop',
       onEventResize: 'eventResize',
+      onUnselect: 'unselect',
+      onEventMouseEnter: 'eventMouseEnter',
+      onEventMouseLeave: 'eventMouseLeave',
+      onEventDragStart: 'eventDragStart',
+      onEventDragStop: 'eventDragStop',
+      onEventResizeStart: 'eventResizeStart',
+      onEventResizeStop: 'eventResizeStop',
+      onDatesRender: 'datesSet',
     },
     notice: ({ event, oldEvent, dateStr, startStr, endStr, allDay }: Info): EventNotice | DayNotice =>
       event
@@ -53,6 +72,18 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       addEvent: (calendar, id, title, start, end, more) =>
         void calendar.addEvent({ id, title, start, end, ...more }, true),
       removeEvents: (calendar, id) => calendar.getEventById(id)?.remove(),
+      prevYear: (calendar) => calendar.prevYear(),
+      nextYear: (calendar) => calendar.nextYear(),
+      incrementDate: (calendar, duration) => calendar.incrementDate(duration),
+      updateEvent: (calendar, id, changes) => updateEvent(calendar.getEventById(id), changes),
+      searchEvents: (calendar, filter) => findEvents(calendar, filter),
+      select: (calendar, range) => calendar.select(range),
+      unselect: (calendar) => calendar.unselect(),
+      scrollToTime: (calendar, duration) => calendar.scrollToTime(duration),
+      changeView: (calendar, view) => calendar.changeView(view),
+      changeTheme: (calendar, theme) => showTheme(calendar.el, theme),
+      updateSize: (calendar) => calendar.render(),
+      render: (calendar) => calendar.render(),
     },
   },
 )
@@ -63,6 +94,34 @@ interface Info extends DayNotice {
   dateStr?: string
   startStr: string
   endStr?: string
+}
+
+function updateEvent(event: EventApi | null, { start, end, ...others }: Partial<CalendarEvent>): void {
+  if (!event) return
+  if (start !== undefined) event.setStart(start)
+  if (end !== undefined) event.setEnd(end)
+  for (const [name, value] of Object.entries(others)) {
+    if (name in event.extendedProps) event.setExtendedProp(name, value)
+    else event.setProp(name, value)
+  }
+}
+
+function findEvents(
+  calendar: Calendar,
+  { id, title, start, end }: Partial<CalendarEvent> = {},
+): CalendarEvent[] {
+  const isAt = (date: Date | null, wanted: string | null | undefined): boolean =>
+    wanted === undefined || date?.getTime() === new Date(wanted ?? '').getTime()
+  return calendar
+    .getEvents()
+    .filter(
+      (event) =>
+        (id === undefined || event.id === id) &&
+        (title === undefined || event.title === title) &&
+        isAt(event.start, start) &&
+        isAt(event.end, end),
+    )
+    .map(recordOf)
 }
 
 function eventsOf({ columns, rows }: Rows): CalendarOptions['events'] {

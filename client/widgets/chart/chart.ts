@@ -1,41 +1,74 @@
-import type { Chart, ChartData, ChartOptions, ChartType } from 'chart.js'
+import type { Chart, ChartOptions, ChartType } from 'chart.js'
 import { chartWidgets } from '../../../common/widgets/chart'
 import { wantsLessMotion } from '../../widget'
 import type { Rows } from '../kit/rows'
 import { wrappedWidget } from '../kit/wrappedWidget'
+import type { Wrapped } from '../kit/wrappedWidget'
+import { dataOf, describe, rowAt } from './chartData'
+import type { SentOptions } from './library'
 
 export interface ChartSettings {
-  type: ChartType
-  options: ChartOptions
-  data: ChartData
-  onClick: (place: { dataset?: number; pos?: number }) => void
+  type?: ChartType | 'horizontalBar'
+  options?: SentOptions
+  rows?: Pick<Rows, 'columns' | 'rows'>
 }
 
 export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, ChartSettings>(
   chartWidgets.ChartJs,
   {
     async load() {
-      const { createChart } = await import('./library')
-      return (node, settings) => createChart(node, settings, wantsLessMotion())
+      const { createChart, styled } = await import('./library')
+      return (node, { type = 'bar', options = {}, rows = { columns: [], rows: [] } }, element) =>
+        createChart(node, {
+          type: type === 'horizontalBar' ? 'bar' : type,
+          data: styled(dataOf(type, rows), options),
+          options: { ...(type === 'horizontalBar' && { indexAxis: 'y' }), ...withoutSeries(options) },
+          isStill: wantsLessMotion(),
+          onClick: (event, dataset, pos) => tell(element, type, { event, dataset, pos }),
+        })
     },
     destroy: (chart) => chart.destroy(),
-    live: {
-      data(chart, data = { datasets: [] }) {
-        chart.data = data
-        chart.update()
-      },
+    /** New rows change the chart that stands, so that its bars move. */
+    live(chart, changes) {
+      const { rows } = changes
+      if (!rows || Object.keys(changes).length > 1) return false
+      const { datasets, labels } = dataOf('type' in chart.config ? chart.config.type : 'bar', rows)
+      if (datasets.length !== chart.data.datasets.length) return false
+      for (const [at, { data }] of datasets.entries()) chart.data.datasets[at]!.data = data
+      chart.data.labels = labels
+      chart.update()
+      describe(chart.canvas, chart.data)
+      return true
     },
-    settings: { type: (type) => ({ type }), options: (options) => ({ options }) },
-    rows: (rows) => ({ data: dataOf(rows) }),
-    events: { onClick: 'onClick' },
-    notice: (place: object) => place,
+    settings: {
+      type: (type) => ({ type }),
+      options: (options) => ({ options: typeof options === 'string' ? parse(options) : options }),
+    },
+    rows: ({ columns, rows }) => ({ rows: { columns, rows } }),
     methods: {},
   },
 )
 
-function dataOf({ columns, rows }: Rows): ChartData {
-  const series = columns
-    .slice(1)
-    .map((label, index) => ({ label, data: rows.map((row) => Number(row[index + 1])) }))
-  return { labels: rows.map(([label]) => label), datasets: series }
+interface Hit {
+  event: Event
+  dataset: number | undefined
+  pos: number | undefined
 }
+
+/** A tap on a point also makes its row the list's current one. */
+function tell(element: Wrapped, type: string, { event, dataset, pos }: Hit): void {
+  if (dataset !== undefined && pos !== undefined && element.asked.has('onNavigate')) {
+    const row = rowAt(type, element.rows.rows, dataset, pos)
+    element.sendEvent('onNavigate', { cmd: 'goToPos', pos: row, type: 'navigate' })
+  }
+  if (element.asked.has('onClick'))
+    element.sendEvent('onClick', { dataset, pos, event: element.saveEvent(event) })
+}
+
+function withoutSeries(options: SentOptions): ChartOptions {
+  const others = { ...options }
+  delete others.datasets
+  return others
+}
+
+const parse = (text: string): SentOptions => JSON.parse(text) as SentOptions

@@ -1,29 +1,38 @@
 // The charts' library. It is loaded when the first chart is seen.
 
 import { Chart, registerables } from 'chart.js'
-import type { ChartSettings } from './chart'
+import type { ChartData, ChartOptions, ChartType } from 'chart.js'
+import { describe } from './chartData'
 
 Chart.register(...registerables)
 
-export function createChart(
-  node: HTMLElement,
-  { type, data, options, onClick }: Partial<ChartSettings>,
-  isStill: boolean,
-): Chart {
+/** The library's settings, and those of each series. */
+export type SentOptions = ChartOptions & { datasets?: unknown }
+
+interface ChartParts {
+  type: ChartType
+  data: ChartData
+  options: ChartOptions
+  isStill: boolean
+  onClick: (event: Event, dataset: number | undefined, pos: number | undefined) => void
+}
+
+export function createChart(node: HTMLElement, { type, data, options, isStill, onClick }: ChartParts): Chart {
   const canvas = document.createElement('canvas')
   node.replaceChildren(canvas)
+  describe(canvas, data)
   // Only the defaults reach the texts and lines of the axes.
   const { color, fontFamily } = getComputedStyle(node)
   Chart.defaults.color = color
   Chart.defaults.scale.grid.color = `color-mix(in srgb, ${color} 14%, transparent)`
   Chart.defaults.font.family = fontFamily
   const chart = new Chart(canvas, {
-    type: type ?? 'bar',
-    data: data ?? { datasets: [] },
+    type,
+    data,
     options: {
       maintainAspectRatio: false,
       ...(isStill && { animation: false }),
-      onClick: (_event, [hit]) => onClick?.({ dataset: hit?.datasetIndex, pos: hit?.index }),
+      onClick: ({ native }, [hit]) => native && onClick(native, hit?.datasetIndex, hit?.index),
       ...options,
     },
   })
@@ -33,4 +42,10 @@ export function createChart(
     () => undefined,
   )
   return chart
+}
+
+/** Gives each series its own settings: a label, colours. */
+export function styled(data: ChartData, { datasets: looks }: SentOptions): ChartData {
+  if (!Array.isArray(looks)) return data
+  return { ...data, datasets: data.datasets.map((series, at) => ({ ...series, ...(looks[at] as object) })) }
 }

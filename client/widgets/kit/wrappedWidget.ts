@@ -1,6 +1,8 @@
 // Makes the class of a widget that shows a published component, from its row of the widget table and from what its
 // properties, events and methods are to the component.
 
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
 import type { Call } from '../../../common/widgetMembers'
 import type { PropertiesOf, WidgetRow } from '../../../common/widgetTable'
 import { declareProperties, Element, elementCommands } from '../../widget'
@@ -66,6 +68,9 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
     ),
     data(widget, payload: unknown) {
       widget.rows.take(payload)
+      // The list wants to know which of its rows the user has chosen.
+      if (isRecord(payload) && Array.isArray(payload.events))
+        widget.asked = new Set([...widget.asked, ...payload.events.map(plainText)])
       if (parts.rows) widget.component.set(parts.rows(widget.rows))
     },
   })

@@ -1,0 +1,60 @@
+// Settings as screens may write them: under the library's earlier names, and as a text.
+
+import type { CalendarOptions } from 'fullcalendar'
+import { isRecord } from '../../../common/values'
+
+const NEW_NAMES: Readonly<Record<string, string>> = {
+  allDayText: 'allDayContent',
+  axisFormat: 'slotLabelFormat',
+  defaultDate: 'initialDate',
+  defaultView: 'initialView',
+  eventLimit: 'dayMaxEvents',
+  eventLimitClick: 'moreLinkClick',
+  footer: 'footerToolbar',
+  header: 'headerToolbar',
+  lang: 'locale',
+  maxTime: 'slotMaxTime',
+  minTime: 'slotMinTime',
+  selectHelper: 'selectMirror',
+  timeFormat: 'eventTimeFormat',
+}
+
+/** Colours of each theme: the events, the page behind them and its texts. */
+const THEMES: Readonly<Record<string, readonly [event: string, page?: string, text?: string]>> = {
+  cerulean: ['#2077ac'],
+  cosmo: ['#1f6cc0'],
+  cyborg: ['#1a7fae', '#060606', '#e4e4e4'],
+  darkly: ['#375a7f', '#222', '#fff'],
+  flatly: ['#2c3e50'],
+  litera: ['#326cc0'],
+  lumen: ['#0f6f96'],
+  minty: ['#2f7d68'],
+  sketchy: ['#333'],
+  slate: ['#5a636b', '#272b30', '#ddd'],
+  solar: ['#8a6800', '#002b36', '#e0e6e6'],
+}
+
+export function readSettings(given: unknown): CalendarOptions {
+  const record: unknown = typeof given === 'string' ? JSON.parse(given) : given
+  if (!isRecord(record)) return {}
+  const { isRTL, theme: _, ...options } = record
+  const named = Object.entries(options).map(([name, value]) => [
+    Object.hasOwn(NEW_NAMES, name) ? NEW_NAMES[name] : name,
+    value,
+  ])
+  return { ...Object.fromEntries(named), ...(isRTL !== undefined && { direction: isRTL ? 'rtl' : 'ltr' }) }
+}
+
+export function showTheme({ style }: HTMLElement, theme: unknown): void {
+  const known = typeof theme === 'string' && Object.hasOwn(THEMES, theme) ? THEMES[theme] : undefined
+  const [event = '', page = '', text = ''] = known ?? []
+  const colours = {
+    '--fc-classic-event': event,
+    '--fc-classic-event-contrast': event && '#fff',
+    '--fc-classic-background': page,
+    '--fc-classic-foreground': text,
+    background: page,
+    color: text,
+  }
+  for (const [name, value] of Object.entries(colours)) style.setProperty(name, value)
+}

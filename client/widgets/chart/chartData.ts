@@ -1,0 +1,49 @@
+// Turns the rows of a list into what a chart draws.
+
+import type { ChartData } from 'chart.js'
+import { plainText } from '../../../common/texts'
+import type { Row, Rows } from '../kit/rows'
+
+/** Rows that are points: x, y and, for bubbles, the radius. A last value names the group. */
+const POINTS: Readonly<Record<string, number>> = { scatter: 2, bubble: 3 }
+
+export function dataOf(type: string, { columns, rows }: Pick<Rows, 'columns' | 'rows'>): ChartData {
+  const values = Object.hasOwn(POINTS, type) ? POINTS[type]! : 0
+  if (values > 0) return { datasets: groupsOf(rows, values) } as ChartData
+  const series = columns
+    .slice(1)
+    .map((label, index) => ({ label, data: rows.map((row) => Number(row[index + 1])) }))
+  return { labels: rows.map(([label]) => label), datasets: series }
+}
+
+/** People who don't see the drawing read its numbers in a table. */
+export function describe(canvas: HTMLCanvasElement, { datasets, labels = [] }: ChartData): void {
+  const table = document.createElement('table')
+  const addRow = (texts: readonly unknown[]): void => {
+    const row = table.insertRow()
+    for (const text of texts) row.insertCell().textContent = plainText(text ?? '')
+  }
+  addRow(['', ...datasets.map(({ label }) => label)])
+  for (const [at, label] of labels.entries()) addRow([label, ...datasets.map(({ data }) => data[at])])
+  canvas.replaceChildren(table)
+}
+
+/** The row of the list that stands at this place of the chart. */
+export function rowAt(type: string, rows: readonly Row[], dataset: number, pos: number): number {
+  const values = Object.hasOwn(POINTS, type) ? POINTS[type]! : 0
+  if (values === 0) return pos
+  const places = rows.flatMap((row, at) => (groupOf(row, values) === dataset ? [at] : []))
+  return places[pos] ?? -1
+}
+
+const groupOf = (row: Row, values: number): number => Math.max(0, Math.trunc(Number(row[values] ?? 0)) || 0)
+
+function groupsOf(rows: readonly Row[], values: number): object[] {
+  const last = Math.max(0, ...rows.map((row) => groupOf(row, values)))
+  return Array.from({ length: last + 1 }, (_, group) => ({
+    label: '',
+    data: rows
+      .filter((row) => groupOf(row, values) === group)
+      .map(([x, y, r]) => ({ x: Number(x), y: Number(y), ...(values === 3 && { r: Number(r) }) })),
+  }))
+}
