@@ -21,6 +21,7 @@ const TOKEN = 'played-phone'
 export class BrowserPush extends WebPlugin {
   private last = 0
   private isAsking = false
+  private readonly banners = document.createElement('div')
 
   async requestPermissions(): Promise<{ receive: string }> {
     return { receive: 'granted' }
@@ -51,7 +52,7 @@ export class BrowserPush extends WebPlugin {
     const notification = { title, body: text, data: { payload } }
     this.notifyListeners('pushNotificationReceived', notification)
     const banner = document.createElement('button')
-    banner.className = 'push-message'
+    this.banners.className = 'push-messages'
     const name = document.createElement('b')
     name.textContent = title
     banner.append(name, text)
@@ -59,7 +60,8 @@ export class BrowserPush extends WebPlugin {
       banner.remove()
       this.notifyListeners('pushNotificationActionPerformed', { actionId: 'tap', notification })
     })
-    document.body.append(banner)
+    this.banners.prepend(banner)
+    document.body.append(this.banners)
     setTimeout(() => banner.remove(), SHOWN)
   }
 }
