@@ -6,9 +6,14 @@ export const ADAPTERS: ReadonlyMap<string, () => Promise<MakeAdapter>> = new Map
   string,
   () => Promise<MakeAdapter>
 >([
+  ['Camera', async () => (await import('./camera')).camera],
+  ['Device', async () => (await import('./device')).device],
   ['Geolocation', async () => (await import('./geolocation')).geolocation],
+  ['Inappbrowser', async () => (await import('./inappbrowser')).inappbrowser],
+  ['Keyboard', async () => (await import('./keyboard')).keyboard],
   ['Lscookies', async () => (await import('./lscookies')).lscookies],
   ['Notification', async () => (await import('./notification')).notification],
   ['Shelldriverhandler', async () => (await import('./shelldriverhandler')).shelldriverhandler],
+  ['SocialSharing', async () => (await import('./socialSharing')).socialSharing],
   ['StatusBar', async () => (await import('./passedOn')).statusBar],
 ])

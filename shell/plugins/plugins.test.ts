@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Browser } from 'playwright-core'
 import { launchBrowser } from '../../test/support/browser'
@@ -57,4 +58,43 @@ test('reports a watched position to the app, in a browser as well', async () => 
     .poll(() => heardBy(app, 'device-geolocation'))
     .toContainEqual({ id: 'onPosition', content: expect.objectContaining({ latitude: 45 }) })
   await context.close()
+})
+
+test('a picture that the user takes is among the files of the app', async () => {
+  const context = await browser.newContext()
+  const page = await context.newPage()
+  await page.goto(pages.address)
+  const app = (await (await page.waitForSelector('iframe')).contentFrame())!
+  await app.waitForFunction('window.call')
+  // Browsers only let somebody choose a file who has just tapped.
+  await app.click('body')
+  const chosen = page.waitForEvent('filechooser')
+  const answer = callPlugin(app, 'camera', 'getPicture', { options: { fileName: 'pizza.png', id: '7' } })
+  await (await chosen).setFiles('resources/app-icon.png')
+  expect(await answer).toEqual({ result: undefined })
+  const [event] = (await heardBy(app, 'device-camera')).filter(({ id }) => id === 'onPreUpload')
+  expect(event!.content).toMatchObject({ id: '7', file: [{ path: 'uploaded/pizza.png' }] })
+  const { file } = event!.content as { file: [{ publicUrl: string }] }
+  const size = await app.evaluate(async (url) => (await (await fetch(url)).blob()).size, file[0].publicUrl)
+  expect(size).toBe((await stat('resources/app-icon.png')).size)
+  await context.close()
+})
+
+test('apps hear of the device at their start, and when the network or the keyboard changes', async () => {
+  const phone = await playPhone(browser, pages.address, { Keyboard: { hide: () => undefined } })
+  const app = await phone.app()
+  await app.waitForFunction('window.call')
+  const told = async (): Promise<unknown[]> =>
+    (await heardBy(app, 'device-ui')).filter(({ id }) => id === 'setProp').map(({ content }) => content)
+  await expect
+    .poll(told)
+    .toContainEqual(expect.objectContaining({ uuid: 'phone-1', networkState: 'wifi', launcherID: 'town' }))
+  expect(await told()).toContainEqual({ rootApp: true })
+  await phone.fire('Keyboard', 'keyboardWillShow', { keyboardHeight: 300 })
+  await expect.poll(told).toContainEqual({ keyboard: true, keyboardHeight: 300 })
+  await phone.page.context().setOffline(true)
+  await expect.poll(told).toContainEqual({ networkState: 'none' })
+  await phone.page.context().setOffline(false)
+  await expect.poll(async () => (await told()).at(-1)).toEqual({ networkState: 'wifi' })
+  await phone.close()
 })

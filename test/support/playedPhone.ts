@@ -52,7 +52,8 @@ const OWN: Readonly<Record<string, PhonePlugin>> = {
   App: { exitApp: () => undefined },
   Device: {
     getId: () => ({ identifier: 'phone-1' }),
-    getInfo: () => ({ model: 'Played', platform: 'android', osVersion: '16', name: 'Played phone' }),
+    getInfo: () => ({ model: 'Played', operatingSystem: 'android', osVersion: '16', name: 'Played phone' }),
+    getBatteryInfo: () => ({ batteryLevel: 0.5, isCharging: false }),
   },
 }
 

@@ -1,0 +1,120 @@
+// Takes pictures, or lets the user choose one. An app that runs on the phone gets them among its files; one that runs elsewhere
+// gets them at its address.
+
+import { Camera, CameraDirection } from '@capacitor/camera'
+import type { MediaResult } from '@capacitor/camera'
+import { Capacitor, registerPlugin } from '@capacitor/core'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { LauncherApp } from '../apps/app'
+import { AppFiles } from '../files/appFiles'
+import { fileAddress } from '../files/addresses'
+import { requestForApp } from '../files/http'
+import type { AdapterOf } from './adapter'
+import type { DeviceCall } from './deviceCall'
+
+/** Their packages belong to shell/package.json. */
+const Screenshot = registerPlugin<{ take(): Promise<{ uri: string }> }>('Screenshot')
+const Media = registerPlugin<{ savePhoto(options: { path: string }): Promise<unknown> }>('Media')
+
+const FOLDER = 'uploaded'
+const GALLERY = new Set<unknown>(['photolibrary', 'savedphotoalbum'])
+const NO_PICTURE = 'No picture has been taken'
+
+interface Taken {
+  content: Blob
+  name: string
+}
+
+export function camera(): AdapterOf<'camera'> {
+  return {
+    operations: {
+      async getPicture({ options }, call) {
+        const given = isRecord(options) ? options : {}
+        return deliver(await takePicture(given), given, call)
+      },
+      async getScreenshot({ options }, call) {
+        const { uri } = await Screenshot.take()
+        const content = await (await fetch(fileAddress(uri))).blob()
+        return deliver({ content, name: nameIn(uri) }, isRecord(options) ? options : {}, call)
+      },
+      async saveImageToGallery({ path }) {
+        await Media.savePhoto({ path: plainText(path) })
+        return true
+      },
+    },
+  }
+}
+
+async function takePicture(options: Readonly<Record<string, unknown>>): Promise<Taken> {
+  const { sourceType, cameraDirection, targetWidth, targetHeight, correctOrientation, quality } = options
+  const [width, height] = [targetWidth ?? targetHeight, targetHeight ?? targetWidth].map(
+    (size) => Number(size) || undefined,
+  )
+  const wanted = {
+    ...(width && { targetWidth: width, targetHeight: height }),
+    ...(quality !== undefined && { quality: Number(quality) }),
+    correctOrientation: correctOrientation !== false,
+    // In a browser the user chooses a file, and on a phone's browser its camera.
+    webUseInput: true,
+  }
+  const picture = GALLERY.has(sourceType)
+    ? (await Camera.chooseFromGallery(wanted)).results[0]
+    : await Camera.takePhoto({
+        ...wanted,
+        cameraDirection: cameraDirection === 'front' ? CameraDirection.Front : CameraDirection.Rear,
+      })
+  if (!picture?.webPath) throw new Error(NO_PICTURE)
+  const content = await (await fetch(picture.webPath)).blob()
+  return { content, name: pictureName(picture, content) }
+}
+
+async function deliver(
+  { content, name }: Taken,
+  { fileName, id = '', upload }: Readonly<Record<string, unknown>>,
+  call: DeviceCall,
+): Promise<unknown> {
+  const { app } = call
+  const files = new AppFiles(app)
+  const named = plainText(fileName ?? name).split('?')[0]!
+  const path = `${FOLDER}/${named}`
+  await files.store({ path }, new Uint8Array(await content.arrayBuffer()))
+  const send = async (
+    url: string,
+    query: string,
+  ): Promise<{ status?: number; body?: unknown; error?: string }> =>
+    requestForApp(files, `${url.split('?')[0]}?mode=rest&${query}`, 'UPLOAD', {
+      _file: { path },
+      _fileName: named,
+      _fileContentType: content.type || 'image/jpeg',
+    })
+
+  if (isOnline(app)) {
+    const target = isRecord(upload) && upload.url ? plainText(upload.url) : app.config.url!
+    const { status, body, error } = await send(target, `msgType=device-camera&sid=${app.sid}`)
+    await files.deleteFile({ path })
+    if (error) throw new Error(error)
+    return { bytesSent: content.size, responseCode: status, response: body }
+  }
+  const publicUrl = await files.getFilePublicUrl({ path })
+  call.event('PreUpload', { file: [{ path, publicUrl }], id })
+  if (!isRecord(upload)) return undefined
+  const { status, body, error } = await send(plainText(upload.url), plainText(upload.cmd ?? ''))
+  const sent = { id, fileName: named, byteSent: content.size, responseCode: status, responseText: body }
+  call.event('Transfer', error ? { error } : sent)
+  return undefined
+}
+
+/** The app's code runs at its address, not in its frame. */
+function isOnline({ config }: LauncherApp): boolean {
+  return config.online === true && config.mode !== 'offline'
+}
+
+function pictureName({ uri, metadata }: MediaResult, { type }: Blob): string {
+  if (uri && Capacitor.isNativePlatform()) return nameIn(uri)
+  return `${Date.now()}.${metadata?.format ?? (type.split('/')[1] || 'jpeg')}`
+}
+
+function nameIn(address: string): string {
+  return decodeURIComponent(address.split('?')[0]!.replace(/^.*\//, ''))
+}
