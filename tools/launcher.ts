@@ -44,6 +44,7 @@ export async function buildLauncher(
     // The oldest phones that its platform still runs on.
     target: ['es2022', 'safari16.0'],
     minify: true,
+    loader: { '.wasm': 'file' },
     sourcemap: true,
     logLevel: 'warning',
     outdir: folder,

@@ -4,6 +4,7 @@
 import { App as Phone } from '@capacitor/app'
 import type { AppConfig } from '../../common/launcher'
 import { isRecord } from '../../common/values'
+import { removeDatabases } from '../files/databaseFiles'
 import { removeFolder, removeFolders } from '../files/folders'
 import { inBackground } from '../launcher/background'
 import type { Launcher } from '../launcher/launcher'
@@ -97,7 +98,8 @@ export class Apps {
     app.update()
     this.all.delete(name)
     this.save()
-    if (!app.config.online) inBackground(Promise.all([removeFolder(`apps/${name}`), removeFolders(name)]))
+    if (!app.config.online)
+      inBackground(Promise.all([removeFolder(`apps/${name}`), removeFolders(name), removeDatabases(name)]))
   }
 
   /** Shows only the apps with this text in their names. */

@@ -15,5 +15,6 @@ export const ADAPTERS: ReadonlyMap<string, () => Promise<MakeAdapter>> = new Map
   ['Notification', async () => (await import('./notification')).notification],
   ['Shelldriverhandler', async () => (await import('./shelldriverhandler')).shelldriverhandler],
   ['SocialSharing', async () => (await import('./socialSharing')).socialSharing],
+  ['Sqlite', async () => (await import('./sqlite')).sqlite],
   ['StatusBar', async () => (await import('./passedOn')).statusBar],
 ])

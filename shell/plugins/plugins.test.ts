@@ -98,3 +98,41 @@ test('apps hear of the device at their start, and when the network or the keyboa
   await expect.poll(async () => (await told()).at(-1)).toEqual({ networkState: 'wifi' })
   await phone.close()
 })
+
+test('an app has databases, and hears at the end of a transaction what has failed in it', async () => {
+  const phone = await playPhone(browser, pages.address)
+  const app = await phone.app()
+  await app.waitForFunction('window.call')
+  const ask = (method: string, parameters: object): Promise<unknown> =>
+    callPlugin(app, 'sqlite', method, parameters)
+  const open = async (): Promise<unknown> =>
+    ((await ask('openDatabase', { name: 'DBVyk' })) as { result: unknown }).result
+  const id = await open()
+  expect(await open()).toBe(id)
+  const query = (sql: string, params?: unknown[]): Promise<unknown> => ask('query', { id, sql, params })
+  /** Without waiting for an answer. */
+  const send = (sql: string): Promise<void> =>
+    app.evaluate((cnt) => parent.postMessage({ obj: 'device-sqlite', id: 'query', cnt }, '*'), { id, sql })
+
+  await query('create table notes (text text unique)')
+  await query('begin')
+  await send("insert into notes values ('kept')")
+  expect(await query('commit')).toEqual({ result: { rows: [], affectedRows: 0 } })
+  await query('begin')
+  await send("insert into notes values ('lost')")
+  await send("insert into notes values ('kept')")
+  expect(await query('commit')).toEqual({ error: 'UNIQUE constraint failed: notes.text' })
+
+  await phone.restart()
+  const later = await phone.app()
+  await later.waitForFunction('window.call')
+  const again = (await callPlugin(later, 'sqlite', 'openDatabase', { name: 'DBVyk' })) as { result: unknown }
+  const parameters = { id: again.result, sql: 'select text from notes where text <> ?1', params: [''] }
+  expect(await callPlugin(later, 'sqlite', 'query', parameters)).toMatchObject({
+    result: { rows: [{ text: 'kept' }] },
+  })
+  expect(await callPlugin(later, 'sqlite', 'query', { id, sql: 'select 1' })).toEqual({
+    error: 'database not open',
+  })
+  await phone.close()
+})

@@ -19,7 +19,7 @@ import type { DataModelSchema } from '../../runtime/database/schema/definition'
 import { SqlServerPools } from '../../runtime/database/sqlserver/connection'
 import { sqlServerClass } from '../../runtime/database/sqlserver/sqlServer'
 import { SqlitePools } from '../../runtime/database/sqlite/pools'
-import { SqlJsEngine } from '../../runtime/database/sqlite/sqlJsEngine'
+import { SqlJsEngine } from '../../common/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../runtime/database/sqlite/sqlite'
 
 export interface TestStore {

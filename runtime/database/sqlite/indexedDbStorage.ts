@@ -1,7 +1,7 @@
 // Keeps the phone's databases in the browser's own store, for all tabs of the app. A database stands there in pieces, of
 // which each commit only writes those that have changed: the whole of a large one would be felt while scrolling.
 
-import type { DatabaseStorage, StoredDatabase } from './sqlJsEngine'
+import type { DatabaseStorage, StoredDatabase } from '../../../common/sqlite/sqlJsEngine'
 
 const STORE = 'databases'
 /** Bytes of a piece. */

@@ -3,7 +3,7 @@
 import initSqlJs from 'sql.js'
 import type { SqliteConnection } from './engine'
 import { IndexedDbStorage } from './indexedDbStorage'
-import { SqlJsEngine } from './sqlJsEngine'
+import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
 
 export function open(): Promise<SqliteConnection> {
   const locateFile = (): string => '/engine.wasm'

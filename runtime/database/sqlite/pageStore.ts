@@ -2,7 +2,7 @@
 
 import engineFile from 'sql.js/dist/sql-wasm-browser.wasm'
 import { IndexedDbStorage } from './indexedDbStorage'
-import { SqlJsEngine } from './sqlJsEngine'
+import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
 
 export function createPageEngine(): SqlJsEngine {
   const locateFile = (): string => new URL(engineFile, import.meta.url).href

@@ -2,8 +2,7 @@
 // the same, so tabs take turns to write, and each begins with the bytes that were stored last.
 
 import type { Database, SqlJsConfig, SqlJsStatic, SqlValue } from 'sql.js'
-import type { Row, StatementResult } from '../driver'
-import type { SqliteConnection, SqliteEngine } from './engine'
+import type { SqliteDatabase, SqliteResult } from './engine'
 
 export interface DatabaseStorage {
   /** Waits for this tab's turn to write. The function that comes back ends it. */
@@ -30,7 +29,7 @@ const CONNECTION = 'pragma foreign_keys = off; pragma legacy_alter_table = on'
 /** Marks a database in memory that must be read again. */
 const NOT_READ = -1
 
-export class SqlJsEngine implements SqliteEngine {
+export class SqlJsEngine {
   private library: Promise<SqlJsStatic> | undefined
   private readonly databases = new Map<string, SqlJsDatabase>()
 
@@ -40,7 +39,7 @@ export class SqlJsEngine implements SqliteEngine {
     private readonly storage: DatabaseStorage | null = null,
   ) {}
 
-  async open(name: string): Promise<SqliteConnection> {
+  async open(name: string): Promise<SqliteDatabase> {
     // Only the engine's own functions are used, because a native shell has no others.
     this.library ??= this.initSqlJs({ useOldExtensionFunctions: false })
     const library = await this.library.catch((error: unknown) => {
@@ -55,7 +54,7 @@ export class SqlJsEngine implements SqliteEngine {
 }
 
 /** One database, shared by all connections of the page. */
-class SqlJsDatabase implements SqliteConnection {
+class SqlJsDatabase implements SqliteDatabase {
   private database: Database | undefined
   private version = NOT_READ
   /** Set while a transaction is open: lets the next tab write. */
@@ -69,7 +68,7 @@ class SqlJsDatabase implements SqliteConnection {
     private readonly storage: DatabaseStorage | null,
   ) {}
 
-  async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
+  async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<SqliteResult> {
     if (this.endTurn) {
       this.hasWritten ||= !readOnly
       return this.run(sql, parameters)
@@ -149,11 +148,11 @@ class SqlJsDatabase implements SqliteConnection {
     this.database.run(stored.bytes ? CONNECTION : `${NEW_DATABASE}; ${CONNECTION}`)
   }
 
-  private run(sql: string, parameters: readonly unknown[] = []): StatementResult {
+  private run(sql: string, parameters: readonly unknown[] = []): SqliteResult {
     const database = this.database!
     const statement = database.prepare(sql, [...parameters] as SqlValue[])
     try {
-      const rows: Row[] = []
+      const rows: Record<string, unknown>[] = []
       while (statement.step()) rows.push(statement.getAsObject())
       return {
         rows,

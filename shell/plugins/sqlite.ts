@@ -1,0 +1,173 @@
+// Databases for the apps. Each app has its own, however it names them. All code of an app shares one connection to a database.
+
+import engineFile from 'sql.js/dist/sql-wasm-browser.wasm'
+import { generateUID36 } from '../../common/ids'
+import type { SqliteDatabase, SqliteResult } from '../../common/sqlite/engine'
+import { SqlJsEngine } from '../../common/sqlite/sqlJsEngine'
+import { plainText } from '../../common/texts'
+import type { LauncherApp } from '../apps/app'
+import { DatabaseFiles } from '../files/databaseFiles'
+import { inBackground } from '../launcher/background'
+import type { AdapterOf } from './adapter'
+import { errorText } from './errors'
+
+interface Connection {
+  app: LauncherApp
+  name: string
+  database: SqliteDatabase
+  /** So often it was opened, and not closed yet. */
+  users: number
+  /** Statements run one after the other. */
+  last: Promise<unknown>
+  isInTransaction: boolean
+  /** Of a statement that nobody waits for. The transaction ends with it. */
+  error?: string
+}
+
+interface LogEntry {
+  cmd: string
+  start: Date
+  dur?: number
+  [detail: string]: unknown
+}
+
+const NOTHING: SqliteResult = { rows: [], affectedRows: 0 }
+const CONTROL = /^(begin|commit|rollback)/
+const READING = /^\s*(select|explain)\b/i
+const NOT_OPEN = 'database not open'
+
+export function sqlite(): AdapterOf<'sqlite'> {
+  const storage = new DatabaseFiles()
+  const locateFile = (): string => new URL(engineFile, import.meta.url).href
+  const engine = new SqlJsEngine(
+    async (config) => (await import('sql.js')).default({ ...config, locateFile }),
+    storage,
+  )
+  const connections = new Map<string, Promise<Connection>>()
+  let isLogging = false
+  let log: LogEntry[] | undefined
+
+  /** Notes what is done, while somebody wants to know it. */
+  const noted = async <T>(cmd: string, details: object, work: () => Promise<T>): Promise<T> => {
+    if (!isLogging) return work()
+    const entry: LogEntry = { cmd, start: new Date(), ...details }
+    ;(log ??= []).push(entry)
+    try {
+      const result = await work()
+      const { rows } = (result ?? {}) as Partial<SqliteResult>
+      if (rows) entry.rows = rows.length
+      return result
+    } catch (error) {
+      entry.error = errorText(error)
+      throw error
+    } finally {
+      entry.dur = Date.now() - entry.start.getTime()
+    }
+  }
+
+  const connect = async (app: LauncherApp, name: string): Promise<Connection> => ({
+    app,
+    name,
+    database: await engine.open(placeOf(app, name)),
+    users: 0,
+    last: Promise.resolve(),
+    isInTransaction: false,
+  })
+
+  const connectionOf = async (id: unknown, app: LauncherApp): Promise<Connection> => {
+    const connection = await connections.get(plainText(id))
+    if (connection?.app !== app) throw new Error(NOT_OPEN)
+    return connection
+  }
+
+  return {
+    operations: {
+      openDatabase: ({ name }, { app }) =>
+        noted('openDatabase', { name }, async () => {
+          for (const [id, opening] of connections) {
+            const known = await opening
+            if (known.app !== app || known.name !== name) continue
+            known.users++
+            return id
+          }
+          const id = generateUID36()
+          const opening = connect(app, plainText(name))
+          connections.set(id, opening)
+          try {
+            ;(await opening).users++
+          } catch (error) {
+            connections.delete(id)
+            throw error
+          }
+          return id
+        }),
+
+      closeDatabase: ({ id }, { app }) =>
+        noted('closeDatabase', { id }, async () => {
+          const connection = await connectionOf(id, app)
+          if (--connection.users > 0) return 'ok'
+          connections.delete(plainText(id))
+          await connection.last
+          await connection.database.close()
+          return 'ok'
+        }),
+
+      async query({ id, sql, params }, { app, cbId }) {
+        const connection = await connectionOf(id, app)
+        const [text, values] = [plainText(sql ?? ''), Array.isArray(params) ? (params as unknown[]) : []]
+        const details = { id, sql: text, ...(values.length > 0 && { params: values }) }
+        const result = connection.last.then(() =>
+          noted('query', details, () => run(connection, text, values)),
+        )
+        connection.last = result.catch(() => undefined)
+        // A failure of a statement that nobody waits for comes back with the end of its transaction.
+        if (cbId !== undefined) return result
+        await result.catch((error: unknown) => (connection.error ??= errorText(error)))
+        return undefined
+      },
+
+      deleteDatabase: ({ name }, { app }) =>
+        noted('deleteDatabase', { name }, async () => {
+          await storage.remove(placeOf(app, plainText(name)))
+          return 'ok'
+        }),
+
+      logStart: () => void (isLogging = true),
+      logStop: () => void (isLogging = false),
+      logGet: () => log,
+      logClear: () => void (log = undefined),
+    },
+
+    stopApp(app) {
+      const close = async (id: string, opening: Promise<Connection>): Promise<void> => {
+        const connection = await opening
+        if (connection.app !== app) return
+        connections.delete(id)
+        await connection.last
+        if (connection.isInTransaction) await connection.database.rollback()
+        await connection.database.close()
+      }
+      for (const [id, opening] of connections) inBackground(close(id, opening))
+    },
+  }
+}
+
+/** Transactions are begun and ended only once, whatever an app sends. */
+async function run(connection: Connection, sql: string, values: readonly unknown[]): Promise<SqliteResult> {
+  const { database, error, isInTransaction } = connection
+  const control = CONTROL.exec(sql)?.[1]
+  if (!control) return database.query(sql, values, READING.test(sql))
+  if (isInTransaction === (control === 'begin')) return NOTHING
+  if (control === 'begin') await database.begin()
+  else {
+    await (control === 'commit' && !error ? database.commit() : database.rollback())
+    connection.error = undefined
+  }
+  connection.isInTransaction = control === 'begin'
+  if (control === 'commit' && error) throw new Error(error)
+  return NOTHING
+}
+
+function placeOf({ name }: LauncherApp, database: string): string {
+  return `${name}/${encodeURIComponent(database)}`
+}
