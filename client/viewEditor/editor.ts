@@ -130,7 +130,7 @@ export class Editor implements ViewEditor, ClientObject {
   private change(mode: Mode | undefined, proxy: EditProxy, readOnly = this.readOnly): void {
     this.listening?.abort()
     this.pointer.reset()
-    this.highlight.clear()
+    this.highlight.end()
     this.plan.end()
     this.empty.end()
     this.names.restore()

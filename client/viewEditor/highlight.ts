@@ -13,6 +13,9 @@ const PLAN_MARKS = ['widget-selected', 'subwidget-selected', 'widget-selected-re
 type Pages = Element & { readonly pages?: readonly unknown[]; readonly selectedPage?: number }
 
 export class Highlight {
+  /** The pages that the app itself shows, where a selection has brought others to the front. */
+  private readonly turned = new Map<Element, number | undefined>()
+
   constructor(private readonly client: Client) {}
 
   isShown(element: Element): boolean {
@@ -60,6 +63,14 @@ export class Highlight {
     for (const name of PLAN_MARKS) for (const node of this.marked(name)) node.classList.remove(name)
   }
 
+  /** Nobody edits any more. */
+  end(): void {
+    this.clear()
+    for (const [pages, selectedPage] of this.turned)
+      if (this.client.eleMap.has(pages.id)) pages.updateElement({ selectedPage })
+    this.turned.clear()
+  }
+
   /** The app itself shows the element now. */
   keepShown(element: Element): void {
     element.domObj.classList.remove(SHOWN)
@@ -80,7 +91,9 @@ export class Highlight {
     if (!isOfWidget(client, around, 'AltContainer') && !isOfWidget(client, around, 'IonTabs')) return
     const { pages = around.elements ?? [], selectedPage } = around as Pages
     const page = pages.indexOf(child)
-    if (page >= 0 && page !== selectedPage) around.updateElement({ selectedPage: page })
+    if (page < 0 || page === selectedPage) return
+    if (!this.turned.has(around)) this.turned.set(around, selectedPage)
+    around.updateElement({ selectedPage: page })
   }
 }
 

@@ -251,13 +251,50 @@ async function reload(page: Page): Promise<void> {
   })
 }
 
-test('an error of the app pops up', async () => {
+test('an error of the app pops up, and several are counted', async () => {
   const page = await newPage()
   await openDevelopmentPage(page, server.origin)
   await page.evaluate(() => {
     window.Preview.frame.window.setTimeout('throw new Error("Something is wrong")')
   })
+  const toast = page.locator('.notification')
   await page.locator('.notification-negative', { hasText: 'Something is wrong' }).waitFor()
+  await page.evaluate(() => {
+    const cnt = { txt: 'Nobody reads this' }
+    const { client } = window.Preview.frame
+    client!.mainFrame.processRequest([{ obj: 'preview', id: 'notifyClientError', type: 'warning', cnt }])
+    // Another page may send what it likes.
+    window.postMessage({ type: 'exception', cnt: { txt: 'Not from the app' } }, '*')
+  })
+  await expect.poll(() => toast.innerText()).toBe('2 Errors / Warnings')
+})
+
+test('whoever has opened the page for a course hears how its step has ended', async () => {
+  const page = await newPage()
+  await page.goto(server.origin)
+  const opened = page.waitForEvent('popup')
+  await page.evaluate((address) => {
+    addEventListener('message', ({ data }) => (document.title = JSON.stringify(data)))
+    window.open(address)
+  }, `${PREVIEW_PAGE}?course=play`)
+  const course = await opened
+  await course.waitForFunction(() => window.Preview?.frame.client?.mainFrame.appStarted)
+  await course.evaluate(() =>
+    window.Preview.startCoursePreview({
+      previewTitle: 'Step 1',
+      buttonTitle: '<b>Begin</b>',
+      backbutton: 'Back',
+    }),
+  )
+  await course.getByRole('button', { name: 'Begin' }).click()
+  await course.evaluate(() => {
+    const { client } = window.Preview.frame
+    client!.mainFrame.processRequest([{ obj: 'app-academy', id: 'verifyKO', txt: 'No button yet' }])
+  })
+  await course.getByText('No button yet').waitFor()
+  await course.getByRole('button', { name: 'Back' }).click()
+  await expect.poll(() => page.title()).toBe('{"type":"verify-preview","result":"ko"}')
+  expect(course.isClosed()).toBe(true)
 })
 
 test('the app learns which device it is shown on, and a reload keeps the choice', async () => {

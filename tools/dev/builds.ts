@@ -9,10 +9,14 @@ import type { BuildSettings } from '../build'
 import { writeFirstPages } from '../firstPages'
 import { writePalette } from '../resources'
 import { writeWidgetSheets } from '../widgetSheets'
+import { isOfLibrary, librariesOf, withoutLibraries } from './libraries'
+
+/** The sheets of the mobile widgets belong to no bundle. */
+const KIT = /^client\/widgets\/.*\.scss$/
 
 export interface Builds {
-  /** Builds the page that browsers open. `withKit`: also the sheets of the mobile widgets, which belong to no bundle. */
-  page(withKit: boolean): Promise<void>
+  /** Builds the page that browsers open. `saved`: what has changed since the last time; without it, everything. */
+  page(saved?: readonly string[]): Promise<void>
   /** Gives whether the cloud has new code. */
   cloud(): Promise<boolean>
   /** Few people look at the other pages, so they are built when somebody asks for one. */
@@ -22,8 +26,14 @@ export interface Builds {
 export async function openBuilds(settings: BuildSettings): Promise<Builds> {
   const folder = publicFolder(settings)
   const { page, whole, cloud, workers } = bundles(settings)
-  const [forBrowsers, forOthers, forWorkers, forCloud] = await Promise.all([
-    context({ ...whole, metafile: true, logLevel: 'silent' }),
+  const [forBrowsers, libraries, forOthers, forWorkers, forCloud] = await Promise.all([
+    context({
+      ...whole,
+      plugins: [withoutLibraries, ...whole.plugins!],
+      metafile: true,
+      logLevel: 'silent',
+    }),
+    context({ ...librariesOf(page), logLevel: 'silent' }),
     context({ ...page, logLevel: 'silent' }),
     context({ ...workers, logLevel: 'silent' }),
     context({ ...cloud, write: false, logLevel: 'silent' }),
@@ -33,14 +43,15 @@ export async function openBuilds(settings: BuildSettings): Promise<Builds> {
   let others: Promise<unknown> | undefined
 
   return {
-    async page(withKit) {
+    async page(saved) {
       await others
       others = undefined
       const [{ metafile }] = await Promise.all([
         forBrowsers.rebuild(),
         forWorkers.rebuild(),
         writePalette(folder),
-        withKit && writeWidgetSheets(folder),
+        (!saved || saved.some(isOfLibrary)) && libraries.rebuild(),
+        (!saved || saved.some((file) => KIT.test(file))) && writeWidgetSheets(folder),
       ])
       await writeFirstPages(folder)
       await removeOldScripts(folder, [metafile])

@@ -17,7 +17,6 @@ import { changesIn } from './sources'
 import { typeChecker } from './types'
 
 const FOLDER = 'dist/dev'
-const KIT = /^client\/widgets\/.*\.scss$/
 /** Nothing that phones ask of the cloud depends on these. */
 const FOR_PAGES = /^client\/|^app\/(style|screens)\/(?!.*(\.cloud|homeRows)\.ts)/
 const changes = changesIn(['app', 'runtime', 'client', 'common'])
@@ -56,7 +55,7 @@ await serve({
   async build() {
     await rm(FOLDER, { recursive: true, force: true })
     await writeResources(publicFolder({ folder: FOLDER }))
-    const errors = await errorsOf(builds.page(true), builds.cloud())
+    const errors = await errorsOf(builds.page(), builds.cloud())
     if (errors) throw new Error(errors)
   },
   onStart(host) {
@@ -73,10 +72,7 @@ async function takeChanges(host: Host): Promise<void> {
     const start = performance.now()
     const renew = (): Promise<void> => renewCloud(host)
     renewLater = files.every((file) => FOR_PAGES.test(file)) ? renew : undefined
-    const errors = await errorsOf(
-      builds.page(files.some((file) => KIT.test(file))),
-      ...(renewLater ? [] : [renew()]),
-    )
+    const errors = await errorsOf(builds.page(files), ...(renewLater ? [] : [renew()]))
     host.renewPages()
     failures.set(errors)
     if (errors) console.error(`${errors}\nThe last good version goes on.`)

@@ -4,6 +4,7 @@ import type { Client } from '../../client'
 import { Editor } from '../../viewEditor/editor'
 import type { DropEffect, DropPosition, EditorMessage, EditProxy } from '../../viewEditor/messages'
 import { elementIdOf, isElement, markSelected } from '../../viewEditor/nodes'
+import { sessionOf } from '../panel/session'
 import type { SourceLine } from '../panel/sourceLine'
 import { RunningScreen } from './changes'
 import type { Position } from './changes'
@@ -63,6 +64,7 @@ export class Environment implements EditProxy {
   edit(): void {
     this.leave()
     this.editor.setEditMode(true, this)
+    this.chooseAgain()
   }
 
   plan(): void {
@@ -86,6 +88,18 @@ export class Environment implements EditProxy {
   choose(id: string): void {
     if (this.editor.isEditing()) this.select([id])
     this.line.showElement(this.client, id)
+  }
+
+  /** Goes on with the element that was chosen before the app has been loaded again. */
+  private chooseAgain(): void {
+    const { shown } = this.line
+    const nodes = [...(sessionOf(this.client)?.eleMap.values() ?? [])]
+    const isSeen = (id: string): boolean => {
+      const element = this.client.eleMap.get(id)
+      return isElement(element) && element.domObj.checkVisibility()
+    }
+    const found = nodes.find(({ id, pid }) => pid === shown && isSeen(id))
+    if (shown && found) this.choose(found.id)
   }
 
   // --- What the editor tells and asks ---

@@ -19,6 +19,8 @@ export class SourceLine implements Tool {
   readonly title = 'Last clicked'
   /** Somebody has clicked the name of an element. */
   onChoose: ((id: string) => void) | undefined
+  /** The design id of the element that is shown. It stays the same when the app is loaded again. */
+  shown: string | undefined
   private place!: HTMLElement
   private preview!: Preview
 
@@ -38,6 +40,7 @@ export class SourceLine implements Tool {
     const session = sessionOf(client)
     const clicked = session?.eleMap.get(id)
     if (!session || !clicked) return
+    this.shown = clicked.pid
     const path = document.createElement('div')
     path.className = 'path'
     path.append(...pathOf(clicked).map((node) => this.nameOf(node)))
