@@ -17,6 +17,7 @@ import { cloudParts } from './data/cloudParts'
 import { checkLauncher } from './data/tenants/launcher.cloud'
 import { Debug, SessionList } from './screens/trace/viewer.cloud'
 import { mailTranslations } from './data/orders/notices/mailTranslations'
+import { tellTester } from './mail/ticketNews.cloud'
 import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 
 /** The app on the cloud. */
@@ -31,6 +32,7 @@ export function registerCloud(application: Application): void {
   application.admitProgram = admitProgram
   application.mayHear = mayHear
   application.relayUsage = relayUsage
+  application.tellTester = tellTester
   application.secretColumns = secretColumns
   application.refusalOf = (answer) =>
     isRecord(answer) && answer.EsitoBool === false

@@ -21,9 +21,6 @@ interface Author {
   email?: string
 }
 
-/** A text that wasn't sent comes back in the next form. */
-let draft = ''
-
 export class FeedbackForm {
   private readonly host = document.createElement('div')
   private readonly title: HTMLElement
@@ -46,7 +43,7 @@ export class FeedbackForm {
     this.title = this.make('h2', 'title')
     this.title.textContent = this.caption('title')
     this.name = this.field('input', 'author', known.name)
-    this.message = this.field('textarea', 'description', draft)
+    this.message = this.field('textarea', 'description', frame.feedback.draft)
     this.message.rows = 5
     this.picture = this.box('screenshot')
     this.informed = this.box('notification')
@@ -71,7 +68,7 @@ export class FeedbackForm {
       this.showResult(typeof err === 'string' ? err : textOf('failed'))
       return
     }
-    draft = ''
+    this.frame.feedback.draft = ''
     const { code } = isRecord(res) ? (res as Partial<FiledTicket>) : {}
     const number = code === undefined ? '' : `\n${textOf('number')} ${code}.`
     this.showResult(this.caption('successMessage') + number, styleOf(this.options.successMessage))
@@ -117,7 +114,7 @@ export class FeedbackForm {
 
   private async send(): Promise<void> {
     const { frame, options, name, message, informed, email, picture, host } = this
-    draft = message.value
+    frame.feedback.draft = message.value
     writeAuthor({ name: name.value, email: email.value })
     const viewId = options.viewId ?? currentViewId(frame.client)
     const ticket = {

@@ -9,6 +9,8 @@ export interface FeedbackState {
   /** Empty until the session has told them. */
   readonly settings: FeedbackSettings
   form?: FeedbackForm
+  /** A text that wasn't sent comes back in the next form. */
+  draft?: string
   /** The form waits for the settings. */
   waiting?: FeedbackOptions | undefined
 }

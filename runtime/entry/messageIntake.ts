@@ -6,7 +6,7 @@ import type { ClientEvent, ClientMessage, CookieMap } from '../../common/protoco
 import { isRecord } from '../../common/values'
 import type { Application } from '../application/application'
 import { handleEvents } from '../session/eventHandling'
-import { handleRestRequest, handleWebApiRequest } from '../web/restRequests'
+import { handleRestRequest, handleWebApiRequest, isForwarded } from '../web/restRequests'
 import type { Session } from '../session/session'
 import { isStart } from '../session/start'
 import { handleUpload } from '../web/uploads'
@@ -17,8 +17,9 @@ export function processAppMessage(application: Application, received: ClientMess
   const { sid, request } = message
   const isRest = request?.query?.mode === 'rest'
   // A phone sends files here and asks all else on its channel. The answer to another request would end its session.
-  const isPhone = application.sessionMap.get(sid)?.servesPhone
-  if (isRest && (isPhone || request.query?.msgType !== undefined)) {
+  const known = application.sessionMap.get(sid)
+  const isUpload = request?.query?.msgType !== undefined && (known || !isForwarded(request))
+  if (isRest && (known?.servesPhone || isUpload)) {
     handleUpload(application, sid, request)
     return
   }

@@ -13,12 +13,17 @@ const KINDS = [
   ['webp', /^RIFF....WEBP/s],
 ] as const
 
+/** Which kind of picture the file holds, if it is one. */
+export async function kindOf(upload: File): Promise<string | undefined> {
+  const content = (await upload.length()) <= LARGEST ? await upload.readContent() : new Uint8Array()
+  const beginning = String.fromCharCode(...content.slice(0, 12))
+  return KINDS.find(([, pattern]) => pattern.test(beginning))?.[0]
+}
+
 /** Moves the uploaded picture to its lasting place. Fails for anything else than a picture. */
 export async function keepPicture(upload: File): Promise<File> {
   const { fs } = upload
-  const content = (await upload.length()) <= LARGEST ? await upload.readContent() : new Uint8Array()
-  const beginning = String.fromCharCode(...content.slice(0, 12))
-  const kind = KINDS.find(([, pattern]) => pattern.test(beginning))?.[0]
+  const kind = await kindOf(upload)
   if (!kind) throw new Error('This is no picture')
   await fs.directory(FOLDER).create()
   await upload.rename(fs.file(`${FOLDER}/${generateUID36()}.${kind}`))

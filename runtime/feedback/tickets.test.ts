@@ -10,6 +10,7 @@ const OFF = { err: 'Il servizio di feedback non è abilitato' }
 
 let cloud: AppCloud
 let params: Record<string, string>
+const told: unknown[] = []
 
 beforeAll(async () => {
   cloud = await openAppCloud({
@@ -17,6 +18,7 @@ beforeAll(async () => {
       takeTickets(application)
       application.info.id = 'app'
       application.databaseList = ['DBVyk']
+      application.tellTester = async (_session, news) => void told.push(news)
       // The phone's own word must not count.
       application.params = application.isOffline() ? { feedback: 'true', development: 'true' } : params
     },
@@ -72,6 +74,7 @@ test('the page of development votes and comments, and reads no address of a test
     activities: [{ ActivityType: 70 }, { Message: 'Anch’io' }],
   })
   expect(JSON.stringify(listed)).not.toContain('@example.com')
+  expect(told).toEqual([{ to: 'ada@example.com', code: 1, author: 'Bea', comment: 'Anch’io' }])
   // The second time there is nothing to take away.
   await update('removevote', vote)
   await update('removevote', vote)

@@ -7,13 +7,16 @@ import { plainText } from '../../common/texts'
 import { isRecord, parseJson } from '../../common/values'
 import { forNetwork, mayUse } from '../channel/cloud/limits'
 import type { Database } from '../database/database'
+import type { Row } from '../database/driver'
 import { ensureTable } from '../database/ownTable'
 import type { Application } from '../application/application'
 import { cloudPart, registerCloudParts } from '../documents/cloudPart'
 import { registerDocuments } from '../documents/documentClass'
+import { inBackground } from '../errors/inBackground'
 import { File } from '../fs/file'
 import type { Session } from '../session/session'
 import { askForTickets } from './desk'
+import { answerForwarded } from './forwarded'
 import { keepPicture } from './pictures'
 import { TICKET_TABLES } from './tables'
 import { Ticket } from './ticket'
@@ -22,6 +25,7 @@ import type { Reply, TicketCommand } from './ticket'
 /** Tickets that people of one network may file in an hour. */
 const MOST = 200
 const CHUNK = 10
+const MOST_ADDRESSES = 3
 /** An ordinary ticket. */
 const ISSUE_TYPE = 1
 const FORMATS = ['MOB', 'ONL', 'SRV']
@@ -41,8 +45,24 @@ const FOR_DEVELOPERS: ReadonlyMap<unknown, Operation> = new Map<unknown, Operati
   ['updateticket', update],
 ])
 
+/** Somebody has commented on a ticket whose author wants to know. */
+export interface TicketNews {
+  readonly to: string
+  readonly code: number
+  readonly author: string
+  readonly comment: string
+}
+
+declare module '../application/application' {
+  interface Application {
+    /** Sends testers the news of their tickets. */
+    tellTester?: (session: Session, news: TicketNews) => Promise<void>
+  }
+}
+
 export function takeTickets(application: Application): void {
   application.feedbackDesk = askForTickets
+  application.takeForwarded = (session, request) => answerForwarded(session, request, answer)
   registerDocuments(application, [Ticket])
   registerCloudParts(application, [cloudPart(Ticket, { call: { answer: { by: 'everybody', run: answer } } })])
 }
@@ -78,7 +98,8 @@ async function add(
   const source = parseJson(text(command.sourceObj, 1000))
   const screenshot = picture instanceof File ? await keepPicture(picture) : null
   const fid = generateUID24()
-  const trace = dttobj.keep()
+  // Of an app elsewhere nothing is recorded here.
+  const trace = session.isSS ? '' : dttobj.keep()
   try {
     const code = await database.transaction(async () => {
       // Tickets that come at the same moment get their numbers one after the other.
@@ -169,14 +190,31 @@ async function update(session: Session, database: Database, command: TicketComma
   const vote = JSON.stringify({ AuthorID, AuthorName, ActivityDate, ActivityType })
   const { id: application } = session.application.info
   const { rows } = await database.executeSQL(
-    `update z_issues ${UPDATES[type]} where id = $1 and applicationjsonid = $2 returning code, trace`,
+    `update z_issues ${UPDATES[type]} where id = $1 and applicationjsonid = $2 returning code, trace, notificationemails`,
     false,
     [text(command.id, 24), application, type === 'addvote' ? vote : sent],
   )
   if (rows.length === 0) return { err: 'Unknown ticket' }
-  if (type === 'addcomment') notify(session, { op: 'updateticket', type, id: command.id, ...rows[0] })
+  if (type === 'addcomment') tellOfComment(session, rows[0]!, activity)
   return { res: 'OK' }
 }
+
+function tellOfComment(
+  session: Session,
+  ticket: Row,
+  { AuthorName, Message }: Record<string, unknown>,
+): void {
+  const code = Number(ticket.code)
+  notify(session, { op: 'updateticket', type: 'addcomment', code, trace: ticket.trace })
+  const [author, comment] = [text(AuthorName, 200), text(Message, 10_000)]
+  for (const to of text(ticket.notificationemails, 500)
+    .split(/[\s,;]+/)
+    .filter(isAddress)
+    .slice(0, MOST_ADDRESSES))
+    inBackground(session, () => session.application.tellTester?.(session, { to, code, author, comment }))
+}
+
+const isAddress = (word: string): boolean => /^[^@]+@[^@]+$/.test(word)
 
 /** The hosting process tells the server's owner. It gets nothing that people have typed. */
 function notify({ application }: Session, cnt: Record<string, unknown>): void {

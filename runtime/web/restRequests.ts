@@ -1,6 +1,7 @@
 // Gives the app HTTP requests that the hosting process passes on, for its own interface and the web API of its
 // documents. For uploads see uploads.ts.
 
+import { PICTURE_UPLOAD } from '../../common/feedback'
 import type { HostRequest } from '../../common/protocol'
 import { mustLog, textForOthers, toError } from '../errors/exceptions'
 import { commands } from '../analytics/server'
@@ -15,6 +16,8 @@ declare module '../application/application' {
     answerProgram?: (session: Session, request: HostRequest) => Promise<void>
     /** Takes what phones record of their use. Only a cloud whose owner wants that has it. */
     relayUsage?: ((session: Session, request: AppRequest) => Promise<void>) | undefined
+    /** Takes what testers of apps elsewhere leave here. */
+    takeForwarded?: (session: Session, request: AppRequest) => Promise<void>
   }
 }
 
@@ -25,17 +28,23 @@ function isAnswered({ application, id, runningSession }: Session): boolean {
   return !runningSession && !application.sessionMap.has(id)
 }
 
+/** Whether an app elsewhere leaves a ticket or its picture here, which need no session. */
+export function isForwarded({ query }: HostRequest): boolean {
+  return query?.msgType === 'feedback' || query?.msgType === PICTURE_UPLOAD
+}
+
 /** Gives the request to the app. */
 export function handleRestRequest(session: Session, request: HostRequest): void {
   limitTime(session)
   // They go with the session, also when nobody wants them.
   const files = receivedFiles(session, request)
   inBackground(session, async () => {
-    const { relayUsage } = session.application
-    const isUsage = request.query?.cmd === commands.send && relayUsage
-    if (!session.onCommand && !isUsage) return session.sendResponse(500, 'REST handler not implemented')
+    const { relayUsage, takeForwarded } = session.application
+    const isUsage = request.query?.cmd === commands.send
+    const take = isUsage ? relayUsage : isForwarded(request) ? takeForwarded : undefined
+    if (!session.onCommand && !take) return session.sendResponse(500, 'REST handler not implemented')
     try {
-      if (isUsage) return await relayUsage(session, { ...request, files })
+      if (take) return await take(session, { ...request, files })
       await session.onCommand?.({ ...request, files })
     } catch (thrown) {
       const error = toError(thrown)

@@ -4,6 +4,7 @@ import { devices } from 'playwright-core'
 import type { Browser } from 'playwright-core'
 import pg from 'pg'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Session } from '../../runtime/session/session'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
@@ -26,6 +27,14 @@ afterAll(async () => {
   await browser.close()
   await server.stop()
 })
+
+async function readTickets(): Promise<Record<string, unknown>[]> {
+  const sql = new pg.Client(server.database.url)
+  await sql.connect()
+  const { rows } = await sql.query('select * from z_issues order by code desc')
+  await sql.end()
+  return rows as Record<string, unknown>[]
+}
 
 test.each(['/', '/BE'])('a ticket from %s has screen, version, picture and trace', async (path) => {
   const log = vi.spyOn(console, 'log')
@@ -52,24 +61,21 @@ test.each(['/', '/BE'])('a ticket from %s has screen, version, picture and trace
   await page.getByText('Il tuo numero è').waitFor()
   await context.close()
 
-  const sql = new pg.Client(server.database.url)
-  await sql.connect()
-  const [filed] = (await sql.query('select * from z_issues order by code desc')).rows
-  await sql.end()
+  const [filed] = (await readTickets()) as [Record<string, unknown>]
   expect(filed).toMatchObject({
     authorname: 'Ada',
     buildname: expect.stringContaining('1.0'),
     buildformat: path === '/' ? 'MOB' : 'SRV',
     sourceobject: { viewId: 'Fields' },
   })
-  const picture = await fetch(server.origin + filed.screenshot)
+  const picture = await fetch(`${server.origin}${String(filed.screenshot)}`)
   expect(picture.headers.get('content-type')).toBe('image/jpeg')
 
   // The owner follows the link in the log.
   const link = log.mock.calls
     .flat()
     .join('\n')
-    .match(new RegExp(`Ticket ${filed.code} has come.*(http\\S+)`))![1]!
+    .match(new RegExp(`Ticket ${String(filed.code)} has come.*(http\\S+)`))![1]!
   const viewer = await browser.newPage()
   await expect
     .poll(async () => {
@@ -80,4 +86,31 @@ test.each(['/', '/BE'])('a ticket from %s has screen, version, picture and trace
     })
     .toContain('Feedback.Ticket.answer')
   await viewer.close()
+})
+
+test('an app elsewhere leaves its tickets here over HTTP, and no file but pictures', async () => {
+  const page = await browser.newPage()
+  await page.goto(server.origin)
+  await page.getByText('Buongiorno!').waitFor()
+  await page.evaluate(() => {
+    const { feedback } = (window as unknown as { Client: { proxy: { session: Session } } }).Client.proxy
+      .session
+    feedback.serverUrl = `${location.origin}/`
+    feedback.newFeedback({ author: 'Carla', description: 'Da lontano', screenshot: { checked: true } })
+  })
+  await page.getByRole('button', { name: 'Add feedback' }).click()
+  await page.getByText('Your number is').waitFor()
+  await page.close()
+  const [filed] = await readTickets()
+  expect(filed).toMatchObject({ authorname: 'Carla', buildformat: 'MOB', screenshot: expect.any(String) })
+
+  const send = async (msgType: string, body: FormData | string): Promise<unknown> =>
+    (await fetch(`${server.origin}/?mode=rest&msgType=${msgType}`, { method: 'POST', body })).json()
+  const form = new FormData()
+  form.append('file', new File(['<script>'], 'screen.jpg'))
+  expect(await send('feedback-screenshot', form)).toEqual([])
+  expect(await send('feedback', JSON.stringify({ op: 'gettickets' }))).toHaveProperty('err')
+  const other = { op: 'addticket', screenshot: 'https://evil.example/x.jpg' }
+  expect(await send('feedback', JSON.stringify(other))).toHaveProperty('res.fid')
+  expect((await readTickets())[0]).toMatchObject({ screenshot: null })
 })

@@ -5,9 +5,10 @@ import type { TestedSession } from './testedSession'
 import { describeElement, elementAt, markNode } from './things'
 import type { Step, Thing } from './walk'
 
-/** What people check most often. The name that was chosen last comes first. */
-const favourites = ['innerText', 'innerHTML', 'content']
 const PICKED = '3px solid #2857c5'
+
+/** What people check most often. */
+export const FAVOURITES = ['innerText', 'innerHTML', 'content']
 
 export class TagMode {
   readonly node = document.createElement('div')
@@ -19,6 +20,8 @@ export class TagMode {
     client: Client,
     private readonly session: TestedSession,
     private readonly note: (step: Step) => void,
+    /** Names of properties. The one that was chosen last comes first. */
+    private readonly favourites: string[],
     onError: (error: unknown) => void,
   ) {
     this.node.textContent = 'Click on what must stay the same.'
@@ -54,6 +57,7 @@ export class TagMode {
 
   private show(thing: Thing, properties: Readonly<Record<string, unknown>>): void {
     const names = Object.keys(properties).toSorted()
+    const { favourites } = this
     const preselected = favourites.find((name) => names.includes(name))
     const boxes = names.map((name) => {
       const box = document.createElement('input')

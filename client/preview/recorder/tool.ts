@@ -5,7 +5,7 @@ import type { Preview } from '../preview'
 import { startFresh } from './freshStart'
 import { Playback } from './playback'
 import { Recorder } from './recorder'
-import { TagMode } from './tagMode'
+import { FAVOURITES, TagMode } from './tagMode'
 import { describeStep } from './walk'
 import type { Step, Walk } from './walk'
 
@@ -16,6 +16,7 @@ export class RecorderTool implements Tool {
   readonly title = 'Recorded walks'
   private preview!: Preview
   private recorder: Recorder | undefined
+  private readonly favourites = [...FAVOURITES]
   private readonly controls = document.createElement('div')
   private readonly steps = document.createElement('ol')
   private readonly saved = document.createElement('div')
@@ -65,6 +66,7 @@ export class RecorderTool implements Tool {
       frame.client,
       session,
       (step) => recorder.note(step),
+      this.favourites,
       (error) => toasts.notifyError(String(error)),
     )
     const end = (next: (recorder: Recorder) => void) => () => {

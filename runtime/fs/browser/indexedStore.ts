@@ -7,8 +7,8 @@ import type { StorageName } from './sandboxedStore'
 
 interface Entry {
   readonly path: string
-  /** Missing for a folder. */
-  readonly content?: Blob
+  /** Missing for a folder. Private windows of Safari keep no blobs. Former versions have stored some. */
+  readonly content?: ArrayBuffer | Blob
   readonly lastModified: number
 }
 
@@ -34,19 +34,19 @@ export class IndexedStore implements EntryStore {
   async read(path: string): Promise<Blob & { readonly lastModified: number }> {
     const entry = await this.find(path)
     if (!entry?.content) throw new Error(`There is no file ${path}`)
-    return Object.assign(entry.content, { lastModified: entry.lastModified })
+    return Object.assign(new Blob([entry.content]), { lastModified: entry.lastModified })
   }
 
   async create(path: string): Promise<void> {
     await this.mustHaveFolder(path)
-    await this.put({ path, content: new Blob(), lastModified: Date.now() })
+    await this.put({ path, content: new ArrayBuffer(), lastModified: Date.now() })
   }
 
   async write(path: string, data: Blob, position: number): Promise<void> {
     const old = await this.read(path)
     const gap = new Uint8Array(Math.max(0, position - old.size))
     const parts = [old.slice(0, position), gap, data, old.slice(position + data.size)]
-    await this.put({ path, content: new Blob(parts), lastModified: Date.now() })
+    await this.put({ path, content: await new Blob(parts).arrayBuffer(), lastModified: Date.now() })
   }
 
   async createFolder(path: string): Promise<void> {
