@@ -7,7 +7,9 @@ export const ADAPTERS: ReadonlyMap<string, () => Promise<MakeAdapter>> = new Map
   () => Promise<MakeAdapter>
 >([
   ['Camera', async () => (await import('./camera')).camera],
+  ['Compass', async () => (await import('./compass')).compass],
   ['Device', async () => (await import('./device')).device],
+  ['Facebook', async () => (await import('./facebook')).facebook],
   ['Geolocation', async () => (await import('./geolocation')).geolocation],
   ['Inappbrowser', async () => (await import('./inappbrowser')).inappbrowser],
   ['Keyboard', async () => (await import('./keyboard')).keyboard],

@@ -136,3 +136,38 @@ test('an app has databases, and hears at the end of a transaction what has faile
   })
   await phone.close()
 })
+
+test('the compass and the network for signing in answer in the words that apps know', async () => {
+  const phone = await playPhone(browser, pages.address, {
+    CapgoCompass: {
+      getCurrentHeading: () => ({ value: 90 }),
+      startListening: () => undefined,
+      stopListening: () => undefined,
+    },
+    SocialLogin: {
+      initialize: () => undefined,
+      login: () => ({ result: { accessToken: { token: 'secret' }, profile: { userID: '7' } } }),
+    },
+  })
+  const app = await phone.app()
+  await app.waitForFunction('window.call')
+  const ask = (plugin: string, method: string, parameters = {}): Promise<unknown> =>
+    callPlugin(app, plugin, method, parameters)
+  expect(await ask('compass', 'getCurrentHeading')).toMatchObject({ result: { magneticHeading: 90 } })
+  await ask('compass', 'watchHeading', { frequency: 200 })
+  await phone.fire('CapgoCompass', 'headingChange', { value: 180 })
+  await expect
+    .poll(() => heardBy(app, 'device-compass'))
+    .toContainEqual({
+      id: 'onHeading',
+      content: expect.objectContaining({ magneticHeading: 180 }) as object,
+    })
+  await ask('compass', 'clearWatch')
+  expect(phone.asked.at(-1)!.call).toBe('CapgoCompass.stopListening')
+
+  expect(await ask('facebook', 'getLoginStatus')).toEqual({ result: { status: 'unknown' } })
+  const connected = { status: 'connected', authResponse: { accessToken: 'secret', userID: '7' } }
+  expect(await ask('facebook', 'login', { permissions: ['email'] })).toEqual({ result: connected })
+  expect(phone.asked.at(-1)!.options).toEqual({ provider: 'facebook', options: { permissions: ['email'] } })
+  await phone.close()
+})
