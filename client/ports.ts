@@ -1,6 +1,7 @@
 // What the renderer's core needs of other parts: the application side, the device object, and parts that only some
 // pages have, namely the call and the view editor.
 
+import type { CallSignal } from '../common/calls'
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
 import type { ClientObject } from './commands/clientObject'
 import type { PropertySet } from './element/description'
@@ -63,6 +64,8 @@ export interface SharedCall {
   end(): void
   /** Puts the call's popup into this node. */
   moveTo(node: HTMLElement): void
+  /** What another renderer of the session says to one of the calls on this page. */
+  hear(signal: CallSignal): void
 }
 
 /** The editor of a running screen. It only exists during development, and changes how the edited elements behave. */

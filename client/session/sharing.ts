@@ -1,10 +1,12 @@
 // Several people in one session. The first one owns it, and the others are guests. The session tells each renderer its
 // role. Some pages also have a call between these people.
 
+import type { CallSignal } from '../../common/calls'
 import type { ClientSettings } from '../../common/screens'
 import { webAddress } from '../browser/addresses'
 import type { Client } from '../client'
 import type { MainFrame } from '../mainFrame'
+import type { SharedCall } from '../ports'
 import { nodeById } from '../element/nodes'
 
 interface RoleMessage {
@@ -15,6 +17,7 @@ interface RoleMessage {
 export const sharingCommands = {
   setClientProperties,
   callOwner: ({ client }: MainFrame, peerId: string) => callOwner(client, peerId),
+  callSignal: ({ client }: MainFrame, signal: CallSignal) => client.sharedCall?.hear(signal),
   restoreCall: ({ client }: MainFrame) => client.sharedCall?.restore(client.clientType),
   closeOwnerRtc({ client }: MainFrame) {
     if (client.clientType === 'owner') client.sharedCall?.end()
@@ -40,10 +43,20 @@ function setClientProperties({ client }: MainFrame, { client: role, settings = {
   const stream = (role === 'guest' ? settings.guestStream : settings.ownerStream) ?? ''
   const sending = { sendVideo: stream.includes('v'), sendAudio: stream.includes('a') }
   if (!sending.sendVideo && !sending.sendAudio) return
-  client.sharedCall?.open(sending, settings.webRTCsettings)
+  withCall(client, (call) => call.open(sending, settings.webRTCsettings))
   if (settings.ownerPeerId) callOwner(client, settings.ownerPeerId)
 }
 
-function callOwner({ clientType, sharedCall }: Client, peerId: string): void {
-  if (clientType !== 'owner') sharedCall?.call(peerId)
+function callOwner(client: Client, peerId: string): void {
+  if (client.clientType === 'guest') withCall(client, (call) => call.call(peerId))
+}
+
+const loading = new WeakMap<Client, Promise<void>>()
+
+/** Most sessions have no call, so its script comes with the first one. */
+function withCall(client: Client, use: (call: SharedCall) => void): void {
+  if (!client.sharedCall && !client.widgets.isMissing('WebRTC')) return
+  const loaded = loading.get(client) ?? client.widgets.load(client, 'WebRTC')
+  loading.set(client, loaded)
+  loaded.then(() => client.sharedCall && use(client.sharedCall)).catch(reportError)
 }

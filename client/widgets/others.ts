@@ -20,6 +20,7 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
     import('./lists/install').then(({ installLists }) => installLists),
   ),
   ['Interactable', () => import('./gestures/install').then(({ installGestures }) => installGestures)],
+  ['WebRTC', () => import('./calls/install').then(({ installCalls }) => installCalls)],
   ['ChartJs', () => import('./chart/install').then(({ installCharts }) => installCharts)],
   ...each(['ClockPicker', 'ColorPicker', 'NoUiSlider', 'Switch'], () =>
     import('./inputs/install').then(({ installInputs }) => installInputs),

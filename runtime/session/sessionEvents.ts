@@ -15,6 +15,8 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ['defineStyle', (session) => session.defineStyle()],
   ['popupBoxReturn', (session, content) => session.popupBoxReturn(record(content))],
   ['chgProp', ({ guests }, content) => guests.ownerChanged(record(content) as unknown as PropertyChange)],
+  // The renderers of a session make out among themselves how they see and hear each other.
+  ['callSignal', (session, cnt) => session.sendCommands([{ id: 'callSignal', cnt }])],
   ['closeAllGuests', ({ guests }) => guests.closeAll()],
   ['onDisconnectingGuest', ({ guests }) => guests.left()],
   ['handleChangedAppParamOffline', takeShellParameter],

@@ -35,8 +35,11 @@ export class SampleSession extends AppSession {
 
   /** What the next one who joins may do. */
   guestRole: ClientSettings['clientRole'] = 'rw'
+  /** Whether they also see and hear each other. */
+  isCalling = false
 
   override onConnectingClient(settings: ClientSettings): void {
     settings.clientRole = this.guestRole
+    settings.ownerStream = settings.guestStream = this.isCalling ? 'av' : ''
   }
 }

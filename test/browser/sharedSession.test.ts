@@ -11,7 +11,8 @@ let browser: Browser
 
 beforeAll(async () => {
   server = await startTestHost({ workers: 1 })
-  browser = await launchBrowser()
+  // A played camera and microphone, which nobody has to allow.
+  browser = await launchBrowser('--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream')
 })
 
 afterAll(async () => {
@@ -137,4 +138,18 @@ test('a chosen file reaches the handler of its field', async () => {
   const photo = { name: 'portone.png', mimeType: 'image/png', buffer: Buffer.from('png') }
   await page.getByLabel('Foto del portone').setInputFiles(photo)
   await page.getByText('Arrivata: portone.png').waitFor()
+})
+
+test('two people see each other until one hangs up', async () => {
+  const { owner, guest } = await openShared('Parla con qualcuno')
+  const isMoving = (page: Page): Promise<boolean> =>
+    page
+      .locator('.call__remote')
+      .evaluate((video) => (video as HTMLVideoElement).videoWidth > 0 && !(video as HTMLVideoElement).paused)
+  for (const page of [owner, guest]) {
+    await page.locator('.call__remote').waitFor({ timeout: 20_000 })
+    await expect.poll(() => isMoving(page)).toBe(true)
+  }
+  await guest.getByRole('button', { name: 'Chiudi la chiamata' }).click()
+  for (const page of [owner, guest]) await page.locator('.call__remote').waitFor({ state: 'hidden' })
 })

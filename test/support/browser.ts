@@ -4,7 +4,8 @@ import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
 import { findChromium } from '../../common/programs'
 
-export async function launchBrowser(): Promise<Browser> {
+/** `args`: further ones of Chromium's command line. */
+export async function launchBrowser(...args: string[]): Promise<Browser> {
   const executablePath = findChromium()
   if (!executablePath) throw new Error('The browser tests need Chromium: name it in the setting CHROMIUM.')
   return chromium.launch({
@@ -17,6 +18,7 @@ export async function launchBrowser(): Promise<Browser> {
       '--disable-component-update',
       '--disable-sync',
       '--no-first-run',
+      ...args,
     ],
   })
 }

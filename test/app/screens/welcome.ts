@@ -28,22 +28,24 @@ export class Welcome extends screenOf('Welcome', {
       answer: box({ tag: 'p', className: 'answer' }),
       invite: plainButton({ visible: false, text: 'Invita qualcuno' }),
       show: plainButton({ visible: false, text: 'Fai guardare' }),
+      talk: plainButton({ visible: false, text: 'Parla con qualcuno' }),
       link: box({ tag: 'a', className: 'link' }),
     },
   }),
 }) {
   override onBuild(): void {
-    const { form, invite, show } = this.card
+    const { form, invite, show, talk } = this.card
     form.greet.onClick = () => this.greet()
     // A session that runs on the server can be shown by several browsers at once.
-    invite.visible = show.visible = !this.app.runsLocally()
+    invite.visible = show.visible = talk.visible = !this.app.runsLocally()
     invite.onClick = () => this.invite('rw')
     show.onClick = () => this.invite('ro')
+    talk.onClick = () => this.invite('rw', true)
   }
 
-  private invite(role: SampleSession['guestRole']): void {
+  private invite(guestRole: SampleSession['guestRole'], isCalling = false): void {
     const { link } = this.card
-    ;(this.app as SampleSession).guestRole = role
+    Object.assign(this.app as SampleSession, { guestRole, isCalling })
     const address = this.app.requestConnectionUrl()
     link.innerText = address
     link.set('href', address)

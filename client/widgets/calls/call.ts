@@ -1,0 +1,216 @@
+// One side of a call: the pictures, the own sound and picture, and the connection to the other side.
+
+import type { CallSignal, PeerId } from '../../../common/calls'
+import type { Client } from '../../widget'
+import { create } from '../kit/create'
+import { closeLine, openLine, say } from './lines'
+
+export interface CallHandlers {
+  onIncoming(): void
+  onStart(): void
+  onEnd(): void
+  onError(text: string): void
+}
+
+const NO_MEDIA = 'Error on audio/video access'
+
+export class Call {
+  readonly local = create('video', 'call__local')
+  readonly remote = create('video', 'call__remote')
+  readonly peerId: PeerId
+  sendAudio = true
+  sendVideo = true
+  /** Whom the next call is for. */
+  remoteId = ''
+  iceServers: RTCIceServer[] = []
+  private media: MediaStream | undefined
+  private connection: RTCPeerConnection | undefined
+  private other: PeerId | undefined
+  /** What a caller has said before his call was taken. */
+  private waiting: CallSignal[] = []
+  /** Ways to the other side that came before its answer. */
+  private ways: (RTCIceCandidateInit | undefined)[] = []
+  private isOffering = false
+
+  constructor(
+    private readonly client: Client,
+    id: string,
+    private readonly handlers: CallHandlers,
+  ) {
+    this.peerId = openLine(client, id, (signal) => this.hear(signal))
+    for (const picture of [this.local, this.remote])
+      Object.assign(picture, { autoplay: true, playsInline: true })
+    this.local.muted = true
+    this.local.hidden = true
+  }
+
+  get isRunning(): boolean {
+    return this.connection !== undefined
+  }
+
+  /** Takes the call that waits, or calls the other side. */
+  async start(): Promise<void> {
+    const to = this.waiting[0]?.from ?? this.remoteId
+    if (!to || this.connection) return
+    this.other = to
+    if (!(await this.takeMedia()) || this.other !== to) return
+    this.connect(to)
+    for (const signal of this.waiting.splice(0)) await this.answer(signal)
+  }
+
+  /** Sound and picture come and go while people talk. */
+  change(sending: { sendAudio?: boolean; sendVideo?: boolean }): void {
+    Object.assign(this, sending)
+    this.followChange().catch((error: unknown) => this.fail(error))
+  }
+
+  private async followChange(): Promise<void> {
+    if (!this.media) return
+    const isMissing =
+      (this.sendAudio && this.media.getAudioTracks().length === 0) ||
+      (this.sendVideo && this.media.getVideoTracks().length === 0)
+    if (isMissing && (await this.takeMedia())) this.sendMedia()
+    for (const track of this.media.getAudioTracks()) track.enabled = this.sendAudio
+    for (const track of this.media.getVideoTracks()) track.enabled = this.sendVideo
+    this.local.hidden = !this.sendVideo
+  }
+
+  end(): void {
+    if (this.other) say(this.client, { from: this.peerId, to: this.other, ends: true })
+    this.hangUp()
+  }
+
+  close(): void {
+    this.end()
+    closeLine(this.client, this.peerId)
+  }
+
+  private hangUp(): void {
+    this.connection?.close()
+    this.connection = undefined
+    this.other = undefined
+    this.waiting = []
+    this.ways = []
+    for (const track of this.media?.getTracks() ?? []) track.stop()
+    this.media = undefined
+    this.local.hidden = true
+    this.local.srcObject = this.remote.srcObject = null
+  }
+
+  private async takeMedia(): Promise<boolean> {
+    const before = this.media
+    try {
+      const wanted = { audio: this.sendAudio, video: this.sendVideo }
+      this.media =
+        wanted.audio || wanted.video ? await navigator.mediaDevices.getUserMedia(wanted) : new MediaStream()
+    } catch {
+      this.handlers.onError(NO_MEDIA)
+      return false
+    }
+    for (const track of before?.getTracks() ?? []) track.stop()
+    this.local.srcObject = this.media
+    this.local.hidden = !this.sendVideo
+    return true
+  }
+
+  // --- The connection ---
+
+  private connect(to: PeerId): void {
+    const connection = new RTCPeerConnection({ iceServers: this.iceServers })
+    this.connection = connection
+    const tell = (signal: Partial<CallSignal>): void => say(this.client, { ...signal, from: this.peerId, to })
+    connection.addEventListener('icecandidate', ({ candidate }) =>
+      tell({ candidate: candidate?.toJSON() ?? null }),
+    )
+    connection.addEventListener('negotiationneeded', () => {
+      this.isOffering = true
+      connection
+        .setLocalDescription()
+        .then(() => tell({ description: connection.localDescription!.toJSON() }))
+        .catch((error: unknown) => this.fail(error))
+        .finally(() => (this.isOffering = false))
+    })
+    connection.addEventListener('track', ({ streams: [stream] }) => {
+      if (!stream || this.remote.srcObject === stream) return
+      this.remote.srcObject = stream
+      this.handlers.onStart()
+    })
+    connection.addEventListener('connectionstatechange', () => {
+      // The other side has gone without a word.
+      if (connection.connectionState === 'failed' && this.connection === connection) this.ended()
+    })
+    // A caller has offered already, so his call is answered first.
+    if (this.waiting.length === 0) this.sendMedia()
+  }
+
+  /** Who sends nothing still wants to see and hear. */
+  private sendMedia(): void {
+    const { connection, media } = this
+    if (!connection || !media) return
+    for (const track of media.getTracks()) {
+      const sender = connection
+        .getTransceivers()
+        .find(({ receiver, sender: one }) => receiver.track.kind === track.kind && !one.track)?.sender
+      const current = connection.getSenders().find((one) => one.track?.kind === track.kind)
+      if (current ?? sender) {
+        const transceiver = connection.getTransceivers().find((one) => one.sender === (current ?? sender))
+        if (transceiver) transceiver.direction = 'sendrecv'
+        ;(current ?? sender)!.setStreams(media)
+        ;(current ?? sender)!.replaceTrack(track).catch((error: unknown) => this.fail(error))
+      } else connection.addTrack(track, media)
+    }
+    for (const kind of ['audio', 'video'])
+      if (!connection.getTransceivers().some(({ receiver }) => receiver.track.kind === kind))
+        connection.addTransceiver(kind, { direction: 'recvonly' })
+  }
+
+  private hear(signal: CallSignal): void {
+    if (signal.from === this.other) {
+      if (signal.ends) this.ended()
+      else if (this.connection) this.answer(signal).catch((error: unknown) => this.fail(error))
+      else this.waiting.push(signal)
+      return
+    }
+    // Whoever talks already isn't disturbed by another caller.
+    if (this.other) return
+    const caller = this.waiting[0]?.from
+    if (signal.ends) this.waiting = this.waiting.filter(({ from }) => from !== signal.from)
+    else if (caller === undefined || caller === signal.from) {
+      this.waiting.push(signal)
+      if (caller === undefined) this.handlers.onIncoming()
+    }
+  }
+
+  private async answer({ candidate, description }: CallSignal): Promise<void> {
+    const { connection } = this
+    if (!connection) return
+    if (candidate !== undefined) {
+      if (connection.remoteDescription) await connection.addIceCandidate(candidate ?? undefined)
+      else this.ways.push(candidate ?? undefined)
+    }
+    if (!description) return
+    // When both change something at once, the one with the greater id gives way.
+    const collides =
+      description.type === 'offer' && (this.isOffering || connection.signalingState !== 'stable')
+    if (collides && this.peerId < this.other!) return
+    await connection.setRemoteDescription(description)
+    for (const way of this.ways.splice(0)) await connection.addIceCandidate(way)
+    if (description.type !== 'offer') return
+    this.sendMedia()
+    await connection.setLocalDescription()
+    say(this.client, {
+      from: this.peerId,
+      to: this.other!,
+      description: connection.localDescription!.toJSON(),
+    })
+  }
+
+  private ended(): void {
+    this.hangUp()
+    this.handlers.onEnd()
+  }
+
+  private fail(error: unknown): void {
+    this.handlers.onError(error instanceof Error ? error.name : String(error))
+  }
+}

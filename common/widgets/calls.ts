@@ -1,0 +1,38 @@
+import { does, given, told } from '../widgetMembers'
+import type { WidgetRows } from '../widgetTable'
+
+export interface LocalPicture {
+  /** Of the widget's width: "25%". */
+  width?: string
+  /** "right bottom", "left top", "center center". */
+  position?: string
+  style?: Readonly<Record<string, string>>
+}
+
+export const callWidgets = {
+  /** A call between two people who share a session. */
+  WebRTC: {
+    tag: 'div',
+    words: 'call',
+    reports: { peerId: 'state' },
+    properties: {
+      localVideo: given<LocalPicture>(),
+      sendAudio: { own: 'flag' },
+      sendVideo: { own: 'flag' },
+      /** It tells its own, and calls the one that it gets. */
+      peerId: { own: 'text' },
+      /** Takes calls without asking. */
+      autoRespond: { own: 'flag' },
+      /** Servers that connect people in different networks. */
+      iceServers: given<readonly { urls: string; username?: string; credential?: string }[]>(),
+    },
+    events: {
+      onChange: told<object>(),
+      onIncomingCall: told<object>(),
+      onStartCall: told<object>(),
+      onEndCall: told<object>(),
+      onError: told<string>(),
+    },
+    methods: { startCall: does(), endCall: does(), restoreCall: does() },
+  },
+} as const satisfies WidgetRows
