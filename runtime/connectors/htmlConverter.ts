@@ -3,9 +3,11 @@
 // connection of its own.
 
 import { readFile } from 'node:fs/promises'
-import type { Browser, BrowserContextOptions, Page, Route } from 'playwright-core'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Browser, BrowserContextOptions, Page, Request, Route } from 'playwright-core'
 import { generateUID36 } from '../../common/ids'
 import { findChromium } from '../../common/programs'
+import { toError } from '../errors/exceptions'
 import { File } from '../fs/file'
 import { Url } from '../fs/url'
 import type { Session } from '../session/session'
@@ -57,6 +59,12 @@ const PRINT_NAMES = [
   'preferCSSPageSize',
 ] as const
 const TIME_LIMIT = 30_000
+/** Milliseconds for the whole work with a page, whatever its scripts do. */
+const WHOLE_LIMIT = 60_000
+/** Bytes of all parts of a page. */
+const MOST_BYTES = 100 * 1024 * 1024
+/** Parts that are loaded at once. Each may be large. */
+const AT_ONCE = 6
 const QUALITY = 80
 /** Nobody listens there, so the browser can't reach anybody by itself. */
 const NO_NETWORK = ['--proxy-server=127.0.0.1:9', '--proxy-bypass-list=<-loopback>']
@@ -95,35 +103,90 @@ export class HTMLConverter {
 
   private async withPage<T>(work: (page: Page) => Promise<T>): Promise<T> {
     const browser = await launch()
+    const stop = new AbortController()
+    const parts = new PageParts(this.app)
     try {
       const context = await browser.newContext(CONTEXT)
       context.setDefaultTimeout(TIME_LIMIT)
-      await context.route('**/*', (route) => this.answer(route))
-      return await work(await context.newPage())
+      // The page is printed already.
+      await context.addInitScript('window.print = () => {}')
+      await context.route('**/*', (route) => parts.answer(route))
+      const tooLate = delay(WHOLE_LIMIT, undefined, { signal: stop.signal }).then(() => {
+        throw new Error(`The page was not ready after ${WHOLE_LIMIT / 1000} seconds`)
+      })
+      return await Promise.race([work(await context.newPage()), tooLate])
+    } catch (error) {
+      // The browser's own errors go on with all that it has tried.
+      throw parts.missingPage ?? new Error(toError(error).message.split('\nCall log')[0])
     } finally {
+      stop.abort()
+      parts.close()
       await browser.close()
     }
   }
+}
 
-  private async answer(route: Route): Promise<void> {
-    const address = route.request().url()
-    const { application, fs, dttobj } = this.app
-    if (/^(data|blob|about):/.test(address)) return route.continue()
+/** Answers what one page asks for. */
+class PageParts {
+  /** Why the page itself could not be loaded. */
+  missingPage: Error | undefined
+  private bytes = 0
+  private loading = 0
+  private isClosed = false
+  private readonly waiting: (() => void)[] = []
+
+  constructor(private readonly app: Session) {}
+
+  /** The browser is gone, and nobody waits for the answers any more. */
+  close(): void {
+    this.isClosed = true
+    for (const go of this.waiting.splice(0)) go()
+  }
+
+  async answer(route: Route): Promise<void> {
+    const request = route.request()
+    if (/^(data|blob|about):/.test(request.url())) return route.continue()
     try {
-      const own = `${application.serverUrl}/app/files/`
-      if (address.startsWith(own)) {
-        const path = fs
-          .file(decodeURIComponent(new URL(address).pathname.slice('/app/files/'.length)))
-          .getFullPath()
-        return await (path ? route.fulfill({ body: await readFile(path) }) : route.abort())
-      }
-      if (route.request().method() !== 'GET') return await route.abort()
-      const { type, bytes } = await downloadTyped(webAddress(address), openHostsOf(application))
-      return await route.fulfill({ body: Buffer.from(bytes), ...(type && { contentType: type }) })
-    } catch (error) {
+      const content = await this.inTurn(() => this.load(request))
+      if (!this.isClosed) await route.fulfill(content)
+    } catch (thrown) {
+      if (this.isClosed) return
+      const error = toError(thrown)
+      if (request.isNavigationRequest() && !request.frame().parentFrame()) this.missingPage = error
       // The page goes without it, as in any browser.
-      dttobj.addWarning('', `A page was converted without a part of it: ${String(error)}`)
-      return route.abort()
+      this.app.dttobj.addWarning('', `A page was converted without a part of it: ${error.message}`)
+      await route.abort()
+    }
+  }
+
+  private async load(request: Request): Promise<{ body: Buffer; contentType?: string }> {
+    const { application, fs } = this.app
+    const address = request.url()
+    const own = `${application.serverUrl}/app/files/`
+    if (address.startsWith(own)) {
+      const path = fs
+        .file(decodeURIComponent(new URL(address).pathname.slice('/app/files/'.length)))
+        .getFullPath()
+      if (!path) throw new Error(`There is no file ${address}`)
+      return { body: await readFile(path) }
+    }
+    if (request.method() !== 'GET') throw new Error('A page may only read')
+    if (this.bytes > MOST_BYTES) throw new Error(`Its parts have more than ${MOST_BYTES} bytes`)
+    const { type, bytes } = await downloadTyped(webAddress(address), openHostsOf(application))
+    this.bytes += bytes.length
+    return { body: Buffer.from(bytes), ...(type && { contentType: type }) }
+  }
+
+  private async inTurn<T>(work: () => Promise<T>): Promise<T> {
+    if (this.loading === AT_ONCE) await new Promise<void>((go) => this.waiting.push(go))
+    else this.loading++
+    try {
+      if (this.isClosed) throw new Error('The page is closed')
+      return await work()
+    } finally {
+      const next = this.waiting.shift()
+      if (next) next()
+      else this.loading--
     }
   }
 }

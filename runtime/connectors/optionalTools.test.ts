@@ -2,7 +2,7 @@
 
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -55,7 +55,7 @@ test('a page becomes paper, and shows nothing of the own network or disk', async
   const origin = `http://127.0.0.1:${(secret.address() as AddressInfo).port}`
   try {
     const html = `<h1>Scontrino perché no</h1><iframe src="${origin}/frame"></iframe><iframe src="file:///etc/hostname"></iframe>
-      <script>fetch('${origin}/fetch', { mode: 'no-cors' }); new WebSocket('${origin.replace('http', 'ws')}/socket')</script>`
+      <script>print(); fetch('${origin}/fetch', { mode: 'no-cors' }); new WebSocket('${origin.replace('http', 'ws')}/socket')</script>`
     const file = await new HTMLConverter(session).convertHTML(html, { delay: 300, format: 'A5' })
     const content = await readFile(join(folder, 'files/temp', file.path))
     expect(content.subarray(0, 5).toString()).toBe('%PDF-')
@@ -63,7 +63,7 @@ test('a page becomes paper, and shows nothing of the own network or disk', async
     await expect(new HTMLConverter(session).getHTML('file:///etc/hostname')).rejects.toThrow(
       'no address of the web',
     )
-    await expect(new HTMLConverter(session).getHTML(`${origin}/page`)).rejects.toThrow()
+    await expect(new HTMLConverter(session).getHTML(`${origin}/page`)).rejects.toThrow('is not public')
     expect(asked).toEqual([])
   } finally {
     secret.close()
@@ -113,6 +113,33 @@ test('a picture gets smaller and turns, and no operation reads other files', asy
   await expect(photo.save('out.msl')).rejects.toThrow("can't be written")
   await writeFile(join(folder, 'files/fake.png'), '<image xlink:href="file:///etc/passwd"/>')
   await expect(new GM(session, 'fake.png').size()).rejects.toThrow('no picture')
+})
+
+test('no value of an operation is taken for a file, and no picture fills the disk', async () => {
+  const [missing, font] = ['png:/nowhere.png', session.fs.file('letters.ttf')]
+  await copyFile('node_modules/ionic-angular/fonts/roboto-light.ttf', join(folder, 'files/letters.ttf'))
+  const attempts: Record<string, (picture: GM) => void> = {
+    'an operation without values': (picture) => picture.transform(missing),
+    'two empty values': (picture) => [picture.gravity('Center'), picture.comment(''), picture.label(missing)],
+    'a number that is nothing': (picture) => [picture.loop(0), picture.label(missing)],
+    'the end of a text': (picture) => picture.drawText(5, 30, `\\" image over 0,0 0,0 "${missing}`),
+  }
+  for (const [name, attempt] of Object.entries(attempts)) {
+    const picture = new GM(session, { width: 40, height: 40, color: 'white' })
+    picture.font(font)
+    attempt(picture)
+    expect(await picture.getBuffer('gif'), name).toBeDefined()
+  }
+  const turned = new GM(session, { width: 40, height: 40, color: 'white' })
+  turned.rotate('', missing)
+  await expect(turned.getBuffer('gif')).rejects.toThrow("'-rotate' requires")
+  const pair = new GM(session, { width: 40, height: 40, color: 'white' })
+  pair.redPrimary('1', missing)
+  await expect(pair.getBuffer('gif')).rejects.toThrow("'-red-primary' requires")
+  const huge = new GM(session, { width: 40, height: 40, color: 'white' })
+  huge.resize(60_000, 60_000)
+  await expect(huge.getBuffer('png')).rejects.toThrow('pixel limit')
+  expect(await readdir(join(folder, 'files/temp'))).not.toContainEqual(expect.stringMatching(/\.(gif|png)$/))
 })
 
 test('another program reads a QR code', async () => {

@@ -9,12 +9,15 @@
 // may begin with "@", no drawing may hold a picture, files are only given as objects of the app, and only formats made of
 // pixels are read and written.
 
+import { execFile } from 'node:child_process'
 import { open, rename, rm } from 'node:fs/promises'
+import { promisify } from 'node:util'
 import { Directory } from '../../fs/directory'
 import { File } from '../../fs/file'
 import { NodeDriver } from '../../fs/node/nodeDriver'
 import type { Access } from '../../fs/node/paths'
 import type { Session } from '../../session/session'
+import { generateUID36 } from '../../../common/ids'
 import { optionalPackage } from '../../errors/optionalPackage'
 import { FILE_OPERATIONS, OPERATIONS, QUERIES } from './operations'
 import type { FileOperation, Operation, Query } from './operations'
@@ -22,24 +25,24 @@ import type { FileOperation, Operation, Query } from './operations'
 type Answer<T> = (error: Error | null | undefined, result: T) => void
 
 /** A picture of the package. Each operation gives the same picture again. */
-type Tool = Readonly<Record<string, (...args: unknown[]) => unknown>>
+type Tool = Record<string, (...args: unknown[]) => unknown>
 
 interface Library {
   (path: string): Tool
   (width: number, height: number, color: string): Tool
   subClass(options: { readonly timeout: number }): Library
-  compare(
-    one: string,
-    other: string,
-    options: object,
-    done: (error: Error | null, isEqual: boolean, equality: number, raw: string) => void,
-  ): void
 }
 
 export interface NewPicture {
   readonly width: number
   readonly height: number
   readonly color: string
+}
+
+export interface ComparisonOptions {
+  readonly file?: File
+  readonly tolerance?: number
+  readonly highlightColor?: string
 }
 
 export interface Comparison {
@@ -61,6 +64,11 @@ const FORMATS = new Map([...STARTS.map(([name]) => [name, name] as const), ['jpg
 const INVALID_PATH = 'Invalid path'
 /** Milliseconds for one run of the tool. */
 const TIME_LIMIT = 60_000
+/** A file of a few bytes can hold a picture that fills the disk. */
+const MOST_PIXELS = 150_000_000
+/** Mean difference of two pictures that still count as equal. */
+const TOLERANCE = 0.4
+const execute = promisify(execFile)
 
 type Operations = Readonly<Record<Operation | FileOperation, (...args: unknown[]) => void>> &
   Readonly<Record<Query, () => Promise<unknown>>>
@@ -81,7 +89,13 @@ export class GM extends PictureOperations {
     super()
     if (typeof source === 'string') this.source = app.fs.file(source)
     else if (source instanceof File) this.source = source
-    else this.blank = source
+    else {
+      const { width, height, color } = source
+      if (![width, height].every((length) => Number.isInteger(length) && length > 0) || !color)
+        throw new Error('A new picture needs a width, a height and a colour')
+      if (width * height > MOST_PIXELS) throw new Error('The picture would be too large')
+      this.blank = source
+    }
   }
 
   /** Writes the picture to its file or to another path. */
@@ -91,8 +105,14 @@ export class GM extends PictureOperations {
     this.source = file
   }
 
-  getBuffer(format: string): Promise<Uint8Array> {
-    return this.run((tool, done) => tool.toBuffer!(pixelFormat(format), done))
+  async getBuffer(format: string): Promise<Uint8Array> {
+    const file = this.app.fs.file(`${generateUID36()}.${pixelFormat(format)}`, 'temp')
+    try {
+      await writeWhole(file, (target) => this.run((tool, done) => tool.write!(target, done)))
+      return await file.readContent()
+    } finally {
+      await file.removeIfThere()
+    }
   }
 
   async thumb(width: number, height: number, output: File, quality = 75): Promise<void> {
@@ -112,16 +132,20 @@ export class GM extends PictureOperations {
   async compare(
     one: File,
     other: File,
-    { file, ...options }: { file?: File; tolerance?: number; highlightColor?: string } = {},
+    { file, tolerance = TOLERANCE, highlightColor }: ComparisonOptions = {},
   ): Promise<Comparison> {
-    const [first, second] = [await pathToRead(one), await pathToRead(other)]
-    const drawn = file && { file: pathToWrite(file) }
-    const library = await load()
-    return new Promise((resolve, reject) => {
-      library.compare(first, second, { ...options, ...drawn }, (error, isEqual, equality, raw) =>
-        error ? reject(error) : resolve({ isEqual, equality, raw }),
-      )
-    })
+    const pictures = [await pathToRead(one), await pathToRead(other)]
+    const compared = ['compare', '-limit', 'pixels', String(MOST_PIXELS), '-metric', 'mse', ...pictures]
+    if (highlightColor) compared.push('-highlight-color', highlightColor)
+    const run = async (args: readonly string[]): Promise<string> => {
+      const { stdout } = await execute('gm', args, { timeout: TIME_LIMIT })
+      return stdout
+    }
+    const raw = await (file
+      ? writeWhole(file, (target) => run([...compared, '-file', target]))
+      : run(compared))
+    const equality = Number(/Total: ([\d.]+)/.exec(raw)?.[1])
+    return { isEqual: equality <= tolerance, equality, raw }
   }
 
   protected record(name: string, args: readonly unknown[]): void {
@@ -132,9 +156,14 @@ export class GM extends PictureOperations {
     const { source, blank } = this
     const library = (await load()).subClass({ timeout: TIME_LIMIT })
     const tool = blank ? library(blank.width, blank.height, blank.color) : library(await pathToRead(source))
+    takeAll(tool)
+    tool.in!('-limit', 'pixels', MOST_PIXELS)
     for (const [name, args] of this.recorded) {
       const given = await Promise.all(args.map((argument) => pathOf(name, argument)))
-      tool[name]!(...given)
+      // The package gives these two more values than they take.
+      if (name === 'transform') tool.out!('-transform')
+      else if (name === 'redPrimary') tool.out!('-red-primary', given.join(','))
+      else tool[name]!(...given)
     }
     return new Promise((resolve, reject) => {
       end(tool, (error, result) => (error ? reject(error) : resolve(result)))
@@ -148,7 +177,10 @@ for (const name of OPERATIONS)
       for (const argument of args) mustBeHarmless(name, argument)
       if (name === 'drawText' && !args.slice(0, 2).every((place) => typeof place === 'number'))
         throw new Error('A text stands at two numbers')
-      this.record(name, name === 'setFormat' ? [pixelFormat(String(args[0]))] : args)
+      if (name === 'setFormat') this.record(name, [pixelFormat(String(args[0]))])
+      // The package only keeps quotes from ending the text, and a "\" before one would undo that.
+      else if (name === 'drawText') this.record(name, args.with(2, String(args[2]).replaceAll('\\', '\\\\')))
+      else this.record(name, args)
     },
   })
 for (const [name, access] of Object.entries(FILE_OPERATIONS))
@@ -181,6 +213,25 @@ async function load(): Promise<Library> {
   return gm
 }
 
+/**
+ * The package leaves out empty values. The tool would take what follows in their place, and the value after that for a file
+ * or an address that it shall read.
+ */
+function takeAll(tool: Tool): void {
+  for (const name of ['in', 'out']) {
+    const add = tool[name]!
+    tool[name] = (...words) =>
+      add.apply(
+        tool,
+        words.map((word) => {
+          if (word === '') return ' '
+          if (typeof word === 'string' || Number.isFinite(word)) return String(word)
+          throw new Error(`"${String(words[0])}" lacks a value`)
+        }),
+      )
+  }
+}
+
 function mustBeHarmless(name: string, text: unknown): void {
   if (typeof text !== 'string') {
     const isPoint = Array.isArray(text) && text.every((part) => typeof part === 'number')
@@ -188,7 +239,7 @@ function mustBeHarmless(name: string, text: unknown): void {
     throw new Error(`"${name}" takes texts, numbers and points`)
   }
   const isDrawing = /^(draw|setDraw)/.test(name) && name !== 'drawText'
-  if (text.startsWith('@') || (isDrawing && /@|\bimage\b/i.test(text)))
+  if (text.trimStart().startsWith('@') || (isDrawing && /@|\bimage\b/i.test(text)))
     throw new Error(`A picture can't show what "${text.slice(0, 20)}" names`)
 }
 
@@ -205,15 +256,16 @@ async function pathOf(name: string, argument: unknown): Promise<unknown> {
 }
 
 /** The file has the whole new picture or stays as it was. */
-async function writeWhole(
+async function writeWhole<T>(
   file: File | undefined,
-  write: (target: string, path: string) => Promise<unknown>,
-): Promise<void> {
+  write: (target: string, path: string) => Promise<T>,
+): Promise<T> {
   const [format, path] = targetOf(file)
   const unfinished = `${path}.${crypto.randomUUID()}.${format}`
   try {
-    await write(`${format}:${unfinished}`, unfinished)
+    const result = await write(`${format}:${unfinished}`, unfinished)
     await rename(unfinished, path)
+    return result
   } finally {
     await rm(unfinished, { force: true })
   }
@@ -227,10 +279,6 @@ function checked(object: File | Directory, access: Access): string {
 }
 
 /** The format is named, so that the tool doesn't guess it from the name. */
-function pathToWrite(file: File | undefined): string {
-  return targetOf(file).join(':')
-}
-
 function targetOf(file: File | undefined): [format: string, path: string] {
   if (!file) throw new Error(INVALID_PATH)
   return [pixelFormat(file.extension()), checked(file, 'write')]
