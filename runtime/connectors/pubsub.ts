@@ -28,7 +28,8 @@ interface Clients {
   readonly publisher: RedisClientType
 }
 
-const CONNECT_LIMIT = 5000
+/** Milliseconds for each answer of the server. */
+const TIME_LIMIT = 5000
 
 export class Pubsub {
   readonly id: string
@@ -71,7 +72,7 @@ export class Pubsub {
     const { host, port, password } = this
     const open = async (): Promise<RedisClientType> => {
       const client: RedisClientType = createClient({
-        socket: { host, port, connectTimeout: CONNECT_LIMIT },
+        socket: { host, port, connectTimeout: TIME_LIMIT },
         ...(password && { password }),
       })
       // The client tries again by itself.
@@ -82,7 +83,7 @@ export class Pubsub {
     const subscriber = await open()
     try {
       this.clients = { subscriber, publisher: await open() }
-      await subscriber.subscribe(this.currentTopic, this.hear)
+      await inTime(subscriber.subscribe(this.currentTopic, this.hear))
     } catch (error) {
       subscriber.destroy()
       this.clients?.publisher.destroy()
@@ -97,15 +98,16 @@ export class Pubsub {
     const [before, subscriber] = [this.currentTopic, this.clients?.subscriber]
     if (!topic || topic === before) return
     this.currentTopic = topic
-    if (before) await subscriber?.unsubscribe(before)
-    await subscriber?.subscribe(topic, this.hear)
+    if (!subscriber) return
+    if (before) await inTime(subscriber.unsubscribe(before))
+    await inTime(subscriber.subscribe(topic, this.hear))
   }
 
   /** False without a topic or a connection. */
   async sendMessage(message: unknown): Promise<boolean> {
     const { currentTopic: topic, clients, pubID: id } = this
     if (!topic || !clients) return false
-    await clients.publisher.publish(topic, JSON.stringify({ id, content: message }))
+    await inTime(clients.publisher.publish(topic, JSON.stringify({ id, content: message })))
     return true
   }
 
@@ -131,18 +133,24 @@ export class Pubsub {
   }
 }
 
-/** Without this, the first connection would be tried for ever. */
+/** Without a limit, the first connection would be tried for ever. */
 async function firstConnection(client: RedisClientType): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const tooLate = new Promise<never>((_resolve, reject) => {
-    client.once('error', reject)
-    timer = setTimeout(() => reject(new Error('The server for messages does not answer')), CONNECT_LIMIT)
-  })
+  const failed = new Promise<never>((_resolve, reject) => client.once('error', reject))
   try {
-    await Promise.race([client.connect(), tooLate])
+    await inTime(Promise.race([client.connect(), failed]))
   } catch (error) {
     client.destroy()
     throw error
+  }
+}
+
+async function inTime(answer: Promise<unknown>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const tooLate = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error('The server for messages does not answer')), TIME_LIMIT)
+  })
+  try {
+    await Promise.race([answer, tooLate])
   } finally {
     clearTimeout(timer)
   }
