@@ -114,7 +114,7 @@ export class HTMLConverter {
       const tooLate = delay(WHOLE_LIMIT, undefined, { signal: stop.signal }).then(() => {
         throw new Error(`The page was not ready after ${WHOLE_LIMIT / 1000} seconds`)
       })
-      return await Promise.race([work(await context.newPage()), tooLate])
+      return await Promise.race([context.newPage().then(work), tooLate])
     } catch (error) {
       // The browser's own errors go on with all that it has tried.
       throw parts.missingPage ?? new Error(toError(error).message.split('\nCall log')[0])
