@@ -32,6 +32,7 @@ export class FeedbackForm {
   private readonly submit: HTMLButtonElement
   private readonly close: HTMLButtonElement
   private readonly result = document.createElement('p')
+  private readonly leaving = new AbortController()
   /** Styles of the closing button once there is a result. */
   private readonly closeStyle: Record<string, string>
 
@@ -91,19 +92,33 @@ export class FeedbackForm {
       event.preventDefault()
       this.send().catch(() => this.showResult(textOf('noPicture')))
     })
-    close.addEventListener('click', () => host.remove())
+    close.addEventListener('click', () => this.leave())
     // A filled-in form must not be lost by a tap beside it.
     host.addEventListener('click', (event) => {
-      if (event.composedPath()[0] === host && (submit.hidden || submit.disabled)) host.remove()
+      if (event.composedPath()[0] === host && (submit.hidden || submit.disabled)) this.leave()
     })
     // The app must not take the keys as its own.
     for (const type of ['keydown', 'keyup', 'keypress'])
       host.addEventListener(type, (event) => event.stopPropagation())
     this.check()
     this.frame.client.root.append(host)
+    this.fit()
+    for (const type of ['resize', 'scroll'])
+      window.visualViewport?.addEventListener(type, () => this.fit(), { signal: this.leaving.signal })
     const { enabled, ide } = this.frame.feedback.settings
     if (ide && !this.frame.client.isOffline()) this.showResult(textOf('onlineInIde'))
     else if (!enabled) this.showResult(textOf('off'))
+  }
+
+  /** The keyboard of a phone must not cover the buttons. */
+  private fit(): void {
+    const { visualViewport: seen } = window
+    if (seen) lay(this.host, { top: `${seen.offsetTop}px`, height: `${seen.height}px` })
+  }
+
+  private leave(): void {
+    this.host.remove()
+    this.leaving.abort()
   }
 
   private check(): void {

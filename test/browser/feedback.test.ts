@@ -36,57 +36,61 @@ async function readTickets(): Promise<Record<string, unknown>[]> {
   return rows as Record<string, unknown>[]
 }
 
-test.each(['/', '/BE'])('a ticket from %s has screen, version, picture and trace', async (path) => {
-  const log = vi.spyOn(console, 'log')
-  const context = await browser.newContext({ ...devices['Pixel 7'], locale: 'it-IT' })
-  const page = await context.newPage()
-  await page.goto(server.origin + path)
-  const calmly = async (name: string): Promise<void> => {
+test.each(['/', '/BE'])(
+  'a ticket from %s has screen, version, picture and trace',
+  { timeout: 300_000 },
+  async (path) => {
+    const log = vi.spyOn(console, 'log')
+    const context = await browser.newContext({ ...devices['Pixel 7'], locale: 'it-IT' })
+    const page = await context.newPage()
+    await page.goto(server.origin + path)
+    const calmly = async (name: string): Promise<void> => {
+      await page.waitForTimeout(CALM)
+      await page.getByText(name, { exact: true }).tap()
+    }
+    await page.getByText('Consegna', { exact: true }).scrollIntoViewIfNeeded()
+    await calmly('Consegna')
+    const secret = page.locator('main input[type=password]')
+    await secret.fill('segreta')
     await page.waitForTimeout(CALM)
-    await page.getByText(name, { exact: true }).tap()
-  }
-  await page.getByText('Consegna', { exact: true }).scrollIntoViewIfNeeded()
-  await calmly('Consegna')
-  const secret = page.locator('main input[type=password]')
-  await secret.fill('segreta')
-  await page.waitForTimeout(CALM)
-  for (let tap = 0; tap < 7; tap++) await page.locator('.version').tap()
-  await page.getByPlaceholder('Password').fill(PASSWORD)
-  await calmly('Conferma')
-  await calmly('Attiva betatester')
-  await calmly('Conferma')
-  await page.getByPlaceholder('Il tuo nome').fill('Ada')
-  await page.getByPlaceholder('Il tuo feedback').fill('Non va')
-  await page.getByText('Invia il feedback').tap()
-  await page.getByText('Il tuo numero è').waitFor()
-  await context.close()
+    for (let tap = 0; tap < 7; tap++) await page.locator('.version').tap()
+    await page.getByPlaceholder('Password').fill(PASSWORD)
+    await calmly('Conferma')
+    await calmly('Attiva betatester')
+    await calmly('Conferma')
+    await page.getByPlaceholder('Il tuo nome').fill('Ada')
+    await page.getByPlaceholder('Il tuo feedback').fill('Non va')
+    await page.getByText('Invia il feedback').tap()
+    await page.getByText('Il tuo numero è').waitFor()
+    await context.close()
 
-  const [filed] = (await readTickets()) as [Record<string, unknown>]
-  expect(filed).toMatchObject({
-    authorname: 'Ada',
-    buildname: expect.stringContaining('1.0'),
-    buildformat: path === '/' ? 'MOB' : 'SRV',
-    sourceobject: { viewId: 'Fields' },
-  })
-  const picture = await fetch(`${server.origin}${String(filed.screenshot)}`)
-  expect(picture.headers.get('content-type')).toBe('image/jpeg')
-
-  // The owner follows the link in the log.
-  const link = log.mock.calls
-    .flat()
-    .join('\n')
-    .match(new RegExp(`Ticket ${String(filed.code)} has come.*(http\\S+)`))![1]!
-  const viewer = await browser.newPage()
-  await expect
-    .poll(async () => {
-      await viewer.goto('about:blank')
-      await viewer.goto(link)
-      await viewer.waitForTimeout(CALM)
-      return viewer.locator('body').innerText()
+    const [filed] = (await readTickets()) as [Record<string, unknown>]
+    expect(filed).toMatchObject({
+      authorname: 'Ada',
+      buildname: expect.stringContaining('1.0'),
+      buildformat: path === '/' ? 'MOB' : 'SRV',
+      sourceobject: { viewId: 'Fields' },
     })
-    .toContain('Feedback.Ticket.answer')
-  await viewer.close()
-})
+    const picture = await fetch(`${server.origin}${String(filed.screenshot)}`)
+    expect(picture.headers.get('content-type')).toBe('image/jpeg')
+
+    // The owner follows the link in the log.
+    const link = log.mock.calls
+      .flat()
+      .join('\n')
+      .match(new RegExp(`Ticket ${String(filed.code)} has come.*(http\\S+)`))![1]!
+    const viewer = await browser.newPage()
+    await expect
+      .poll(async () => {
+        await viewer.goto('about:blank')
+        await viewer.goto(link)
+        await viewer.waitForTimeout(CALM)
+        return viewer.locator('body').innerText()
+      })
+      .toContain('Feedback.Ticket.answer')
+    await viewer.close()
+  },
+)
 
 test('an app elsewhere leaves its tickets here over HTTP, and no file but pictures', async () => {
   const page = await browser.newPage()

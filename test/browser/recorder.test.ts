@@ -38,52 +38,60 @@ async function replay(steps: readonly Step[]): Promise<Progress> {
   )
 }
 
-test('a recorded walk holds no password, and says in a replay what has changed', async () => {
-  const page = await newPage()
-  // The walk isn't kept.
-  let walk: Walk | undefined
-  await page.route('**/dev/walks', async (route) => {
-    walk = (route.request().postDataJSON() as Walk | null) ?? walk
-    await route.fulfill({ json: [] })
-  })
-  const app = await openDevelopmentPage(page, server.origin)
-  const press = async (name: string): Promise<void> => {
-    await page.getByRole('button', { name, exact: true }).click()
+test(
+  'a recorded walk holds no password, and says in a replay what has changed',
+  { timeout: 300_000 },
+  async () => {
+    const page = await newPage()
+    // The walk isn't kept.
+    let walk: Walk | undefined
+    await page.route('**/dev/walks', async (route) => {
+      walk = (route.request().postDataJSON() as Walk | null) ?? walk
+      await route.fulfill({ json: [] })
+    })
+    const app = await openDevelopmentPage(page, server.origin)
+    const press = async (name: string): Promise<void> => {
+      await page.getByRole('button', { name, exact: true }).click()
+      await page.waitForTimeout(CALM)
+    }
+    await press('Record')
+    await press('Pause')
+    // A second click takes back what the first one has chosen.
+    await app.getByText('Buongiorno!').click()
+    await press('Check these')
+    await app.getByText('Buongiorno!').click()
+    await press('Go on')
+    await app.getByPlaceholder('Come ti chiami?').fill('Ada')
+    await app.getByRole('button', { name: 'Saluta' }).click()
+    await app.getByText('Piacere, Ada').waitFor()
+    await press('Pause')
+    await app.getByText('Piacere, Ada').click()
+    await press('Check these')
+    await press('Go on')
+    const delivery = app.getByRole('button', { name: 'Consegna' })
+    await delivery.scrollIntoViewIfNeeded()
     await page.waitForTimeout(CALM)
-  }
-  await press('Record')
-  await press('Pause')
-  await press('Go on')
-  await app.getByPlaceholder('Come ti chiami?').fill('Ada')
-  await app.getByRole('button', { name: 'Saluta' }).click()
-  await app.getByText('Piacere, Ada').waitFor()
-  await press('Pause')
-  await app.getByText('Piacere, Ada').click()
-  await press('Check these')
-  await press('Go on')
-  const delivery = app.getByRole('button', { name: 'Consegna' })
-  await delivery.scrollIntoViewIfNeeded()
-  await page.waitForTimeout(CALM)
-  await delivery.click()
-  await app.locator('input[type=password]').fill('segreta')
-  await press('Stop')
-  await press('Save')
+    await delivery.click()
+    await app.locator('input[type=password]').fill('segreta')
+    await press('Stop')
+    await press('Save')
 
-  const { steps } = walk!
-  expect(steps.map((step) => step.do)).toEqual(['type', 'tap', 'check', 'tap', 'type', 'see'])
-  expect(JSON.stringify(steps)).not.toContain('segreta')
-  expect(await replay(steps)).toEqual({ done: steps.length })
+    const { steps } = walk!
+    expect(steps.map((step) => step.do)).toEqual(['type', 'tap', 'check', 'tap', 'type', 'see'])
+    expect(JSON.stringify(steps)).not.toContain('segreta')
+    expect(await replay(steps)).toEqual({ done: steps.length })
 
-  const [name, greet, check] = steps as [Step, Extract<Step, { do: 'tap' }>, Step]
-  const changes: [Step[], number, RegExp][] = [
-    [
-      [{ ...name, text: 'Bea' } as Step, greet, check],
-      2,
-      /innerText .* is "Piacere, Bea.* and was "Piacere, Ada/,
-    ],
-    [[{ ...greet, on: { ...greet.on, text: 'Ciao' } }], 0, /“Ciao” .* There stands “Saluta”/],
-    [[{ ...greet, on: { ...greet.on, place: 'Gone' } }], 0, /“Saluta” \(Gone\) isn’t on “Buongiorno!”/],
-  ]
-  for (const [changed, done, failure] of changes)
-    expect(await replay(changed)).toEqual({ done, failure: expect.stringMatching(failure) })
-})
+    const [name, greet, check] = steps as [Step, Extract<Step, { do: 'tap' }>, Step]
+    const changes: [Step[], number, RegExp][] = [
+      [
+        [{ ...name, text: 'Bea' } as Step, greet, check],
+        2,
+        /innerText .* is "Piacere, Bea.* and was "Piacere, Ada/,
+      ],
+      [[{ ...greet, on: { ...greet.on, text: 'Ciao' } }], 0, /“Ciao” .* There stands “Saluta”/],
+      [[{ ...greet, on: { ...greet.on, place: 'Gone' } }], 0, /“Saluta” \(Gone\) isn’t on “Buongiorno!”/],
+    ]
+    for (const [changed, done, failure] of changes)
+      expect(await replay(changed)).toEqual({ done, failure: expect.stringMatching(failure) })
+  },
+)

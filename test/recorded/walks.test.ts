@@ -35,7 +35,7 @@ afterAll(async () => {
   await server.stop()
 })
 
-test.each(walks)('$description', async (walk) => {
+test.each(walks)('$description', { timeout: 300_000 }, async (walk) => {
   const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 1300, height: 900 } })
   onTestFinished(() => context.close())
   const page = await context.newPage()

@@ -7,6 +7,7 @@ import type { AppFrame } from '../appFrame'
 /** Belongs to the development page itself. */
 const OWN_COOKIE = /^preview/
 const INTERVAL = 50
+const PATIENCE = 60_000
 
 export async function startFresh(frame: AppFrame): Promise<Client> {
   const { window: app, client: former } = frame
@@ -17,9 +18,10 @@ export async function startFresh(frame: AppFrame): Promise<Client> {
     if (name && !OWN_COOKIE.test(name)) deleteCookie(name, '')
   }
   app.location.reload()
-  for (;;) {
+  for (const start = performance.now(); performance.now() - start < PATIENCE;) {
     await new Promise((resolve) => setTimeout(resolve, INTERVAL))
     const { client } = frame
     if (client && client !== former && client.mainFrame.appStarted) return client
   }
+  throw new Error('The app doesn’t start')
 }

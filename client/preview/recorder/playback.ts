@@ -38,6 +38,8 @@ export class Playback {
     const { steps } = walk
     status.textContent = 'The app starts anew…'
     await startFresh(preview.frame)
+    // Nobody else may touch the app meanwhile.
+    preview.frame.node.style.pointerEvents = 'none'
     const start = performance.now()
     let password = ''
     const {
@@ -52,6 +54,7 @@ export class Playback {
         return this.isHeld ? new Promise<void>((resolve) => (this.goOn = resolve)) : undefined
       },
     })
+    preview.frame.node.style.pointerEvents = ''
     onProgress(done)
     this.hold.remove()
     this.next.remove()

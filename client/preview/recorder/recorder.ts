@@ -1,20 +1,20 @@
 // Writes down what somebody does in the app. Only he counts: what the app does by itself follows again in each replay.
 
 import type { Client } from '../../client'
-import { describe, readSight } from './things'
+import { describe, isSame, readSight } from './things'
 import type { Step, Thing } from './walk'
 
 const FIELDS = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select'
 const SECRET = '[type=password], [autocomplete*=password]'
 
 export class Recorder {
-  readonly steps: Step[] = []
+  steps: readonly Step[] = []
   /** A field that is being filled in. */
   private field: HTMLInputElement | undefined
   private typed: Thing | undefined
   private listening: AbortController | undefined
 
-  constructor(private readonly onStep: (step: Step) => void) {}
+  constructor(private readonly onChange: (steps: readonly Step[]) => void) {}
 
   /** Called again each time that the app has been loaded. */
   listen(client: Client): void {
@@ -61,8 +61,20 @@ export class Recorder {
   }
 
   note(step: Step): void {
-    this.steps.push(step)
-    this.onStep(step)
+    this.change([...this.steps, step])
+  }
+
+  /** Gives whether anything of it was to be checked. */
+  dropChecks(thing: Thing): boolean {
+    const kept = this.steps.filter((step) => step.do !== 'check' || !isSame(step.on, thing))
+    const isChecked = kept.length < this.steps.length
+    if (isChecked) this.change(kept)
+    return isChecked
+  }
+
+  private change(steps: readonly Step[]): void {
+    this.steps = steps
+    this.onChange(steps)
   }
 
   private add(action: 'tap' | 'enter', on: Thing | undefined): void {

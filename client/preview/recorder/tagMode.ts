@@ -1,9 +1,10 @@
 // While a recording pauses, its maker clicks on what must still be the same in each replay, and chooses what of it.
 
 import type { Client } from '../../client'
+import type { Recorder } from './recorder'
 import type { TestedSession } from './testedSession'
 import { describeElement, elementAt, markNode } from './things'
-import type { Step, Thing } from './walk'
+import type { Thing } from './walk'
 
 const PICKED = '3px solid #2857c5'
 
@@ -19,7 +20,7 @@ export class TagMode {
   constructor(
     client: Client,
     private readonly session: TestedSession,
-    private readonly note: (step: Step) => void,
+    private readonly recorder: Recorder,
     /** Names of properties. The one that was chosen last comes first. */
     private readonly favourites: string[],
     onError: (error: unknown) => void,
@@ -50,6 +51,8 @@ export class TagMode {
     const { id, node } = element
     const thing = describeElement(client, element)
     this.picked = thing
+    // A second click takes the choice back.
+    if (this.recorder.dropChecks(thing)) return
     markNode(node, PICKED)
     const properties = await this.session.read(client, id)
     if (this.picked === thing) this.show(thing, properties)
@@ -77,7 +80,7 @@ export class TagMode {
     confirm.addEventListener('click', () => {
       for (const { value: property } of this.node.querySelectorAll<HTMLInputElement>(':checked')) {
         favourites.splice(0, favourites.length, property, ...favourites.filter((name) => name !== property))
-        this.note({ do: 'check', on: thing, property, value: properties[property] })
+        this.recorder.note({ do: 'check', on: thing, property, value: properties[property] })
       }
       this.node.textContent = 'Click on what must stay the same, or go on.'
     })

@@ -62,6 +62,10 @@ export function describeElement(client: Client, { id, node }: Tested): Thing {
   return { place, kind: 'element', text: '', ...(index > 0 && { index }) }
 }
 
+export function isSame(one: Thing, other: Thing): boolean {
+  return one.place === other.place && one.kind === other.kind && one.index === other.index
+}
+
 export function findElement(client: Client, { place, index = 0 }: Thing): Tested | undefined {
   return shownAt(client, place)[index]
 }
@@ -134,6 +138,8 @@ function firstLine(node: HTMLElement): string {
   return lines.find((line) => line !== '')?.slice(0, LONGEST) ?? ''
 }
 
+/** A number alone is a key or a day, and says which. */
 function withoutDigits(text: string): string {
+  if (/^\s*\d{1,2}\s*$/.test(text)) return text.trim()
   return text.replace(/\d+/g, '').replace(/\s+/g, ' ').trim()
 }

@@ -30,6 +30,9 @@ export class RecorderTool implements Tool {
     // The app may load itself again while somebody records.
     preview.frame.whenStarted((client) => this.recorder?.listen(client))
     this.run(() => this.listSaved())
+    window.addEventListener('beforeunload', (event) => {
+      if (this.recorder) event.preventDefault()
+    })
   }
 
   private offerRecording(): void {
@@ -42,7 +45,7 @@ export class RecorderTool implements Tool {
     this.steps.replaceChildren()
     this.controls.replaceChildren('The app starts anew…')
     await startFresh(frame)
-    const recorder = new Recorder((step) => this.show(step))
+    const recorder = new Recorder((steps) => this.show(steps))
     this.recorder = recorder
     this.goOn(recorder)
   }
@@ -62,12 +65,8 @@ export class RecorderTool implements Tool {
     recorder.pause()
     if (!frame.client) return
     session.begin(frame.client)
-    const tagMode = new TagMode(
-      frame.client,
-      session,
-      (step) => recorder.note(step),
-      this.favourites,
-      (error) => toasts.notifyError(String(error)),
+    const tagMode = new TagMode(frame.client, session, recorder, this.favourites, (error) =>
+      toasts.notifyError(String(error)),
     )
     const end = (next: (recorder: Recorder) => void) => () => {
       tagMode.end()
@@ -120,8 +119,7 @@ export class RecorderTool implements Tool {
 
   private async replay(walk: Walk): Promise<void> {
     this.preview.panel.chooseNamed('Use')
-    this.steps.replaceChildren()
-    for (const step of walk.steps) this.show(step)
+    this.show(walk.steps)
     const playback = new Playback(walk, this.preview)
     this.controls.replaceChildren(playback.controls)
     await playback.run((done) => {
@@ -132,11 +130,14 @@ export class RecorderTool implements Tool {
     this.controls.append(this.button('Close', () => this.offerRecording()))
   }
 
-  private show(step: Step): void {
-    const line = document.createElement('li')
-    line.textContent = describeStep(step)
-    this.steps.append(line)
-    line.scrollIntoView({ block: 'nearest' })
+  private show(steps: readonly Step[]): void {
+    const lines = steps.map((step) => {
+      const line = document.createElement('li')
+      line.textContent = describeStep(step)
+      return line
+    })
+    this.steps.replaceChildren(...lines)
+    lines.at(-1)?.scrollIntoView({ block: 'nearest' })
   }
 
   private button(name: string, press: () => unknown): HTMLButtonElement {
