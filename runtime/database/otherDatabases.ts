@@ -5,7 +5,10 @@ import type { Session } from '../session/session'
 import type { Database } from './database'
 import type { DataModelSchema } from './schema/definition'
 
-/** Under these names the cloud's entry registers the classes that speak to each kind of server. */
+/**
+ * Under these names the cloud's entry registers the classes that speak to each kind of server. `connector/databases.ts` lists
+ * them for cloud connectors.
+ */
 export type DatabaseKind = 'Postgres' | 'MySQL' | 'SQLServer' | 'Oracle'
 
 /**
