@@ -9,6 +9,7 @@ import { CONNECTOR_KEY, CONNECTOR_NAME, openConnector } from '../test/support/co
 import type { ConnectorLink } from '../test/support/connectors'
 import { createMariadbDatabase } from '../test/support/mariadb'
 import { createTestDatabase } from '../test/support/postgres'
+import { createSqlServerDatabase } from '../test/support/sqlServer'
 import type { TestDatabase } from '../test/support/postgres'
 import { openSession } from '../test/support/session'
 import { ActiveDirectory } from '../runtime/connectors/activeDirectory'
@@ -18,6 +19,8 @@ import { mysqlClass } from '../runtime/database/mysql/mysql'
 import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
+import { SqlServerPools } from '../runtime/database/sqlserver/connection'
+import { sqlServerClass } from '../runtime/database/sqlserver/sqlServer'
 import { hasUnknownOutcome } from '../runtime/database/statementError'
 import type { AppWorker } from '../host/worker'
 import { Connector } from './connector'
@@ -190,29 +193,35 @@ test('what a killed process has left open is closed', async () => {
   expect(worker).not.toBe(killed.worker)
 })
 
-test('a MySQL database tells its own name, and locks for the cloud', async () => {
-  const mysql = await createMariadbDatabase()
-  onTestFinished(() => mysql.drop())
-  const near = await openConnector({ databases: { here: { kind: 'mysql', address: mysql.url } } })
-  onTestFinished(() => near.stop())
-  const opened = openSession({ offline: false })
-  near.serve(opened.application)
-  const store = new (mysqlClass(new MysqlPools()))(opened.session)
-  store.setRemoteConnector(`${CONNECTOR_NAME}/here`)
-  await store.executeSQL('create table goods (name varchar(20))', false)
-  expect(await store.listTables()).toEqual(['goods'])
-  const order: number[] = []
-  await Promise.all(
-    [1, 2].map((turn) =>
-      store.exclusively('stock', async () => {
-        order.push(turn)
-        await store.executeSQL('select sleep(0.1)', true)
-        order.push(turn)
-      }),
-    ),
-  )
-  expect(order[0]).toBe(order[1])
-})
+test.each([
+  ['mysql', createMariadbDatabase, () => mysqlClass(new MysqlPools())],
+  ['sqlserver', createSqlServerDatabase, () => sqlServerClass(new SqlServerPools())],
+] as const)(
+  'a database of the kind %s lists its tables, and locks for the cloud',
+  async (kind, create, open) => {
+    const server = await create()
+    onTestFinished(() => server.drop())
+    const near = await openConnector({ databases: { here: { kind, address: server.url } } })
+    onTestFinished(() => near.stop())
+    const opened = openSession({ offline: false })
+    near.serve(opened.application)
+    const store = new (open())(opened.session)
+    store.setRemoteConnector(`${CONNECTOR_NAME}/here`)
+    await store.executeSQL('create table goods (name varchar(20))', false)
+    expect(await store.listTables()).toEqual(['goods'])
+    const order: number[] = []
+    await Promise.all(
+      [1, 2].map((turn) =>
+        store.exclusively('stock', async () => {
+          order.push(turn)
+          await new Promise((done) => setTimeout(done, 100))
+          order.push(turn)
+        }),
+      ),
+    )
+    expect(order[0]).toBe(order[1])
+  },
+)
 
 test('nobody waits behind a statement whose asker has gone', async () => {
   const near = await openConnector({

@@ -35,6 +35,8 @@ export class SqlServerPools extends ClientPools<SqlServerOptions, ConnectionPool
     free: `${nameLock('around')}\nexec sp_releaseapplock @Resource = @name, @LockOwner = 'Transaction'`,
   }
 
+  readonly locksInTransaction = true
+
   constructor() {
     super('mssql', loadClient)
   }
