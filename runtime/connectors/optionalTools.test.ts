@@ -196,7 +196,9 @@ async function agree(address: string): Promise<URLSearchParams> {
 
 test('a document is filled and comes back as a file, for whoever has agreed himself', async () => {
   const client = new GAC(session, { clientId, clientSecret })
-  const back = await agree(client.generateAuthURL())
+  const back = await agree(client.generateAuthURL({ redirectURL: 'http://shop.test/back' }))
+  // He is asked for another consent before he comes back with the first.
+  new Gmail(session, { clientId, clientSecret }).generateAuthURL()
   await expect(client.generateToken(back.get('code')!, 'forged')).rejects.toThrow(
     'no question of this session',
   )
@@ -246,5 +248,19 @@ test('a mailbox is read and answered, and a strict reader understands the answer
     text: 'Fino alle 22 — più o meno.\n',
   })
   expect(read.bcc).toBeUndefined()
+  const crowd = mailbox.gmailNewMessage({ from: 'bottega@example.com', subject: 'Menù '.repeat(300) })
+  for (let i = 0; i < 40; i++) crowd.addTo(`Neri, Ada ${i}`, `ada${i}@example.com`)
+  await crowd.send()
+  expect(
+    Math.max(
+      ...google.sent
+        .at(-1)!
+        .split('\r\n')
+        .map(({ length }) => length),
+    ),
+  ).toBeLessThan(998)
+  expect((await PostalMime.parse(google.sent.at(-1)!)).to).toHaveLength(40)
+  crowd.addCc('', 'ada@example.com>, <everybody@example.com')
+  await expect(crowd.send()).rejects.toThrow('no address')
   expect(read.attachments).toMatchObject([{ filename: 'menù.txt', mimeType: 'text/plain' }])
 })

@@ -20,7 +20,8 @@ export class GoogleService extends StandIn {
   readonly sent: string[] = []
 
   constructor(account: GoogleAccount) {
-    const codes = new Set<string>()
+    /** With the address to which each was sent. */
+    const codes = new Map<string, string>()
     const tokens = new Set<string>()
     const refreshToken = randomUUID()
     const documents = new Map<string, string>()
@@ -33,8 +34,9 @@ export class GoogleService extends StandIn {
     const agree = ({ query }: ServiceRequest): ServiceResponse => {
       if (query.get('client_id') !== account.clientId) return refused(401, 'The OAuth client was not found.')
       const code = randomUUID()
-      codes.add(code)
-      const back = new URL(query.get('redirect_uri')!)
+      const address = query.get('redirect_uri')!
+      codes.set(code, address)
+      const back = new URL(address)
       back.searchParams.set('code', code)
       back.searchParams.set('state', query.get('state') ?? '')
       const link = back.href.replaceAll('&', '&amp;')
@@ -51,8 +53,13 @@ export class GoogleService extends StandIn {
         return fields.get('refresh_token') === refreshToken
           ? { status: 200, body: grant() }
           : { status: 400, body: { error: 'invalid_grant', error_description: 'Bad Request' } }
-      if (!codes.delete(fields.get('code') ?? ''))
+      const code = fields.get('code') ?? ''
+      const address = codes.get(code)
+      codes.delete(code)
+      if (address === undefined)
         return { status: 400, body: { error: 'invalid_grant', error_description: 'Malformed auth code.' } }
+      if (address !== fields.get('redirect_uri'))
+        return { status: 400, body: { error: 'redirect_uri_mismatch', error_description: 'Bad Request' } }
       return { status: 200, body: { ...grant(), refresh_token: refreshToken } }
     }
     const runScript = ({ body }: ServiceRequest): ServiceResponse => {
@@ -64,7 +71,7 @@ export class GoogleService extends StandIn {
         return { status: 200, body: { done: true, error: { code: 3, details: [fault] } } }
       }
       const id = randomUUID()
-      documents.set(id, JSON.stringify(request.set))
+      documents.set(id, JSON.stringify(request.set ?? {}))
       return { status: 200, body: { done: true, response: { result: { id } } } }
     }
     const readDocument = ({ path, query }: ServiceRequest): ServiceResponse => {

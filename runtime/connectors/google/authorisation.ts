@@ -32,8 +32,13 @@ const TIME_LIMIT = 30_000
 const NO_CLIENT = 'Missing  parameters for generating the url'
 const NO_TOKEN = 'Missing parameters for authentication'
 
-/** What each session's user has been sent away with. Only an answer with the same text is his. */
-const states = new WeakMap<Session, string>()
+/**
+ * With which texts each session's user has been sent away, and to which addresses he comes back. Only an answer with one of
+ * these texts is his.
+ */
+const questions = new WeakMap<Session, Map<string, string>>()
+/** Of one session. People leave some without an answer. */
+const MOST_QUESTIONS = 20
 
 /** `command`: the request with which the consent page sends the user back. */
 export class GoogleClient {
@@ -63,22 +68,22 @@ export class GoogleClient {
   /** The address of the page on which the user agrees. */
   generateAuthURL({
     scopes = this.usualScopes,
-    redirectURL,
+    redirectURL = this.redirectURL,
     access_type,
-    state,
+    state = randomBytes(24).toString('base64url'),
   }: ConsentOptions = {}): string {
     if (!this.clientId || !this.clientSecret) throw new Error(NO_CLIENT)
-    const sent = state ?? randomBytes(24).toString('base64url')
-    states.set(this.app, sent)
+    const open = [...(questions.get(this.app) ?? []), [state, redirectURL] as const]
+    questions.set(this.app, new Map(open.slice(-MOST_QUESTIONS)))
     const address = new URL(servicesOf(this.app.application).googleConsentUrl)
     address.search = new URLSearchParams({
       access_type: access_type ?? 'offline',
       scope: scopes.join(' '),
-      state: sent,
+      state,
       approval_prompt: 'force',
       response_type: 'code',
       client_id: this.clientId,
-      redirect_uri: redirectURL ?? this.redirectURL,
+      redirect_uri: redirectURL,
     }).toString()
     return address.href
   }
@@ -89,11 +94,10 @@ export class GoogleClient {
    */
   async generateToken(code: string, state: string): Promise<OAuthToken> {
     if (!this.clientId || !this.clientSecret) throw new Error(NO_CLIENT)
-    const sent = states.get(this.app)
-    if (sent === undefined || sent !== state)
-      throw new Error('The answer belongs to no question of this session')
-    states.delete(this.app)
-    const fields = { grant_type: 'authorization_code', code, redirect_uri: this.redirectURL }
+    const redirect_uri = questions.get(this.app)?.get(state)
+    if (redirect_uri === undefined) throw new Error('The answer belongs to no question of this session')
+    questions.get(this.app)?.delete(state)
+    const fields = { grant_type: 'authorization_code', code, redirect_uri }
     this.token = await this.askToken(fields, 'Error while trying to retrieve access token: ')
     return this.token
   }

@@ -7,7 +7,7 @@ import { File } from '../../fs/file'
 import { lastSegment } from '../../fs/location'
 import { downloadTyped } from '../download'
 import { key } from './authorisation'
-import { fromBase64Url, mimeText, readPerson } from './mime'
+import { fromBase64Url, mimeText, readPeople, readPerson } from './mime'
 import type { GmailRecipient, OutgoingAttachment } from './mime'
 import type { Fields, Gmail, LabelChange } from './gmail'
 
@@ -213,9 +213,9 @@ export class GmailMessage {
 
   private readHeader(name: string, value: string): void {
     if (name === 'From') ({ address: this.from, name: this.fromName } = readPerson(value))
-    else if (name === 'To') this.to.push(...value.split(',').map(readPerson))
-    else if (name === 'Cc') this.cc.push(...value.split(',').map(readPerson))
-    else if (name === 'Bcc') this.bcc.push(...value.split(',').map(readPerson))
+    else if (name === 'To') this.to.push(...readPeople(value))
+    else if (name === 'Cc') this.cc.push(...readPeople(value))
+    else if (name === 'Bcc') this.bcc.push(...readPeople(value))
     else if (name === 'Subject') this.subject = value
     else if (name === 'Date') this.date = new Date(value)
   }

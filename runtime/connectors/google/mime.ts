@@ -1,5 +1,5 @@
 // Writes mails in the form in which they travel, and reads their headers. Nothing that people have typed can add a header:
-// line breaks and other control characters are left out of them.
+// line breaks and other control characters are left out of them. Nor can an address hold a second one.
 
 import { moment } from '../../../common/moment'
 import { generateUID36 } from '../../../common/ids'
@@ -33,15 +33,18 @@ const LINE = '\r\n'
 /** Bytes of a text that fit into one encoded word. */
 const WORD_BYTES = 42
 const BASE64_LINE = 76
+/** Mail servers refuse longer lines than 998 characters. */
+const FOLD = `${LINE} `
+const LONGEST_LINE = 900
 
 export function mimeText(mail: OutgoingMail): string {
   const { fromName, from, to, cc, bcc, replyTo, subject, attachments } = mail
   const headers = [
     `From: ${person({ name: fromName, address: from })}`,
-    `To: ${to.map(person).join(', ')}`,
-    ...(cc.length > 0 ? [`Cc: ${cc.map(person).join(', ')}`] : []),
-    ...(bcc.length > 0 ? [`Bcc: ${bcc.map(person).join(', ')}`] : []),
-    ...(replyTo.length > 0 ? [`Reply-To: ${replyTo.map(plain).join(', ')}`] : []),
+    `To: ${listed(to.map(person))}`,
+    ...(cc.length > 0 ? [`Cc: ${listed(cc.map(person))}`] : []),
+    ...(bcc.length > 0 ? [`Bcc: ${listed(bcc.map(person))}`] : []),
+    ...(replyTo.length > 0 ? [`Reply-To: ${listed(replyTo.map(single))}`] : []),
     `Subject: ${encoded(subject)}`,
     `Date: ${moment().locale('en').format('ddd, DD MMM YYYY HH:mm:ss ZZ')}`,
     'MIME-Version: 1.0',
@@ -75,7 +78,7 @@ function attachmentPart({ fileName, mimeType, data = '' }: OutgoingAttachment): 
   return [
     `Content-Type: ${plain(mimeType)}; name="${name}"`,
     'Content-Transfer-Encoding: base64',
-    `Content-Disposition: attachment; filename="${name}"; filename*=UTF-8''${encodeURIComponent(fileName)}`,
+    `Content-Disposition: attachment; filename="${name}"; filename*=UTF-8''${inPercent(fileName)}`,
     '',
     inLines(data),
   ].join(LINE)
@@ -84,13 +87,31 @@ function attachmentPart({ fileName, mimeType, data = '' }: OutgoingAttachment): 
 function person({ name, address }: GmailRecipient): string {
   const shown = plain(name).replaceAll(/["\\]/g, '')
   const written = isAscii(shown) ? `"${shown}"` : encoded(shown)
-  return shown ? `${written} <${plain(address)}>` : `<${plain(address)}>`
+  return shown ? `${written} <${single(address)}>` : `<${single(address)}>`
+}
+
+function listed(people: readonly string[]): string {
+  return people.join(`,${FOLD}`)
+}
+
+function single(address: string): string {
+  const clean = plain(address)
+  if (/[\s<>,;:"]/.test(clean)) throw new Error('This is no address of a mail')
+  return clean
+}
+
+/** These characters have a meaning there, too. */
+function inPercent(text: string): string {
+  return encodeURIComponent(Buffer.from(text).toString()).replaceAll(
+    /['()*]/g,
+    (letter) => `%${letter.charCodeAt(0).toString(16)}`,
+  )
 }
 
 /** Only letters of ASCII may stand in a header as they are. */
 function encoded(text: string): string {
   const clean = plain(text)
-  if (isAscii(clean)) return clean.replaceAll('"', "'")
+  if (isAscii(clean) && clean.length < LONGEST_LINE) return clean.replaceAll('"', "'")
   const words: string[] = []
   let word = ''
   for (const letter of clean) {
@@ -100,7 +121,7 @@ function encoded(text: string): string {
     }
     word += letter
   }
-  return [...words, word].map((part) => `=?UTF-8?B?${Buffer.from(part).toString('base64')}?=`).join(' ')
+  return [...words, word].map((part) => `=?UTF-8?B?${Buffer.from(part).toString('base64')}?=`).join(FOLD)
 }
 
 function plain(text: string): string {
@@ -113,6 +134,11 @@ function isAscii(text: string): boolean {
 
 function inLines(base64: string): string {
   return base64.match(new RegExp(`.{1,${BASE64_LINE}}`, 'g'))?.join(LINE) ?? ''
+}
+
+/** Names in quotes may hold commas. */
+export function readPeople(text: string): GmailRecipient[] {
+  return (text.match(/("(\\.|[^"\\])*"|[^,])+/g) ?? []).map(readPerson)
 }
 
 /** "Ada Rossi <ada@example.com>" */

@@ -240,7 +240,7 @@ function mustBeHarmless(name: string, text: unknown): void {
   }
   const isDrawing = /^(draw|setDraw)/.test(name) && name !== 'drawText'
   if (text.trimStart().startsWith('@') || (isDrawing && /@|\bimage\b/i.test(text)))
-    throw new Error(`A picture can't show what "${text.slice(0, 20)}" names`)
+    throw new Error(`"${name}" can't show what a file holds`)
 }
 
 function isFileObject(given: unknown): given is File | Directory {
