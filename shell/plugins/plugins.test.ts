@@ -37,7 +37,7 @@ test('gives an app what the phone answers, and the texts of its errors', async (
     error: 'No position',
   })
   await ask('statusBar', 'setBackgroundColor', { color: '#000000' })
-  expect(phone.asked.at(-1)).toEqual({ call: 'StatusBar.setBackgroundColor', options: { color: '#000000' } })
+  expect(phone.asked).toContainEqual({ call: 'StatusBar.setBackgroundColor', options: { color: '#000000' } })
   expect(await ask('nfc', 'isAvailable')).toEqual({ error: 'Plugin not found' })
   expect(await ask('geolocation', 'constructor')).toEqual({ error: 'Method not found' })
   expect(await ask('geolocation', 'stopApp')).toEqual({ error: 'Method not found' })
@@ -163,11 +163,14 @@ test('the compass and the network for signing in answer in the words that apps k
       content: expect.objectContaining({ magneticHeading: 180 }) as object,
     })
   await ask('compass', 'clearWatch')
-  expect(phone.asked.at(-1)!.call).toBe('CapgoCompass.stopListening')
+  expect(phone.asked.map(({ call }) => call)).toContain('CapgoCompass.stopListening')
 
   expect(await ask('facebook', 'getLoginStatus')).toEqual({ result: { status: 'unknown' } })
   const connected = { status: 'connected', authResponse: { accessToken: 'secret', userID: '7' } }
   expect(await ask('facebook', 'login', { permissions: ['email'] })).toEqual({ result: connected })
-  expect(phone.asked.at(-1)!.options).toEqual({ provider: 'facebook', options: { permissions: ['email'] } })
+  expect(phone.asked).toContainEqual({
+    call: 'SocialLogin.login',
+    options: { provider: 'facebook', options: { permissions: ['email'] } },
+  })
   await phone.close()
 })

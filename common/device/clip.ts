@@ -1,0 +1,97 @@
+// A sound that the page plays or records.
+
+export const SOUND_STATES = { starting: 1, running: 2, paused: 3, stopped: 4 } as const
+
+export interface SoundError {
+  code: number
+  message?: string
+}
+
+export interface ClipListener {
+  onState(state: number): void
+  onError(error: SoundError): void
+}
+
+const MICROPHONE_REFUSED = 1
+
+export class Clip {
+  readonly audio = new Audio()
+  /** The last recording. */
+  recording: Blob | undefined
+  private recorder: MediaRecorder | undefined
+  private recorded: Promise<void> | undefined
+
+  constructor(private readonly listener: ClipListener) {
+    const states = { loadstart: 'starting', playing: 'running', pause: 'paused', ended: 'stopped' } as const
+    for (const [event, state] of Object.entries(states))
+      this.audio.addEventListener(event, () => listener.onState(SOUND_STATES[state]))
+    this.audio.addEventListener('error', () => {
+      const { code = 0, message } = this.audio.error ?? {}
+      listener.onError({ code, message })
+    })
+  }
+
+  async play(): Promise<void> {
+    await this.recorded
+    await this.audio.play()
+  }
+
+  stop(): void {
+    this.audio.pause()
+    this.audio.currentTime = 0
+    this.listener.onState(SOUND_STATES.stopped)
+  }
+
+  /** The length in seconds. Unknown until the browser has read the beginning. */
+  async duration(): Promise<number> {
+    if (this.audio.readyState === 0 && this.audio.src)
+      await new Promise((resolve) => {
+        for (const event of ['loadedmetadata', 'error'])
+          this.audio.addEventListener(event, resolve, { once: true })
+      })
+    return this.audio.duration
+  }
+
+  async startRecord(): Promise<void> {
+    try {
+      const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
+      const recorder = new MediaRecorder(stream)
+      const pieces: Blob[] = []
+      recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data))
+      this.recorded = new Promise((resolve) =>
+        recorder.addEventListener('stop', () => {
+          // The microphone is only open while somebody records.
+          for (const track of stream.getTracks()) track.stop()
+          this.recording = new Blob(pieces, { type: recorder.mimeType })
+          this.audio.src = URL.createObjectURL(this.recording)
+          resolve()
+        }),
+      )
+      this.recorder = recorder
+      recorder.start()
+    } catch (error) {
+      const refusal = { code: MICROPHONE_REFUSED, message: (error as Error).message }
+      this.listener.onError(refusal)
+      throw error
+    }
+  }
+
+  pauseRecord(): void {
+    this.recorder?.pause()
+  }
+
+  resumeRecord(): void {
+    this.recorder?.resume()
+  }
+
+  /** Resolves when the recording can be played. */
+  async stopRecord(): Promise<void> {
+    if (this.recorder?.state !== 'inactive') this.recorder?.stop()
+    await this.recorded
+  }
+
+  release(): void {
+    this.audio.pause()
+    if (this.recorder && this.recorder.state !== 'inactive') this.recorder.stop()
+  }
+}

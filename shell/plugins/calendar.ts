@@ -1,0 +1,131 @@
+// The calendars of the phone and their events.
+
+import { registerPlugin } from '@capacitor/core'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { AdapterOf, Parameters } from './adapter'
+
+interface CalendarEvent {
+  id: string
+  title: string
+  location: string | null
+  description: string | null
+  startDate: number
+  endDate: number
+  calendarId: string | null
+}
+
+interface CalendarPlugin {
+  listCalendars(): Promise<{ result: { id: string; title: string }[] }>
+  createCalendar(options: object): Promise<{ id: string }>
+  deleteCalendar(options: object): Promise<void>
+  openCalendar(options: object): Promise<void>
+  createEvent(options: object): Promise<{ id: string }>
+  createEventWithPrompt(options: object): Promise<{ id: string | null }>
+  modifyEvent(options: object): Promise<void>
+  deleteEventsById(options: object): Promise<{ result: unknown }>
+  listEventsInRange(options: object): Promise<{ result: CalendarEvent[] }>
+  checkPermission(options: object): Promise<{ result: string }>
+  requestPermission(options: object): Promise<{ result: string }>
+}
+
+/** Its package belongs to shell/package.json. */
+const Calendar = registerPlugin<CalendarPlugin>('CapacitorCalendar')
+const YEAR = 31_556_952_000
+const DECADE = 10 * YEAR
+
+export const calendar = (): AdapterOf<'calendar'> => ({
+  operations: {
+    listCalendars: async () => (await Calendar.listCalendars()).result,
+    createCalendar: async ({ calendarName }) => (await Calendar.createCalendar({ title: calendarName })).id,
+    deleteCalendar: async ({ calendarName }) => {
+      await Calendar.deleteCalendar({ id: await calendarId(calendarName) })
+      return true
+    },
+    openCalendar: async ({ date }) => {
+      await Calendar.openCalendar({ date: momentOf(date) })
+      return true
+    },
+    hasPermission: (asked) => areAll(asked, (options) => Calendar.checkPermission(options)),
+    requestPermission: (asked) => areAll(asked, (options) => Calendar.requestPermission(options)),
+
+    listEventsInRange: ({ startDate, endDate }) => eventsBetween(momentOf(startDate), momentOf(endDate)),
+    findAllEventsInNamedCalendar: async ({ calendarName }) => {
+      const id = await calendarId(calendarName)
+      const events = await eventsBetween(Date.now() - DECADE, Date.now() + DECADE)
+      return events.filter((event) => event.calendarId === id)
+    },
+    createEvent: async ({ options }) => {
+      const { title, location, notes, startDate, endDate, interactive, ...others } = recordOf(options)
+      const event = {
+        ...others,
+        title: plainText(title || 'New event'),
+        location: plainText(location ?? ''),
+        description: plainText(notes ?? ''),
+        startDate: momentOf(startDate),
+        endDate: momentOf(endDate),
+      }
+      return (await (interactive ? Calendar.createEventWithPrompt(event) : Calendar.createEvent(event))).id
+    },
+    findEvent: ({ options }) => find(recordOf(options)),
+    deleteEvent: async ({ options }) => {
+      const { calendarName, ...wanted } = recordOf(options)
+      const id = calendarName ? await calendarId(calendarName) : undefined
+      const found = (await find(wanted)).filter((event) => !id || event.calendarId === id)
+      return (await Calendar.deleteEventsById({ ids: found.map((event) => event.id) })).result
+    },
+    modifyEvent: async ({ oldEvent, newEvent }) => {
+      const { notes, startDate, endDate, ...others } = recordOf(newEvent)
+      const changes = {
+        ...others,
+        ...(notes !== undefined && { description: notes }),
+        ...(startDate !== undefined && { startDate: momentOf(startDate) }),
+        ...(endDate !== undefined && { endDate: momentOf(endDate) }),
+      }
+      for (const { id } of await find(recordOf(oldEvent))) await Calendar.modifyEvent({ ...changes, id })
+      return true
+    },
+  },
+})
+
+async function calendarId(name: unknown): Promise<string> {
+  const { result } = await Calendar.listCalendars()
+  const found = result.find(({ title }) => title === name)
+  if (!found) throw new Error(`There is no calendar ${plainText(name)}`)
+  return found.id
+}
+
+async function eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
+  return (await Calendar.listEventsInRange({ from, to })).result
+}
+
+/** Events that have all of these texts. Without dates those of the coming year. */
+async function find({ title, location, notes, startDate, endDate }: Parameters): Promise<CalendarEvent[]> {
+  const start = momentOf(startDate)
+  const found = await eventsBetween(start, endDate ? momentOf(endDate) : start + YEAR)
+  const has = (text: string | null, part: unknown): boolean => !part || (text ?? '').includes(plainText(part))
+  return found.filter(
+    (event) => has(event.title, title) && has(event.location, location) && has(event.description, notes),
+  )
+}
+
+async function areAll(
+  { read, write }: Parameters,
+  ask: (options: object) => Promise<{ result: string }>,
+): Promise<boolean> {
+  const scopes = [...(read || !write ? ['readCalendar'] : []), ...(write ? ['writeCalendar'] : [])]
+  for (const scope of scopes) if ((await ask({ scope })).result !== 'granted') return false
+  return true
+}
+
+/** A date and a time may be parted by a blank. What isn't a date is now. */
+export function momentOf(date: unknown): number {
+  if (date instanceof Date) return date.getTime()
+  const text = plainText(date ?? '')
+  const found = [text, `${text.slice(0, 10)}T${text.slice(11)}`].map((each) => Date.parse(each))
+  return found.find((time) => !Number.isNaN(time)) ?? Date.now()
+}
+
+function recordOf(value: unknown): Readonly<Record<string, unknown>> {
+  return isRecord(value) ? value : {}
+}

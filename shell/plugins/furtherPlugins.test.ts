@@ -1,0 +1,166 @@
+// Adapters that the launcher of this app doesn't offer. A phone answers as its plugins do.
+
+import type { Browser, Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { launchBrowser } from '../../test/support/browser'
+import { callPlugin, heardBy, serveLauncher } from '../../test/support/launcherPages'
+import type { LauncherPages } from '../../test/support/launcherPages'
+import { playPhone } from '../../test/support/playedPhone'
+import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
+import { ADAPTERS } from './adapters'
+import { momentOf } from './calendar'
+
+let browser: Browser
+let pages: LauncherPages
+beforeAll(async () => {
+  const plugins = Object.fromEntries([...ADAPTERS.keys()].map((name) => [name, {}]))
+  ;[browser, pages] = await Promise.all([launchBrowser(), serveLauncher({ plugins })])
+})
+afterAll(async () => {
+  await browser.close()
+  await pages.close()
+})
+
+const nothing = (): undefined => undefined
+
+async function open(plugins: Record<string, PhonePlugin>): Promise<{ phone: PlayedPhone; app: Frame }> {
+  const phone = await playPhone(browser, pages.address, plugins)
+  onTestFinished(() => phone.close())
+  const app = await phone.app()
+  await app.waitForFunction('window.call')
+  return { phone, app }
+}
+
+type Row = [
+  plugin: string,
+  method: string,
+  parameters: object,
+  asked: string,
+  options: object,
+  result: unknown,
+]
+
+test.each<Row>([
+  ['vibration', 'vibrate', { time: 50 }, 'Haptics.vibrate', { duration: 50 }, undefined],
+  ['haptic', 'feedback', { type: 'impact', style: 'heavy' }, 'Haptics.impact', { style: 'HEAVY' }, undefined],
+  [
+    'touchid',
+    'verify',
+    { key: 'a', message: 'Why' },
+    'NativeBiometric.getSecureData',
+    { key: 'a', reason: 'Why' },
+    'secret',
+  ],
+  ['preferences', 'fetch', { key: 'a' }, 'Preferences.get', { key: 'a' }, 'dark'],
+  [
+    'sms',
+    'send',
+    { number: '+39 1', message: 'è' },
+    'AppLauncher.openUrl',
+    { url: 'sms:%2B39%201?body=%C3%A8' },
+    'ok',
+  ],
+  ['barcodeScanner', 'scan', {}, 'CapacitorBarcodeScanner.scanBarcode', { hint: 17 }, '8001'],
+  [
+    'ble',
+    'read',
+    { params: { address: 'A', service: 's' } },
+    'BluetoothLe.read',
+    { deviceId: 'A', service: 's' },
+    'ff',
+  ],
+  [
+    'speech',
+    'speak',
+    { msg: { text: 'Ciao', locale: 'it-IT' } },
+    'TextToSpeech.speak',
+    { text: 'Ciao', lang: 'it-IT' },
+    true,
+  ],
+])('%s.%s asks the phone in its words', async (plugin, method, parameters, asked, options, result) => {
+  const { phone, app } = await open({
+    Haptics: { vibrate: nothing, impact: nothing },
+    NativeBiometric: { getSecureData: () => ({ value: 'secret' }) },
+    Preferences: { get: () => ({ value: 'dark' }) },
+    AppLauncher: { openUrl: () => ({ completed: true }) },
+    CapacitorBarcodeScanner: { scanBarcode: () => ({ ScanResult: '8001' }) },
+    BluetoothLe: { read: () => ({ value: 'ff' }) },
+    TextToSpeech: { speak: nothing },
+  })
+  expect(await callPlugin(app, plugin, method, parameters)).toEqual({ result })
+  expect(phone.asked).toContainEqual({ call: asked, options })
+})
+
+test('the first tag that comes is written, and the next one read', async () => {
+  const { phone, app } = await open({
+    CapacitorNfc: { startScanning: nothing, stopScanning: nothing, write: nothing, makeReadOnly: nothing },
+  })
+  await callPlugin(app, 'nfc', 'listen', { type: 'tag', options: { write: 'Ciao', makeReadOnly: true } })
+  const known = { tnf: 1, type: [84], id: [], payload: [2, 105, 116, 83, 236] }
+  const event = { type: 'tag', tag: { id: [1, 255], ndefMessage: [known] } }
+  await phone.fire('CapacitorNfc', 'nfcEvent', event)
+  await expect.poll(() => heardBy(app, 'device-nfc')).toContainEqual({ id: 'onTag', content: 'ok-readonly' })
+  const { options } = phone.asked.find(({ call }) => call === 'CapacitorNfc.write')!
+  expect(options).toMatchObject({ records: [known, { payload: [2, 101, 110, 67, 105, 97, 111] }] })
+  const text = { ...known, payload: [2, 105, 116, 67, 105, 97, 111] }
+  await phone.fire('CapacitorNfc', 'nfcEvent', { type: 'tag', tag: { id: [1, 255], ndefMessage: [text] } })
+  await expect
+    .poll(async () => (await heardBy(app, 'device-nfc')).at(-1)?.content)
+    .toMatchObject({ eventType: 'tag', id: '01ff', textMessage: ['Ciao'] })
+})
+
+test('a changed contact keeps what the app has not changed', async () => {
+  const ada = {
+    contactId: '7',
+    name: { given: 'Ada', family: 'Neri' },
+    phones: [{ type: 'mobile', number: '1' }],
+    emails: [{ type: 'home', address: 'ada@town.test' }],
+  }
+  const { phone, app } = await open({
+    Contacts: {
+      requestPermissions: () => ({ contacts: 'granted' }),
+      getContacts: () => ({ contacts: [ada] }),
+      createContact: () => ({ contactId: '8' }),
+      deleteContact: nothing,
+    },
+  })
+  const ask = (method: string, parameters: object): Promise<unknown> =>
+    callPlugin(app, 'contacts', method, parameters)
+  expect(await ask('find', { filter: 'neri', fieldsToReturn: ['id'] })).toEqual({ result: [{ id: '7' }] })
+  const info = {
+    phoneNumbers: [
+      { id: '0', value: '2' },
+      { type: 'work', value: '3' },
+    ],
+  }
+  expect(await ask('update', { id: '7', info })).toEqual({ result: 'success' })
+  const { options } = phone.asked.find(({ call }) => call === 'Contacts.createContact')!
+  expect(options).toMatchObject({
+    contact: {
+      name: { given: 'Ada', family: 'Neri' },
+      phones: [
+        { type: 'mobile', number: '2' },
+        { type: 'work', number: '3' },
+      ],
+      emails: [{ address: 'ada@town.test' }],
+    },
+  })
+  expect(await ask('delete', { id: 'nobody' })).toEqual({ result: 'not found' })
+})
+
+test('events of the calendar are found by their texts, and dates may be written with a blank', async () => {
+  const events = [
+    { id: '1', title: 'Cena', location: 'Da Gino', description: null, calendarId: 'c' },
+    { id: '2', title: 'Cena', location: 'A casa', description: null, calendarId: 'c' },
+  ]
+  const { phone, app } = await open({
+    CapacitorCalendar: {
+      listEventsInRange: () => ({ result: events }),
+      deleteEventsById: () => ({ result: 'done' }),
+    },
+  })
+  await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
+  expect(phone.asked).toContainEqual({ call: 'CapacitorCalendar.deleteEventsById', options: { ids: ['1'] } })
+  expect(momentOf('2026-12-24 20:00')).toBe(new Date(2026, 11, 24, 20).getTime())
+  expect(Math.abs(momentOf('one day') - Date.now())).toBeLessThan(1000)
+})

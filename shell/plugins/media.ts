@@ -1,0 +1,135 @@
+// Plays and records sounds. Each has a name, under which it is among the files of the app.
+
+import { Clip } from '../../common/device/clip'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { LauncherApp } from '../apps/app'
+import { AppFiles } from '../files/appFiles'
+import { requestForApp } from '../files/http'
+import type { AppResponse } from '../files/http'
+import type { AdapterOf, Parameters } from './adapter'
+import type { DeviceCall } from './deviceCall'
+
+const NO_NAME = 'No media specified'
+
+export function media(): AdapterOf<'media'> {
+  const clips = new Map<LauncherApp, Map<string, Clip>>()
+
+  /** The sound with this name. An app's own file is played, or else what the name leads to. */
+  const clipOf = async (name: string, call: DeviceCall): Promise<Clip> => {
+    const ofApp = clips.get(call.app) ?? new Map<string, Clip>()
+    clips.set(call.app, ofApp)
+    let clip = ofApp.get(name)
+    if (clip) return clip
+    clip = new Clip({
+      onState: (status) => call.event('StatusChange', { src: name, status }),
+      onError: (error) => call.event('Error', error),
+    })
+    ofApp.set(name, clip)
+    const files = new AppFiles(call.app)
+    const isFile = await files.fileExists({ path: name }).catch(() => false)
+    clip.audio.src = isFile ? await files.getFilePublicUrl({ path: name }) : name
+    return clip
+  }
+  const withClip =
+    (work: (clip: Clip, parameters: Parameters) => unknown) =>
+    async (parameters: Parameters, call: DeviceCall): Promise<unknown> =>
+      work(await clipOf(nameIn(parameters), call), parameters)
+  const forget = (app: LauncherApp, name: string): void => {
+    clips.get(app)?.get(name)?.release()
+    clips.get(app)?.delete(name)
+  }
+
+  return {
+    operations: {
+      play: withClip((clip) => clip.play()),
+      pause: withClip((clip) => clip.audio.pause()),
+      stop: withClip((clip) => clip.stop()),
+      seekTo: withClip(
+        (clip, { milliseconds }) => void (clip.audio.currentTime = Number(milliseconds) / 1000),
+      ),
+      setVolume: withClip((clip, { volume }) => void (clip.audio.volume = Number(volume))),
+      getCurrentPosition: withClip((clip) => clip.audio.currentTime),
+      getDuration: withClip((clip) => clip.duration()),
+      /** Nobody tells them. */
+      getRecordLevels: () => undefined,
+      startRecord: withClip((clip) => clip.startRecord()),
+      pauseRecord: withClip((clip) => clip.pauseRecord()),
+      resumeRecord: withClip((clip) => clip.resumeRecord()),
+      async stopRecord(parameters, call) {
+        const name = nameIn(parameters)
+        const clip = await clipOf(name, call)
+        await clip.stopRecord()
+        if (!clip.recording) return
+        const content = new Uint8Array(await clip.recording.arrayBuffer())
+        await new AppFiles(call.app).store({ path: name }, content)
+      },
+      release: (parameters, { app }) => forget(app, nameIn(parameters)),
+
+      exists: (parameters, { app }) => new AppFiles(app).fileExists({ path: nameIn(parameters) }),
+      async size(parameters, { app }) {
+        const files = new AppFiles(app)
+        const file = { path: nameIn(parameters) }
+        if (!(await files.fileExists(file))) throw new Error('FILE_NOT_FOUND')
+        return files.fileLength(file)
+      },
+      url: (parameters, { app }) => new AppFiles(app).getFilePublicUrl({ path: nameIn(parameters) }),
+      async remove(parameters, { app }) {
+        const name = nameIn(parameters)
+        forget(app, name)
+        return new AppFiles(app).deleteFile({ path: name }).then(
+          () => true,
+          () => false,
+        )
+      },
+      initStorage: (_parameters, { app }) =>
+        new AppFiles(app).mkDir({ path: '' }).then(
+          () => true,
+          () => false,
+        ),
+
+      async upload(parameters, { app }) {
+        const name = nameIn(parameters)
+        const { url, fileName = name, cmd = 'audio' } = recordOf(parameters.options)
+        const address = plainText(url ?? app.config.url).split('?')[0]!
+        const session = app.config.online ? `&sid=${app.sid}` : ''
+        const answer = await requestForApp(
+          new AppFiles(app),
+          `${address}?mode=rest&${plainText(cmd)}${session}`,
+          'UPLOAD',
+          { _file: { path: name }, _fileName: plainText(fileName), _fileContentType: 'audio/m4a' },
+        )
+        mustBeDone(answer)
+        return { responseCode: answer.status, response: answer.body }
+      },
+      async download(parameters, { app }) {
+        const name = nameIn(parameters)
+        const { headers } = recordOf(parameters.options) as { headers?: Record<string, string> }
+        const answer = await requestForApp(new AppFiles(app), plainText(parameters.url), 'DOWNLOAD', {
+          _file: { path: name },
+          headers,
+        })
+        mustBeDone(answer)
+        forget(app, name)
+        return { publicUrl: answer.publicUrl }
+      },
+    },
+    stopApp(app) {
+      for (const name of clips.get(app)?.keys() ?? []) forget(app, name)
+    },
+  }
+}
+
+function nameIn({ src }: Parameters): string {
+  if (!src) throw new Error(NO_NAME)
+  return plainText(src)
+}
+
+function mustBeDone({ error, status }: AppResponse): void {
+  if (error) throw new Error(error)
+  if (status !== 200) throw new Error('FILE_NOT_FOUND_ERR')
+}
+
+function recordOf(options: unknown): Readonly<Record<string, unknown>> {
+  return isRecord(options) ? options : {}
+}

@@ -1,0 +1,113 @@
+// Reads and writes what is held to the phone. What an app wants written goes to the first tag that comes.
+
+import { registerPlugin } from '@capacitor/core'
+import { bufferToHex, stringToBuffer } from '../../common/buffers'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { AdapterOf } from './adapter'
+import type { DeviceCall } from './deviceCall'
+import { errorText } from './errors'
+import { Watches } from './watches'
+
+interface TextRecord {
+  tnf: number
+  type: number[]
+  id: number[]
+  payload: number[]
+}
+
+interface TagEvent {
+  type: string
+  tag: { id?: number[]; ndefMessage?: TextRecord[] | null }
+}
+
+interface NfcPlugin {
+  isSupported(): Promise<{ supported: boolean }>
+  getStatus(): Promise<{ status: string }>
+  startScanning(): Promise<void>
+  stopScanning(): Promise<void>
+  write(options: { records: TextRecord[] }): Promise<void>
+  erase(): Promise<void>
+  makeReadOnly(): Promise<void>
+  addListener(event: 'nfcEvent', listener: (event: TagEvent) => void): Promise<{ remove(): Promise<void> }>
+}
+
+/** Its package belongs to shell/package.json. */
+const Nfc = registerPlugin<NfcPlugin>('CapacitorNfc')
+const WELL_KNOWN = 1
+const TEXT = 0x54
+const LANGUAGE = 'en'
+/** Of the first byte of a text, the part that tells how long its language's name is. */
+const LANGUAGE_LENGTH = 0x3f
+
+type Wishes = Readonly<Record<string, unknown>>
+
+export function nfc(): AdapterOf<'nfc'> {
+  const watches = new Watches()
+  return {
+    operations: {
+      isAvailable: async () =>
+        (await Nfc.isSupported()).supported && (await Nfc.getStatus()).status === 'NFC_OK',
+
+      listen: ({ type, options }, call) =>
+        watches.begin(call.app, async () => {
+          let wishes: Wishes | undefined = isRecord(options) ? options : undefined
+          const hear = async (event: TagEvent): Promise<void> => {
+            if (type === 'ndef' && !event.tag.ndefMessage) return
+            const wanted = wishes
+            wishes = undefined
+            call.event('Tag', (wanted && (await fulfil(wanted, event))) ?? describe(event))
+          }
+          const listener = await Nfc.addListener('nfcEvent', (event) => {
+            hear(event).catch((error: unknown) => call.event('Tag', errorText(error)))
+          })
+          await Nfc.startScanning()
+          return async () => {
+            await listener.remove()
+            await Nfc.stopScanning()
+          }
+        }),
+
+      unListen: (_parameters, { app }: DeviceCall) => watches.end(app),
+    },
+    stopApp: (app) => watches.end(app),
+  }
+}
+
+/** Gives what has been done last, or why it has failed. Undefined when nothing was to be done. */
+async function fulfil(
+  { write, erase, makeReadOnly }: Wishes,
+  { tag }: TagEvent,
+): Promise<string | undefined> {
+  let outcome: string | undefined
+  if (write !== undefined) {
+    const text = plainText(write)
+    await Nfc.write({ records: [...(erase ? [] : (tag.ndefMessage ?? [])), textRecord(text)] })
+    outcome = `ok-wrote:${text}`
+  } else if (erase) {
+    await Nfc.erase()
+    outcome = 'ok-erased'
+  }
+  if (!makeReadOnly) return outcome
+  await Nfc.makeReadOnly()
+  return 'ok-readonly'
+}
+
+function describe({ type, tag }: TagEvent): object {
+  const { id, ndefMessage } = tag
+  return {
+    ...tag,
+    eventType: type,
+    ...(id && { id: bufferToHex(Uint8Array.from(id)) }),
+    ...(ndefMessage && { textMessage: ndefMessage.filter(({ tnf }) => tnf === WELL_KNOWN).map(textOf) }),
+  }
+}
+
+function textRecord(text: string): TextRecord {
+  const payload = [LANGUAGE.length, ...stringToBuffer(LANGUAGE + text)]
+  return { tnf: WELL_KNOWN, type: [TEXT], id: [], payload }
+}
+
+function textOf({ payload: [first = 0, ...others] }: TextRecord): string {
+  return new TextDecoder().decode(Uint8Array.from(others.slice(first & LANGUAGE_LENGTH)))
+}

@@ -1,0 +1,78 @@
+// Speaks texts, and writes down what somebody says.
+
+import { registerPlugin } from '@capacitor/core'
+import { isRecord } from '../../common/values'
+import type { AdapterOf } from './adapter'
+import { errorText } from './errors'
+
+interface Recognition {
+  available(): Promise<{ available: boolean }>
+  start(options: object): Promise<{ matches?: string[] }>
+  stop(): Promise<void>
+  getSupportedLanguages(): Promise<{ languages: string[] }>
+  checkPermissions(): Promise<{ speechRecognition: string }>
+  requestPermissions(): Promise<{ speechRecognition: string }>
+  addListener(
+    event: 'partialResults',
+    listener: (result: { matches?: string[] }) => void,
+  ): Promise<{ remove(): Promise<void> }>
+}
+
+/** Their packages belong to shell/package.json. */
+const SpeechRecognition = registerPlugin<Recognition>('SpeechRecognition')
+const TextToSpeech = registerPlugin<{ speak(options: object): Promise<void>; stop(): Promise<void> }>(
+  'TextToSpeech',
+)
+
+export function speech(): AdapterOf<'speech'> {
+  let partial: { remove(): Promise<void> } | undefined
+  return {
+    operations: {
+      async speak({ msg }) {
+        const { text = msg, locale, ...others } = isRecord(msg) ? msg : {}
+        await TextToSpeech.speak({ text, ...(locale !== undefined && { lang: locale }), ...others })
+        return true
+      },
+      stopSpeak: () => TextToSpeech.stop(),
+      isRecognitionAvailable: async () => (await SpeechRecognition.available()).available,
+      hasPermission: async () => (await SpeechRecognition.checkPermissions()).speechRecognition === 'granted',
+      requestPermission: () =>
+        SpeechRecognition.requestPermissions().then(
+          ({ speechRecognition }) => speechRecognition === 'granted',
+          () => false,
+        ),
+      /** A failure is the result, too. With `showPartial` events tell what has been understood so far. */
+      async startListening({ options }, call) {
+        const { showPartial, ...wanted } = isRecord(options) ? options : {}
+        await partial?.remove()
+        partial = undefined
+        if (showPartial) {
+          partial = await SpeechRecognition.addListener('partialResults', ({ matches = [] }) =>
+            call.event('SpeechRecognized', matches),
+          )
+          call.answer({ result: [] })
+        }
+        try {
+          const { matches = [] } = await SpeechRecognition.start({
+            ...wanted,
+            partialResults: Boolean(showPartial),
+          })
+          return matches
+        } catch (error) {
+          if (showPartial) call.answer({ result: errorText(error) })
+          return errorText(error)
+        }
+      },
+      stopListening: () =>
+        SpeechRecognition.stop().then(
+          () => true,
+          (error: unknown) => errorText(error),
+        ),
+      getSupportedLanguages: () =>
+        SpeechRecognition.getSupportedLanguages().then(
+          ({ languages }) => languages,
+          (error: unknown) => errorText(error),
+        ),
+    },
+  }
+}
