@@ -127,6 +127,11 @@ export class CardInput extends Element {
       this.isBuilding = false
       this.mount().catch((error: unknown) => {
         console.error('The fields for a card are not there:', error)
+        // Whoever asks later why the order was given up finds it in the trace.
+        if (this.errorMessage !== UNREACHABLE) {
+          const content = { error: { message: UNREACHABLE } }
+          this.client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content }])
+        }
         this.setError(UNREACHABLE)
         setTimeout(() => this.layOut({}), NEXT_TRY)
       })
