@@ -96,14 +96,13 @@ export class NodeNames {
       if (isElement(object) && object.domObj) this.name(object)
   }
 
-  /** The node of an element may have been replaced, or have got another id. */
-  name({ id, domObj }: Element, own = domObj.id): void {
+  name({ id, domObj }: Element): void {
     if (isEditedNode(domObj) || isAppArea(domObj)) return
-    this.before.set(domObj, own)
+    if (!this.before.has(domObj)) this.before.set(domObj, domObj.id)
     domObj.id = nodeIdOf(id)
   }
 
-  /** The app has given the node this id. It gets it afterwards. */
+  /** The app has given the node this id. The node gets it afterwards. */
   note(node: HTMLElement, id: string): void {
     this.before.set(node, id)
   }

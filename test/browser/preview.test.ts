@@ -5,6 +5,7 @@ import { request } from 'node:http'
 import type { OutgoingHttpHeaders } from 'node:http'
 import type { Browser, BrowserContextOptions, FrameLocator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Element } from '../../client/element/element'
 import { PREVIEW_PAGE } from '../../tools/dev/previewPage'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
@@ -193,6 +194,12 @@ test.for(Object.entries(hands))(
     await expect.poll(isFirst).toBe(true)
 
     await choose(page, 'Use')
+    const withoutId = await page.evaluate(() =>
+      [...window.Preview.frame.client!.eleMap.values()].flatMap((object) =>
+        'updateElement' in object && (object as Element).domObj.id !== object.id ? [object.id] : [],
+      ),
+    )
+    expect(withoutId).toEqual([])
     await button.click()
     await app.getByText('Al Vicolo Stretto').waitFor()
     await reload(page)
@@ -208,16 +215,21 @@ test.for(Object.entries(hands))(
 test.for(Object.entries(hands))(
   'with the %s a widget moves beside another one in plan mode, and its parts are selected one after the other',
   async ([name, hand]) => {
-    const page = await newPage({ hasTouch: name === 'finger' })
+    // So high that all of the screen is in sight.
+    const page = await newPage({ hasTouch: name === 'finger', viewport: { width: 1300, height: 1800 } })
     const app = await openTown(page)
+    await page.getByRole('button', { name: 'Desktop' }).click()
     const [title, category] = [app.getByText('Attività in evidenza'), app.getByText('Enoteche')]
     await choose(page, 'Plan')
     const { x, y } = (await title.boundingBox())!
     const { y: top } = (await app.locator('ion-content').last().boundingBox())!
     await hand.drag(page, { x, y: y - 10 }, { x, y: top + 5 })
-    await expect
-      .poll(async () => (await title.boundingBox())!.y < (await category.boundingBox())!.y)
-      .toBe(true)
+    const isAbove = async (): Promise<boolean> =>
+      (await title.boundingBox())!.y < (await category.boundingBox())!.y
+    await expect.poll(isAbove).toBe(true)
+    const { x: right, y: below } = (await category.boundingBox())!
+    await hand.drag(page, { x: right + 5, y: below + 5 }, { x, y: top + 5 })
+    await expect.poll(isAbove).toBe(false)
 
     const { x: left, y: height } = (await title.boundingBox())!
     for (const part of ['Attivita', 'title', 'lblAttivitaEvidenza']) {

@@ -51,6 +51,7 @@ export function addModes(preview: Preview, line: SourceLine): void {
 export const toolBox: Tool = {
   title: 'Drag onto the screen',
   open(place, preview) {
+    place.className = 'controls'
     for (const name of toolNames) {
       const tool = document.createElement('button')
       tool.type = 'button'

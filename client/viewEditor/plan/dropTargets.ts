@@ -28,10 +28,13 @@ const OWN_CLASSES = ['plan_drop_target_main', 'plan_drop_target_main_layout', 'p
 /** What the editor has changed on a node, and how it was before. */
 const positions = new WeakMap<HTMLElement, string>()
 
-/** The node around a widget that also holds the targets at its sides. */
-export function wrapperOf(node: HTMLElement): HTMLElement | undefined {
-  const around = node.parentElement
-  return around?.classList.contains(WRAPPER) && around.dataset.of === node.id ? around : undefined
+export function isWrapper(node: HTMLElement): boolean {
+  return node.classList.contains(WRAPPER)
+}
+
+/** The node around a widget that also holds the targets at its sides. The widget may have left it. */
+export function wrapperOf({ id, ownerDocument: page }: HTMLElement): HTMLElement | null {
+  return page.querySelector<HTMLElement>(`.${WRAPPER}[data-of="${CSS.escape(id)}"]`)
 }
 
 export function sideTargets(page: Document, id: string): [keyof AcceptedSides, HTMLElement][] {

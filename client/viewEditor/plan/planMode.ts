@@ -6,8 +6,15 @@ import type { Element } from '../../element/element'
 import type { Editor } from '../editor'
 import type { Handlers } from '../listening'
 import { dragData, keysOf } from '../messages'
-import { elementIdOf, isContainer } from '../nodes'
-import { addDropTargets, addDropZones, removeDecorations, sideTargets, wrapperOf } from './dropTargets'
+import { elementIdOf, isContainer, isElement } from '../nodes'
+import {
+  addDropTargets,
+  addDropZones,
+  isWrapper,
+  removeDecorations,
+  sideTargets,
+  wrapperOf,
+} from './dropTargets'
 import { selectWidget } from './selection'
 
 /** Milliseconds after an update, when the element has its place. */
@@ -75,23 +82,30 @@ export class PlanMode {
     if (props.pldrp !== undefined) addDropZones(element)
     const isLaidOut =
       isContainer(this.editor.client, element) && 'layout' in element && isRowOrColumn(element.layout)
-    if (element.design?.widgetLevel === 1 || isLaidOut)
-      setTimeout(() => this.editor.isPlanning() && addDropTargets(element), DELAY)
+    if (element.design?.widgetLevel === 1 || isLaidOut) this.addTargetsSoon(element)
   }
 
-  /** A new element stands before the node of its sibling. That node may have a wrapper by now. */
-  onInsertChild(parent: Element): void {
+  /** An element that is new or has moved stands before the node of its sibling. That node may have targets around it. */
+  onInsertChild({ elements = [] }: Element): void {
     if (!this.editor.isPlanning()) return
-    for (const child of parent.elements ?? [])
-      for (const node of child.rootNodes()) {
-        const around = node.parentElement
-        if (around?.classList.contains('plan_drop_target_parent') && wrapperOf(node) !== around)
-          around.before(node)
-      }
+    for (const child of elements.filter(isElement)) {
+      const node = child.getRootObject()
+      const own = wrapperOf(node)
+      const around = node.parentElement
+      if (own === around) continue
+      if (around && isWrapper(around)) around.before(node)
+      if (!own) continue
+      own.remove()
+      this.addTargetsSoon(child)
+    }
   }
 
   onClose({ domObj }: Element): void {
     wrapperOf(domObj)?.remove()
+  }
+
+  private addTargetsSoon(element: Element): void {
+    setTimeout(() => this.editor.isPlanning() && addDropTargets(element), DELAY)
   }
 
   /** Shows what accepts the widget that is dragged. */
