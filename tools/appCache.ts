@@ -28,7 +28,7 @@ const MANIFEST = {
 
 /** The page itself and all that it loads at its start, with the screens that follow. Paths in the public folder. */
 function filesOf(page: string): string[] {
-  const lists = Array.from(page.matchAll(/ data-(?:app|parts|others)="([^"]*)"/g), ([, list = '']) =>
+  const lists = Array.from(page.matchAll(/ data-(?:app|parts|others|kept)="([^"]*)"/g), ([, list = '']) =>
     list.split(' '),
   )
   const links = Array.from(page.matchAll(/<link rel="preload"[^>]* href="([^"]+)"/g), ([, href = '']) => href)

@@ -61,7 +61,8 @@ async function writePage(
   const [preloader, recorder] = await Promise.all(
     ['preloader', 'recorder'].map((name) => bundled(`client/firstLook/${name}.ts`)),
   )
-  const lists = { app: [script], parts: bySize, others: later }
+  const engine = databaseEngine([script, ...chunks], outputs)
+  const lists = { app: [script], parts: bySize, others: later, ...(engine.length > 0 && { kept: engine }) }
   const addresses = Object.entries(lists).map(
     ([name, paths]) => `data-${name}="${paths.map(address).join(' ')}"`,
   )
@@ -79,6 +80,16 @@ async function writePage(
     .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
     .replace('  </body>', () => `    <script>${recorder}</script>\n  </body>`)
   await writeFile(join(publicFolder, 'index.html'), page)
+}
+
+/** An app that keeps copies of documents needs its database also without a network. */
+function databaseEngine(start: readonly string[], outputs: Metafile['outputs']): string[] {
+  const has = (path: string, module: RegExp): boolean =>
+    Object.keys(outputs[path]!.inputs).some((name) => module.test(name))
+  if (!start.some((path) => has(path, /^runtime\/channel\/copies\/phoneCopies\.ts$/))) return []
+  return Object.keys(outputs).filter(
+    (path) => /\.(js|wasm)$/.test(path) && has(path, /node_modules\/sql\.js\//),
+  )
 }
 
 /** The text of a script that is part of the page. */

@@ -37,5 +37,8 @@ export function launcherOf(session: Session): string | undefined {
  * there.
  */
 export function claimIdentity({ sync }: Session, claim: Claim): void {
-  if (sync) sync.connectOptions = { ...claim }
+  if (!sync) return
+  sync.connectOptions = { ...claim }
+  // Copies of documents are those of one user.
+  sync.DO.startSynchronization()
 }

@@ -75,7 +75,10 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   override async fireOnConnect(outcome: ConnectOutcome): Promise<void> {
     const onCloud = this.sync.isServer
-    if (onCloud) await this.compareHash(outcome)
+    if (onCloud) {
+      await this.compareHash(outcome)
+      await this.sync.app.application.copies?.cloud?.prepare(this)
+    }
     await super.fireOnConnect(outcome)
     if (onCloud) {
       delete outcome.dataStoreHash

@@ -2,6 +2,7 @@
 // scripts. The browser tests use it.
 
 import { registerDocuments } from '../../runtime'
+import { copyToPhone } from '../../runtime/copies'
 import type { Application } from '../../runtime'
 import { registerDataClasses } from '../../app/data/register'
 import { Bottega } from './bottega'
@@ -10,6 +11,7 @@ import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
 import { People } from './screens/people'
+import { Pocket } from './screens/pocket'
 import { Rewards } from './screens/rewards'
 import { Scripts } from './screens/scripts'
 import { Services } from './screens/services'
@@ -18,11 +20,13 @@ import { Shops } from './screens/shops'
 import { Welcome } from './screens/welcome'
 import { Servizi } from './servizi'
 import { SampleSession } from './session'
+import { Genere, Insegna } from './tascabili'
 
 export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Comanda, Servizi])
+  registerDocuments(application, [Bottega, Comanda, Genere, Insegna, Servizi])
+  if (application.isOffline()) copyToPhone(application)
   classes.register('Session', SampleSession)
   for (const screen of [
     Shell,
@@ -31,6 +35,7 @@ export function register(application: Application): void {
     Basket,
     Shops,
     People,
+    Pocket,
     Rewards,
     ItemDialog,
     Scripts,

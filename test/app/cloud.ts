@@ -2,14 +2,15 @@
 
 import { registerCloud } from '../../app/cloud'
 import { registerCloudParts } from '../../runtime'
-import { registerDatabase } from '../../runtime/cloud'
 import type { Application } from '../../runtime'
+import { keepCopies, registerDatabase } from '../../runtime/cloud'
 import { register as registerApp } from './app'
 import { bottega } from './bottega.cloud'
 import { comanda, riga } from './comanda.cloud'
 import { diario } from './diario'
 import { magazzino } from './magazzino'
 import { servizi } from './servizi.cloud'
+import { genere, insegna } from './tascabili.cloud'
 
 export function register(application: Application): void {
   registerApp(application)
@@ -20,5 +21,6 @@ export function register(application: Application): void {
     database.setRemoteConnector('magazzino/scorte'),
   )
   registerDatabase(application, 'Postgres', diario)
-  registerCloudParts(application, [bottega, comanda, riga, servizi])
+  registerCloudParts(application, [bottega, comanda, genere, insegna, riga, servizi])
+  keepCopies(application, ({ user }) => user)
 }

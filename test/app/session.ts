@@ -1,14 +1,29 @@
 // The session of the sample app.
 
 import type { ClientSettings } from '../../common/screens'
+import { parseObject } from '../../common/values'
 import { AppSession } from '../../app/session/appSession'
 import { joinCloud, launcherOf } from '../../app/session/cloudChannel'
+import type { Claim } from '../../app/session/visitor'
 import { createStylePayload } from '../../app/style/payload'
 import { widgetSheets } from '../../runtime'
-import type { AppRequest, StylePayload } from '../../runtime'
+import type { AppRequest, Session, StylePayload } from '../../runtime'
 import { sendScript } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { css } from './style'
+
+type Login = Pick<Claim, 'username' | 'loginKey'>
+const LOGIN = 'prova'
+const DAYS = 30
+
+/** For the next start, which may have no network. */
+export function rememberLogin(session: Session, login: Login): void {
+  session.setCookie(LOGIN, JSON.stringify(login), { exdays: DAYS })
+}
+
+function rememberedLogin({ cookies }: Session): Login {
+  return parseObject(cookies[LOGIN]) ?? {}
+}
 
 export class SampleSession extends AppSession {
   override initSession(): void {
@@ -24,7 +39,7 @@ export class SampleSession extends AppSession {
   override openApp(): void {
     // Some tests serve the pages alone. There is no cloud then.
     if (!this.runsLocally() || this.getParameter('syncServerUrl')) {
-      joinCloud(this, { launcher: launcherOf(this) })
+      joinCloud(this, { launcher: launcherOf(this), ...rememberedLogin(this) })
     }
     this.show(Shell)
   }

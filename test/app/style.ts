@@ -94,6 +94,9 @@ export const css = `
 }
 .dialog input { width: 100%; margin-bottom: 1rem; }
 .dialog .line { justify-content: flex-end; }
+.notices { margin: 1rem 0; }
+.notices li { gap: .75rem; padding: .75rem; border: 0; border-radius: .625rem; background: #fdf1e4; margin-bottom: .5rem; }
+.notices p { flex: 1; margin: 0; }
 .list .sign { color: #7a6f60; font-size: .8125rem; letter-spacing: .05em; }
 .card .hint { margin: .5rem 0 1.25rem; color: #7a6f60; font-size: .875rem; }
 @media (max-width: 30rem) {

@@ -4,6 +4,7 @@
 import type { Document } from '../../documents/document'
 import { documentsOf } from '../../documents/documents'
 import { parseDNA } from '../../documents/dna'
+import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { Session } from '../../session/session'
 import { findRows, holds } from '../cloud/documentAccess'
@@ -34,10 +35,17 @@ interface Note {
   readonly is?: Values
 }
 
-export async function record(plugin: SyncDO, document: Document): Promise<unknown> {
-  const { schema, inserted, deleted, dataStore } = document
-  if (!schema.services.includes('synchronization')) return undefined
-  if (!document.isModified(0) || !document.syncChanges) return undefined
+/** Notes the change for each of the copied classes whose table the document is in, whatever class it has itself. */
+export async function record(
+  plugin: SyncDO,
+  document: Document,
+  classes: readonly DocumentClass[],
+): Promise<unknown> {
+  const { schema, dataStore } = document
+  const copied = classes.filter(
+    (other) => other.schema.dmCode === schema.dmCode && other.schema.datamodel === schema.datamodel,
+  )
+  if (copied.length === 0 || !document.isModified(0) || !document.syncChanges) return undefined
   // In another database the note could be lost while the change is stored.
   if (!dataStore || plugin.dataStore?.schema.name !== dataStore.schema.name)
     throw new Error(`Copies of ${schema.className} need a channel that uses its database`)
@@ -45,18 +53,26 @@ export async function record(plugin: SyncDO, document: Document): Promise<unknow
   await document.onGetTopics?.(options)
   const { topics } = options
   if (topics === undefined) return undefined
-  const columns = owningColumns(document)
+  for (const other of copied) {
+    const body = noteOf(document, other)
+    const message = { class: plugin.id, ttl: NOTE_LIFE, topics, body, dataStore } as SyncMessage
+    await plugin.sync.sendMessage(message)
+  }
+  return topics
+}
+
+function noteOf(document: Document, copied: DocumentClass): Note {
+  const { app, inserted, deleted } = document
+  const columns = owningColumns(app, copied)
   const valuesOf = (read: (name: string) => unknown): Values =>
     Object.fromEntries(columns.map((name) => [name, read(name)]))
-  const body: Note = {
-    dna: document.getDNA(),
+  const keys = copied.schema.keys.map(({ name }) => [name, document.getColumn(name)])
+  return {
+    dna: new copied(app, Object.fromEntries(keys) as Values).getDNA(),
     stt: inserted ? 'I' : deleted ? 'D' : 'U',
     ...(!inserted && { was: valuesOf((name) => document.getOriginalValue(name)) }),
     ...(!deleted && { is: valuesOf((name) => document.getColumn(name)) }),
   }
-  const message = { class: plugin.id, ttl: NOTE_LIFE, topics, body, dataStore } as SyncMessage
-  await plugin.sync.sendMessage(message)
-  return topics
 }
 
 export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<Changes, keyof Standing>> {
@@ -71,12 +87,12 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
   }
   const from = Number(sent)
   if (from === settled) return nothing
-  // The first row is no note, and stays when the notes after it have gone.
   const notes =
-    Number.isSafeInteger(from) && from > BOOKKEEPING_ROW
+    Number.isSafeInteger(from) && from >= BOOKKEEPING_ROW
       ? await loadMessages(sync, plugin.id, { fromId: from, toId: settled, top: sync.maxMessages + 1 })
       : []
-  // The note at the phone's position is read again. Without it, later ones may be gone as well.
+  // The note at the phone's position is read again. Without it, later ones may be gone as well. The first row is no note, and
+  // tells since when there have been any.
   const [known] = notes
   const earliest = sync.ports.clock.now().getTime() - LONGEST_ABSENCE * 1000
   if (known?.id !== from || known.ts!.getTime() < earliest) {
@@ -122,8 +138,8 @@ function couldLoad(session: Session, dna: string, values: Values): boolean {
   return conditions ? holds(conditions, (name) => values[name]) : false
 }
 
-function owningColumns({ schema, app }: Document): string[] {
-  const load = documentsOf(app.application).cloudParts.get(schema.className)?.load
+function owningColumns({ application }: Session, { schema }: DocumentClass): string[] {
+  const load = documentsOf(application).cloudParts.get(schema.className)?.load
   const rows = typeof load === 'object' ? [load].flat() : []
   return [...new Set(rows.flatMap((own) => Object.keys(own)))]
 }

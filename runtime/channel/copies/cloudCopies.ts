@@ -7,6 +7,7 @@ import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import type { Visitor } from '../../session/visitor'
 import { findRows } from '../cloud/documentAccess'
+import { getLastSynchronization } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { concerns, findChanges, record } from './changeNotes'
 import { copiedClasses, NEWS } from './copyKeeper'
@@ -15,6 +16,7 @@ import { findCurrent, loadPackage } from './copyPackages'
 import { tableEntry } from './dataStoreHash'
 
 const CONFLICT = 409
+const OTHER_USER = 'Somebody else has signed in'
 /** Milliseconds in which all phones that a change concerns hear of it. They don't all ask at once. */
 const SPREAD = 1000
 
@@ -23,31 +25,41 @@ const SPREAD = 1000
  * are registered. `userOf`: what stands for a user all the time, whatever else is known of him.
  */
 export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
+  const classes = copiedClasses(application)
   const findStanding = async (session: Session): Promise<Standing> => {
     const user = await computeHash(userOf(session.visitor) ?? '')
     return { user, scopes: await findScopes(session) }
   }
+  /** The notes are where the documents are, whatever the channel uses for its other messages. */
+  const useDatabase = (plugin: SyncDO): void => {
+    if (!plugin.dataStore) plugin.dataStore = classes[0]?.schema.datamodel
+  }
+  const answer = async (plugin: SyncDO, find: () => Promise<object>): Promise<object> => {
+    useDatabase(plugin)
+    const { app } = plugin.sync
+    const { visitor } = app
+    const found = { ...(await findStanding(app)), ...(await find()) }
+    if (app.visitor !== visitor) throw new StatusError(OTHER_USER, CONFLICT)
+    return found
+  }
   const told = new WeakSet<SyncDO>()
   application.copies = {
-    record,
+    record(plugin, document) {
+      useDatabase(plugin)
+      return record(plugin, document, classes)
+    },
     cloud: {
       commands: {
-        changes: async (plugin, { from }) => ({
-          ...(await findStanding(plugin.sync.app)),
-          ...(await findChanges(plugin, from)),
-        }),
-        resyncClass: async (plugin, { dna }) => ({
-          ...(await findStanding(plugin.sync.app)),
-          ...(await loadPackage(plugin, dna)),
-        }),
-        currentCopies: async (plugin, { dnas }) => ({
-          ...(await findStanding(plugin.sync.app)),
-          ...(await findCurrent(plugin.sync.app, dnas)),
-        }),
+        changes: (plugin, { from }) => answer(plugin, () => findChanges(plugin, from)),
+        resyncClass: (plugin, { dna }) => answer(plugin, () => loadPackage(plugin, dna)),
+        currentCopies: (plugin, { dnas }) => answer(plugin, () => findCurrent(plugin.sync.app, dnas)),
+      },
+      prepare(plugin) {
+        useDatabase(plugin)
+        return getLastSynchronization(plugin.sync, plugin.id)
       },
       async mustBe(session, user) {
-        if ((await findStanding(session)).user !== user)
-          throw new StatusError('Somebody else has signed in', CONFLICT)
+        if ((await findStanding(session)).user !== user) throw new StatusError(OTHER_USER, CONFLICT)
       },
       concerns,
       tell(plugin) {

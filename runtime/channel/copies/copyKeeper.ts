@@ -25,6 +25,8 @@ export interface CopyKeeper {
 }
 
 export interface CloudCopies {
+  /** A phone connects. The table of notes is made now, because some databases can't show it to open transactions. */
+  prepare(plugin: SyncDO): Promise<unknown>
   /** What phones ask for, by the names of the commands. */
   readonly commands: Readonly<Record<string, (plugin: SyncDO, command: Command) => Promise<object>>>
   /** Fails unless the phone's user is still the one who has made a change. */

@@ -155,7 +155,12 @@ export class PhoneCopies {
   async keeps(name: string): Promise<boolean> {
     // A browser that keeps nothing has no copies.
     const { claim, scopes, toLoad } = await this.readProgress().catch(() => NOTHING)
-    if (!(name in scopes) || claim !== (await this.claim())) return false
+    if (claim !== (await this.claim())) {
+      // Somebody else has signed in, and the cloud hasn't said yet what he may have.
+      this.hear()
+      return false
+    }
+    if (!(name in scopes)) return false
     const isComplete = !toLoad.some((task) => task.class === name)
     return isComplete || this.plugin.sync.connectionStatus !== 'connected'
   }
@@ -361,6 +366,7 @@ export class PhoneCopies {
   }
 
   private async write(rows: CopiedRows, { documents, gone }: Copies): Promise<void> {
+    if (documents.length + gone.length > 0) this.hasChanged = true
     for (const dna of gone) await rows.remove(dna)
     // Somebody may be scrolling.
     const pieces = this.session.application.longWork.begin(this.session)
@@ -457,8 +463,11 @@ export class PhoneCopies {
   }
 
   private errorsOf({ documents }: Answer): string {
-    const errors = Object.values(documents).map((json) => this.read(json).getDocErrors())
-    return errors.filter((text) => text !== '').join('\n')
+    const errors = Object.values(documents).flatMap((json) => {
+      const { rowError, columnsErrors } = this.read(json)
+      return [rowError, ...columnsErrors.values()]
+    })
+    return errors.filter(Boolean).join('\n')
   }
 
   private read(json: unknown): Document {
@@ -495,9 +504,11 @@ export class PhoneCopies {
   /** Takes a step that began with this progress. Nothing happens when another tab has taken one meanwhile. */
   private async advance(from: Progress, work: (step: Step) => Promise<Partial<Progress>>): Promise<void> {
     await this.transaction(async (step) => {
-      if (step.progress.step === from.step) await step.advance(await work(step))
+      if (step.progress.step !== from.step) return
+      const next = await work(step)
+      await step.advance(next)
+      if (next.toLoad && next.toLoad.length !== from.toLoad.length) this.hasChanged = true
     })
-    this.hasChanged = true
   }
 
   /**

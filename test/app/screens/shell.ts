@@ -10,6 +10,7 @@ const pageNames = [
   'Welcome',
   'Basket',
   'Shops',
+  'Pocket',
   'People',
   'Rewards',
   'Fields',
@@ -34,6 +35,7 @@ export class Shell extends screenOf('Shell', {
               Welcome: plainButton({ text: 'Benvenuto' }),
               Basket: plainButton({ text: 'Spesa' }),
               Shops: plainButton({ text: 'Negozi' }),
+              Pocket: plainButton({ text: 'Tasca' }),
               People: plainButton({ text: 'Rubrica' }),
               Rewards: plainButton({ text: 'Premi' }),
               Fields: plainButton({ text: 'Consegna' }),
@@ -58,6 +60,7 @@ export class Shell extends screenOf('Shell', {
     for (const name of pageNames) pages[name].onClick = () => this.open(name)
     // Only a phone has a cloud behind it.
     pages.Shops.visible = pages.Services.visible = this.app.sync?.isClientProxy() ?? false
+    pages.Pocket.visible = pages.Shops.visible && this.app.runsLocally()
   }
 
   override onLoad(): void {

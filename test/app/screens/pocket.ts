@@ -1,0 +1,195 @@
+// Shops that the phone has with it. They can be read and renamed in a lift, and the changes leave when there is a network
+// again. What has become of them is said then.
+
+import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
+import { box, Collection, dataMapLists, plainButton, plainInput, screenOf } from '../../../runtime'
+import { copiesOf } from '../../../runtime/copies'
+import type { Notice } from '../../../runtime/copies'
+import { Bottega } from '../bottega'
+import { rememberLogin } from '../session'
+import { Genere, Insegna } from '../tascabili'
+
+const PAGE = 20
+const LANGUAGE = 'ITA'
+
+export class Pocket extends screenOf('Pocket', {
+  card: box({
+    tag: 'section',
+    className: 'card',
+    children: {
+      heading: box({ tag: 'h1', text: 'In tasca' }),
+      state: box({ tag: 'p', className: 'hint' }),
+      login: box({
+        className: 'line',
+        children: {
+          code: plainInput({
+            type: 'text',
+            autocomplete: 'off',
+            title: 'Nome utente',
+            '&placeholder': { t: 'Nome utente' },
+          }),
+          password: plainInput({
+            type: 'password',
+            title: 'Parola segreta',
+            '&placeholder': { t: 'Parola segreta' },
+          }),
+          enter: plainButton({ cmdKey: 'ENTER', text: 'Entra' }),
+        },
+      }),
+      notices: box({
+        tag: 'ul',
+        className: 'list notices',
+        children: {
+          row: box({
+            tag: 'li',
+            children: {
+              text: box({ tag: 'p' }),
+              heard: plainButton({ text: 'Ho capito' }),
+            },
+          }),
+        },
+      }),
+      current: box({
+        className: 'line',
+        children: {
+          title: plainInput({ type: 'text', title: 'Nome del negozio scelto' }),
+          save: plainButton({ className: 'main', text: 'Salva' }),
+        },
+      }),
+      answer: box({ tag: 'p', className: 'answer' }),
+      list: box({
+        tag: 'ul',
+        className: 'list',
+        children: {
+          row: box({
+            tag: 'li',
+            children: {
+              title: plainButton({ className: 'text' }),
+              kind: box({ tag: 'span', className: 'sign' }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private shops!: Collection<Insegna>
+  private readonly kinds = new Map<string, string>()
+
+  override onBuild(): void {
+    const { list, notices, current, login } = this.card
+    notices.removeChild(notices.row)
+    const shops = new Collection<Insegna>(this, {
+      name: 'shops',
+      pageSize: PAGE,
+      dataPageSize: PAGE,
+      dataPagingMode: dataMapLists.dataPagingModes.keyset,
+      orderBy: 'Nome',
+    })
+    this.shops = this.addPart(shops)
+    shops.setRowClass(Insegna)
+    shops.onBind = () => {
+      shops.template = list.row
+      shops.linkElementToColumn('Nome', list.row.title)
+      shops.linkElementToColumn('Nome', current.title)
+    }
+    shops.onRowComposition = (row, element: typeof list.row) => {
+      element.title.onClick = () => (shops.position = row.position)
+      element.kind.innerText = this.kinds.get(row.IDCategoria ?? '') ?? ''
+    }
+    current.save.onClick = () => this.save()
+    login.enter.onClick = () => this.enter()
+  }
+
+  override async onLoad(): Promise<void> {
+    const { sync } = this.app
+    copiesOf(this.app).onChange = () => this.renew()
+    sync!.onConnectionStatusChange = () => this.tellState()
+    await this.tellState()
+    await this.renew()
+  }
+
+  override onClosed(): void {
+    delete copiesOf(this.app).onChange
+    delete this.app.sync!.onConnectionStatusChange
+  }
+
+  private async renew(): Promise<void> {
+    for (const { IDCategoriaNegozio, Titolo } of await Genere.loadCollection(this.app, {
+      IDLingua: LANGUAGE,
+    }))
+      this.kinds.set(IDCategoriaNegozio!, Titolo!)
+    await this.renewShops()
+    await this.tellState()
+    await this.tellNotices()
+  }
+
+  /** What somebody has chosen or is typing stays. */
+  private async renewShops(): Promise<void> {
+    const { shops } = this
+    if (shops.isModified()) return
+    const chosen = shops.row?.Codice
+    await shops.load({ reload: true })
+    const row = shops.rows.find((shop) => shop?.Codice === chosen)
+    if (row) shops.position = row.position
+  }
+
+  private async tellState(): Promise<void> {
+    const { waiting, isComplete } = await copiesOf(this.app).state()
+    const isConnected = this.app.sync!.connectionStatus === 'connected'
+    this.card.state.innerText = [
+      isConnected ? 'In rete.' : 'Senza rete.',
+      isComplete ? 'Tutti i negozi sono in tasca.' : 'I negozi stanno arrivando.',
+      waiting === 0
+        ? ''
+        : waiting === 1
+          ? 'Una modifica aspetta la rete.'
+          : `${waiting} modifiche aspettano la rete.`,
+    ]
+      .join(' ')
+      .trim()
+  }
+
+  private async tellNotices(): Promise<void> {
+    const copies = copiesOf(this.app)
+    const { notices } = this.card
+    while (notices.elements?.[0]) notices.removeChild(notices.elements[0])
+    for (const notice of await copies.notices()) {
+      const row = notices.row.clone()
+      row.text.innerText = textOf(notice)
+      row.heard.onClick = async () => {
+        await copies.wasTold(notice.uid)
+        notices.removeChild(row)
+      }
+      notices.appendChild(row)
+    }
+  }
+
+  private async enter(): Promise<void> {
+    const { login, answer } = this.card
+    const [username, password] = [login.code, login.password].map(({ value }) => String(value ?? '').trim())
+    const loginKey = await Bottega.entra(this.app, username!, password!)
+    if (loginKey) {
+      claimIdentity(this.app, { launcher: launcherOf(this.app), username, loginKey })
+      rememberLogin(this.app, { username, loginKey })
+    }
+    answer.innerText = loginKey ? 'Benvenuto! Ora puoi salvare.' : 'Il nome o la parola non vanno bene.'
+  }
+
+  private async save(): Promise<void> {
+    const shop = this.shops.row
+    if (!shop) return
+    const { answer } = this.card
+    answer.innerText = 'Un momento…'
+    const isSaved = await shop.save()
+    answer.innerText = isSaved ? `Salvato: ${shop.Nome}` : shop.getError('Nome') || shop.rowError || ''
+    await this.tellState()
+  }
+}
+
+function textOf({ refused, meanwhile, documents }: Notice): string {
+  const names = (documents as readonly Insegna[]).map(({ Nome }) => `«${Nome}»`).join(', ')
+  if (refused !== undefined) return `${names} non è stato salvato: ${refused}`
+  const others = Object.values(meanwhile).map(({ Nome }) => `«${String(Nome)}»`)
+  return `Mentre scrivevi ${names}, altri avevano scritto ${others.join(', ')}.`
+}

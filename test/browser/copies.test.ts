@@ -1,0 +1,108 @@
+// A phone that works on without a network: what its user changes there arrives later, once, and he is told what others did.
+
+import pg from 'pg'
+import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown, PASSWORDS } from '../support/borgochiaro'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+const PATIENCE = { timeout: 30_000 }
+/** Milliseconds after which a press no longer counts as the second half of a double one. */
+const PAUSE = 1000
+
+let server: TestHost
+let browser: Browser
+let sql: pg.Client
+
+beforeAll(async () => {
+  server = await startTestHost({ install: installTown, environment: { LAUNCHER_ID: LAUNCHER } })
+  sql = new pg.Client(server.database.url)
+  await sql.connect()
+  browser = await launchBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await sql.end()
+  await server.stop()
+})
+
+async function openPocket(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage()
+  await page.goto(server.origin)
+  await page.getByRole('button', { name: 'Tasca' }).click()
+  await page.getByText('Tutti i negozi sono in tasca.').waitFor(PATIENCE)
+  await page.getByTitle('Nome utente').fill('ada')
+  await page.getByTitle('Parola segreta').fill(PASSWORDS.ada)
+  await page.getByRole('button', { name: 'Entra', exact: true }).click()
+  await page.getByText('Benvenuto!').waitFor(PATIENCE)
+  return page
+}
+
+async function rename(page: Page, from: string, to: string): Promise<void> {
+  const title = page.getByTitle('Nome del negozio scelto')
+  await press(page, from, async () => (await title.inputValue()) === from)
+  await title.fill(to)
+  await title.press('Tab')
+  await press(page, 'Salva', () => page.getByText(`Salvato: ${to}`, { exact: true }).isVisible())
+}
+
+/** Where the page has just changed it takes no presses. People press again then. */
+async function press(page: Page, name: string, isDone: () => Promise<boolean>): Promise<void> {
+  const attempt = async (): Promise<boolean> => {
+    if (await isDone()) return true
+    await page.getByRole('button', { name, exact: true }).click()
+    await page.waitForTimeout(PAUSE)
+    return isDone()
+  }
+  await expect.poll(attempt, PATIENCE).toBe(true)
+}
+
+test('shops are read and renamed without a network, and all of it arrives once there is one', async () => {
+  const viewport = { width: 400, height: 800 }
+  const contexts = await Promise.all([0, 1].map(() => browser.newContext({ locale: 'it-IT', viewport })))
+  const [phone, other] = contexts as [BrowserContext, BrowserContext]
+  let page = await openPocket(phone)
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+  })
+
+  await phone.setOffline(true)
+  await page.reload()
+  await page.getByRole('button', { name: 'Tasca' }).click()
+  await page.getByText('Senza rete. Tutti i negozi sono in tasca.').waitFor()
+  await page.locator('.list li').nth(19).waitFor()
+  await rename(page, 'Al Mulino Vecchio', 'Al Mulino Nuovo')
+  await rename(page, 'Bar Centrale', 'Bar Stazione')
+  // There is such a shop, but the phone doesn't ask.
+  await rename(page, 'Burger Borgo', 'Forno Antico')
+  await page.getByText('3 modifiche aspettano la rete.').waitFor()
+  await page.close()
+
+  const inTown = await openPocket(other)
+  await rename(inTown, 'Bar Centrale', 'Bar Sport')
+  await rename(inTown, 'Crema e Cacao', 'Crema e Nocciola')
+
+  page = await phone.newPage()
+  await page.goto(server.origin)
+  await page.getByRole('button', { name: 'Tasca' }).click()
+  await page.getByRole('button', { name: 'Bar Stazione' }).waitFor()
+  await phone.setOffline(false)
+  await page.getByText('In rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor(PATIENCE)
+  await page
+    .getByText('«Forno Antico» non è stato salvato: C’è già un negozio di nome Forno Antico')
+    .waitFor(PATIENCE)
+  await page.getByText('Mentre scrivevi «Bar Stazione», altri avevano scritto «Bar Sport».').waitFor(PATIENCE)
+  const names = ['Al Mulino Nuovo', 'Bar Stazione', 'Burger Borgo', 'Crema e Nocciola', 'Forno Antico']
+  for (const view of [page, inTown])
+    for (const name of names) await view.getByRole('button', { name, exact: true }).waitFor(PATIENCE)
+  const asked = [[...names, 'Bar Sport', 'Bar Centrale', 'Crema e Cacao']]
+  const { rows } = await sql.query<{ Nome: string }>(
+    'select "Nome" from "Negozio" where "Nome" = any($1)',
+    asked,
+  )
+  expect(rows.map(({ Nome }) => Nome).toSorted()).toEqual(names)
+})
