@@ -133,7 +133,9 @@ test('a payment that nobody has confirmed yet is confirmed with the card it has'
 test('every question about a card is answered, also without the service, and the user reads why', async () => {
   const page = await open({ class: 'StripeInput' }, '/nowhere.js')
   await page.getByRole('alert').getByText('non è raggiungibile').waitFor()
-  expect(await page.evaluate(() => fixture.sent.map(({ id }) => id))).toContain('onUpdateElementError')
+  expect(await page.evaluate(() => fixture.sent.splice(0).map(({ id }) => id))).toContain(
+    'onUpdateElementError',
+  )
   await call(page, 'pay', 'pi_1_secret_2', null, 'q')
   await expect
     .poll(() => heard(page))
