@@ -76,11 +76,10 @@ async function sessionsIn(fs: FS, day: string): Promise<FoundSession[]> {
     const heard = await index.dateTime()
     const isSilent = Date.now() - heard.getTime() > SILENCE
     const file = `${day}/${lastSegment(path).replace('index', 'dtt_')}`
-    return entriesOf(await index.readAll()).map((entry) => ({
-      ...entry,
-      isLost: isSilent && !entry.end,
-      file,
-    }))
+    // A busy day has tens of thousands, and copies of them would take half of the time.
+    return entriesOf(await index.readAll()).map((entry) =>
+      Object.assign(entry, { isLost: isSilent && !entry.end, file }),
+    )
   })
   return (await Promise.all(sessions)).flat()
 }

@@ -23,7 +23,8 @@ export function slotOf(entry: TracedSession): Uint8Array {
 export function entriesOf(index: string): TracedSession[] {
   const entries: TracedSession[] = []
   for (let start = 0; start < index.length; start += SLOT) {
-    const entry = parse(index.slice(start, start + SLOT).replaceAll('\0', ''))
+    const end = index.indexOf('}', start) + 1
+    const entry = end > start + SLOT ? undefined : parse(index.slice(start, end))
     if (entry) entries.push(entry)
   }
   return entries
