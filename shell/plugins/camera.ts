@@ -4,18 +4,24 @@
 import { Camera, CameraDirection } from '@capacitor/camera'
 import type { MediaResult } from '@capacitor/camera'
 import { Capacitor, registerPlugin } from '@capacitor/core'
+import { bufferToBase64 } from '../../common/buffers'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { fileAddress } from '../files/addresses'
 import { requestForApp } from '../files/http'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
 
 /** Their packages belong to shell/package.json. */
 const Screenshot = registerPlugin<{ take(): Promise<{ uri: string }> }>('Screenshot')
-const Media = registerPlugin<{ savePhoto(options: { path: string }): Promise<unknown> }>('Media')
+const Media = registerPlugin<{
+  savePhoto(options: { path: string; albumIdentifier?: string }): Promise<unknown>
+  getAlbumsPath(): Promise<{ path: string }>
+  createAlbum(options: { name: string }): Promise<void>
+}>('Media')
 
 const FOLDER = 'uploaded'
 const GALLERY = new Set<unknown>(['photolibrary', 'savedphotoalbum'])
@@ -26,7 +32,7 @@ interface Taken {
   name: string
 }
 
-export function camera(): AdapterOf<'camera'> {
+export function camera({ configuration, system }: Launcher): AdapterOf<'camera'> {
   return {
     operations: {
       async getPicture({ options }, call) {
@@ -38,8 +44,13 @@ export function camera(): AdapterOf<'camera'> {
         const content = await (await fetch(fileAddress(uri))).blob()
         return deliver({ content, name: nameIn(uri) }, isRecord(options) ? options : {}, call)
       },
-      async saveImageToGallery({ path }) {
-        await Media.savePhoto({ path: plainText(path) })
+      /** `path`: a file of the app, or an address. */
+      async saveImageToGallery({ path }, { app }) {
+        await Media.savePhoto({
+          path: await pictureAddress(plainText(path), app),
+          // Only Android keeps no picture without an album.
+          ...(system === 'android' && { albumIdentifier: await albumOf(configuration.launcherName) }),
+        })
         return true
       },
     },
@@ -103,6 +114,23 @@ async function deliver(
   const sent = { id, fileName: named, byteSent: content.size, responseCode: status, responseText: body }
   call.event('Transfer', error ? { error } : sent)
   return undefined
+}
+
+/** An address that the phone's plugin can read, too: it knows nothing of the files of apps. */
+async function pictureAddress(path: string, app: LauncherApp): Promise<string> {
+  const isOfPhone = path.startsWith(fileAddress('/'))
+  if (/^(https?|data):/i.test(path) && !isOfPhone) return path
+  const content = isOfPhone ? await (await fetch(path)).blob() : await new AppFiles(app).read({ path })
+  const data = bufferToBase64(new Uint8Array(await content.arrayBuffer()))
+  const type = content.type.startsWith('image/') ? content.type : 'image/jpeg'
+  return `data:${type};base64,${data}`
+}
+
+async function albumOf(name: string): Promise<string> {
+  const { path } = await Media.getAlbumsPath()
+  // It is refused when the album is there.
+  await Media.createAlbum({ name }).catch(() => undefined)
+  return `${path}/${name}`
 }
 
 /** The app's code runs at its address, not in its frame. */

@@ -23,30 +23,50 @@ interface CompassPlugin {
 /** Its package belongs to shell/package.json. */
 const Compass = registerPlugin<CompassPlugin>('CapgoCompass')
 
+/** Milliseconds after which a phone that has just begun to listen knows where it points. */
+const SETTLING = 500
+
 export function compass(): AdapterOf<'compass'> {
   const watches = new Watches()
-  let watching = 0
+  let listening = 0
+  const begin = async (options: { minInterval?: number } = {}): Promise<void> => {
+    if (listening === 0) await Compass.startListening(options)
+    listening++
+  }
+  const end = async (): Promise<void> => {
+    if (--listening === 0) await Compass.stopListening()
+  }
+
   return {
     operations: {
-      getCurrentHeading: async () => recordOf(await Compass.getCurrentHeading()),
+      /** A phone that doesn't listen would tell the heading of an earlier time, or a wrong one. */
+      async getCurrentHeading() {
+        await begin()
+        try {
+          await new Promise((resolve) => setTimeout(resolve, SETTLING))
+          return recordOf(await Compass.getCurrentHeading())
+        } finally {
+          await end()
+        }
+      },
 
       /** A failure is an event with an `error`. */
       watchHeading: (options, call) =>
         watches.begin(call.app, async () => {
           const { frequency } = isRecord(options.frequency) ? options.frequency : options
+          const listener = await Compass.addListener('headingChange', (heading) =>
+            call.event('Heading', recordOf(heading)),
+          )
           try {
-            const listener = await Compass.addListener('headingChange', (heading) =>
-              call.event('Heading', recordOf(heading)),
-            )
-            if (watching++ === 0)
-              await Compass.startListening({ minInterval: Number(frequency) || undefined })
-            return async () => {
-              await listener.remove()
-              if (--watching === 0) await Compass.stopListening()
-            }
+            await begin({ minInterval: Number(frequency) || undefined })
           } catch {
+            await listener.remove()
             call.event('Heading', { error: 'compass not supported' })
             return () => undefined
+          }
+          return async () => {
+            await listener.remove()
+            await end()
           }
         }),
 

@@ -1,5 +1,7 @@
 // Adapters that the launcher of this app doesn't offer. A phone answers as its plugins do.
 
+import { copyFile, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Browser, Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
@@ -89,6 +91,36 @@ test.each<Row>([
   })
   expect(await callPlugin(app, plugin, method, parameters)).toEqual({ result })
   expect(phone.asked).toContainEqual({ call: asked, options })
+})
+
+test('a picture is taken on the phone, and saved to its gallery', async () => {
+  const { phone, app } = await open({
+    Camera: {
+      takePhoto: () => ({ uri: `file://${taken}`, webPath: `/_capacitor_file_${taken}`, saved: false }),
+    },
+    Media: {
+      getAlbumsPath: () => ({ path: '/media' }),
+      createAlbum: () => {
+        throw new Error('Album already exists')
+      },
+      savePhoto: nothing,
+    },
+  })
+  const taken = join(phone.files, 'taken.png')
+  await copyFile('resources/app-icon.png', taken)
+  await callPlugin(app, 'camera', 'getPicture', { options: { targetWidth: 800 } })
+  const { options } = phone.asked.find(({ call }) => call === 'Camera.takePhoto')!
+  expect(options).toMatchObject({ targetWidth: 800, targetHeight: 800, correctOrientation: true })
+  const path = 'uploaded/taken.png'
+  const [notice] = await heardBy(app, 'device-camera')
+  expect(notice).toMatchObject({ id: 'onPreUpload', content: { file: [{ path }] } })
+
+  expect(await callPlugin(app, 'camera', 'saveImageToGallery', { path })).toEqual({ result: true })
+  const picture = await readFile(taken, 'base64')
+  expect(phone.asked).toContainEqual({
+    call: 'Media.savePhoto',
+    options: { path: `data:image/png;base64,${picture}`, albumIdentifier: '/media/Brisella' },
+  })
 })
 
 test('the first tag that comes is written, and the next one read', async () => {

@@ -1,8 +1,9 @@
 // What a plugin reports to apps again and again. Each app has one watch of a plugin at most.
 
 import type { LauncherApp } from '../apps/app'
+import { inBackground } from '../launcher/background'
 
-type Stop = () => unknown
+type Stop = () => Promise<void> | void
 
 export class Watches {
   private readonly running = new Map<LauncherApp, { stop?: Stop }>()
@@ -14,11 +15,12 @@ export class Watches {
     this.running.set(app, watch)
     watch.stop = await begin()
     // The app may have changed its mind meanwhile.
-    if (this.running.get(app) !== watch) watch.stop()
+    if (this.running.get(app) !== watch) await watch.stop()
   }
 
   end(app: LauncherApp): void {
-    this.running.get(app)?.stop?.()
+    const stopping = this.running.get(app)?.stop?.()
     this.running.delete(app)
+    if (stopping) inBackground(stopping)
   }
 }
