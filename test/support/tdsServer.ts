@@ -18,13 +18,13 @@ export type Run = (
 ) => Promise<readonly Answer[]>
 
 /** Kinds of messages from the client. */
-const [BATCH, CALL, TRANSACTION, LOGIN, GREETING] = [1, 3, 14, 16, 18]
+const [BATCH, CALL, INTERRUPTION, TRANSACTION, LOGIN, GREETING] = [1, 3, 6, 14, 16, 18]
 const STEPS: Readonly<Record<number, string>> = { 5: 'begin', 7: 'commit', 8: 'rollback' }
 const HEADER = 8
 const LARGEST_PACKET = 4096
 /** Ends of an answer: to a batch, to a part of a call, to a call. */
 const [DONE, DONE_IN_CALL, DONE_CALL] = [0xfd, 0xff, 0xfe]
-const [FAILED, HAS_COUNT, MORE] = [2, 16, 1]
+const [FAILED, HAS_COUNT, MORE, INTERRUPTED] = [2, 16, 1, 32]
 const TEXT = 0xe7
 const BYTES = 0xa5
 const NULL = 0xffff
@@ -35,7 +35,11 @@ export function tdsServer(run: Run): Server {
   return createServer((socket) => {
     let turn = Promise.resolve()
     readMessages(socket, (kind, message) => {
-      turn = turn.then(() => handle(kind, message)).catch((error: Error) => void socket.destroy(error))
+      // The client waits no longer. The statement must never answer.
+      if (kind === INTERRUPTION) {
+        turn = Promise.resolve()
+        for (const status of [FAILED, INTERRUPTED]) send(socket, end(DONE, status))
+      } else turn = turn.then(() => handle(kind, message)).catch((error: Error) => void socket.destroy(error))
     })
 
     async function handle(kind: number, message: Buffer): Promise<void> {

@@ -1,11 +1,14 @@
 // The published client talks to a small server of ours. A driver's connection can be tested the same way.
 
 import { once } from 'node:events'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import sql from 'mssql'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { openSession } from '../../../test/support/session'
 import { tdsServer } from '../../../test/support/tdsServer'
 import type { Run } from '../../../test/support/tdsServer'
+import { SqlServerPools } from './connection'
+import { sqlServerClass } from './sqlServer'
 
 test('values, row counts, transactions and errors travel both ways', async () => {
   const heard: unknown[] = []
@@ -50,4 +53,46 @@ test('values, row counts, transactions and errors travel both ways', async () =>
     ['rollback'],
     ['select nothing'],
   ])
+})
+
+test('whatever happens to a transaction, its only connection serves the next one', async () => {
+  const heard: string[] = []
+  let isCut = false
+  const server = tdsServer(async (text, _, socket) => {
+    if (/^(?:set |SELECT 1;)/.test(text)) return []
+    heard.push(text)
+    if (text === 'long') await new Promise(() => undefined)
+    if (text === 'lost' || (isCut && text === 'commit')) (socket as Socket).destroy()
+    return [{ count: 1 }]
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const pools = new SqlServerPools()
+  onTestFinished(async () => {
+    await pools.end()
+    server.close()
+  })
+  const { application, session } = openSession({ offline: false })
+  application.logWriter = () => undefined
+  const database = new (sqlServerClass(pools))(session)
+  database.maxConnections = 1
+  database.statementTime = 200
+  database.setOptions(`mssql://u:p@127.0.0.1:${(server.address() as AddressInfo).port}/shop?encrypt=false`)
+  const run = (text: string): Promise<unknown> => database.executeSQL(text, false)
+
+  await expect(database.transaction(() => run('long'))).rejects.toThrow('Timeout')
+  await expect(database.transaction(() => run('lost'))).rejects.toThrow('socket hang up')
+  isCut = true
+  await expect(database.transaction(() => run('unsure'))).rejects.toThrow(
+    'may have stored everything or nothing',
+  )
+  isCut = false
+  await database.transaction(async () => {
+    await run('first')
+    await database.savepoint(() => run('long')).catch(() => undefined)
+    await run('second')
+  })
+  expect(heard.join(', ')).toBe(
+    'begin, long, rollback, begin, lost, begin, unsure, commit, ' +
+      'begin, first, save transaction part1, long, rollback transaction part1, second, commit',
+  )
 })

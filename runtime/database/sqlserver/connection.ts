@@ -14,8 +14,8 @@ export interface SqlServerOptions extends config {
 
 type Library = typeof mssql
 
-/** The code of a failed statement. All others mean that no answer came. */
-const ANSWERED = 'EREQUEST'
+/** The codes of a statement that failed, and of one that the server has stopped. All others mean that no answer came. */
+const [ANSWERED, STOPPED] = ['EREQUEST', 'ETIMEOUT']
 
 /**
  * The statement that takes a lock to the end of the transaction. The name is its parameter. `kind`: keeps locks around
@@ -114,15 +114,17 @@ class SqlServerConnection implements DriverConnection {
     try {
       await this.transaction!.commit()
     } catch (error) {
-      const reason = this.explain(error as ClientError)
-      throw this.isLost ? new UnknownOutcomeError(reason) : reason
+      this.isLost = true
+      throw new UnknownOutcomeError(error)
     }
     this.transaction = undefined
   }
 
   async rollback(): Promise<void> {
-    if (!this.isLost) await this.transaction!.rollback()
+    const ending = this.transaction!.rollback()
     this.transaction = undefined
+    // Only this gives the connection back to the pool, unless the client has done so when it was lost.
+    await (this.isLost ? ending.catch(() => undefined) : ending)
   }
 
   release(): void {
@@ -134,7 +136,7 @@ class SqlServerConnection implements DriverConnection {
   private explain(error: ClientError): Error {
     const { code, number } = error
     if (code === ANSWERED && number) return Object.assign(error, { code: String(number) })
-    this.isLost = true
+    this.isLost ||= code !== STOPPED
     return error
   }
 }
