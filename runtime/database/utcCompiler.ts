@@ -1,16 +1,15 @@
 // For databases whose columns hold points in time without a zone, and that sort empty values before all others. Ours are
 // all in UTC, and stand in the same places as in PostgreSQL.
 
-import { moment } from '../../common/moment'
 import type { DataType } from '../values/convert'
 import { Compiler } from './compiler'
+import { pointInTime } from './pointInTime'
 import type { QueryToken } from './query'
 import { asColumn, compareAsColumn } from './sqlite/columnTypes'
 
 export abstract class UtcCompiler extends Compiler {
   override forSql(value: unknown, dataType?: DataType): unknown {
-    const isMoment = (!dataType || dataType === 'dt') && (value instanceof Date || moment.isMoment(value))
-    return isMoment ? value.toISOString().replace('Z', '') : super.forSql(value, dataType)
+    return pointInTime(value, dataType)?.replace('Z', '') ?? super.forSql(value, dataType)
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {

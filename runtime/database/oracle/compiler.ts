@@ -2,6 +2,7 @@
 
 import type { DataType } from '../../values/convert'
 import { Compiler } from '../compiler'
+import { pointInTime } from '../pointInTime'
 import { table } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { compareAsColumn, asColumn } from '../sqlite/columnTypes'
@@ -28,6 +29,8 @@ export class OracleCompiler extends Compiler {
 
   /** Days and times are kept in columns that have both. */
   override forSql(value: unknown, dataType?: DataType): unknown {
+    const point = pointInTime(value, dataType)
+    if (point) return point.replace('Z', '+00:00')
     const prepared = super.forSql(value, dataType)
     if (typeof prepared !== 'string' || (dataType !== 'da' && dataType !== 'ti')) return prepared
     return dataType === 'da' ? `${prepared.slice(0, 10)} 00:00:00` : `${FIRST_DAY} ${prepared.slice(0, 8)}`

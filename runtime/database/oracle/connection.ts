@@ -19,10 +19,14 @@ export type Library = typeof oracledb
 const SESSION = `alter session set time_zone = '+00:00' nls_date_format = 'YYYY-MM-DD HH24:MI:SS'
   nls_timestamp_tz_format = 'YYYY-MM-DD"T"HH24:MI:SS.FF3TZH:TZM' nls_numeric_characters = '.,'`
 const IDLE_SECONDS = 30
+/** Only locks are taken and given back by blocks. */
+const BLOCK = /^(?:declare|begin)\s/
 /** Messages that say that the connection is lost. */
 const LOST =
   /^(?:NJS-(?:500|501|503|510|521)|DPI-1010|DPI-1080|ORA-(?:00028|01012|01089|01092|02396|03113|03114|03135|12537|12541))/
 const BEYOND_ASCII = /[^\0-\x7f]/
+/** The most characters of a text that may be compared with a column of a fixed length. */
+const SHORT = 100
 
 /**
  * Takes a lock of the whole server, for which the user needs the right to run DBMS_LOCK. `kind`: keeps locks around
@@ -118,7 +122,7 @@ class OracleConnection implements DriverConnection {
     const { library } = this
     const binds: Record<string, oracledb.BindParameter> = {}
     for (const [i, value] of parameters.entries()) binds[`P${i + 1}`] = this.bind(value)
-    const [, output] = /:(counter|taken)\b/.exec(sql) ?? []
+    const output = sql.endsWith(' into :counter') ? 'counter' : BLOCK.test(sql) ? 'taken' : undefined
     if (output) binds[output] = { dir: library.BIND_OUT, type: library.NUMBER }
     try {
       const result = await this.connection.execute<Row>(sql, binds, {
@@ -168,10 +172,13 @@ class OracleConnection implements DriverConnection {
 
   private bind(value: unknown): oracledb.BindParameter {
     if (value instanceof Uint8Array) return { val: Buffer.from(value) }
+    if (typeof value !== 'string') return { val: value }
+    const { DB_TYPE_CHAR, DB_TYPE_NCHAR, DB_TYPE_VARCHAR, DB_TYPE_NVARCHAR } = this.library
+    // The blanks that fill a column of a fixed length count, unless the other text has such a type as well.
+    const [plain, national] =
+      value.length > SHORT ? [DB_TYPE_VARCHAR, DB_TYPE_NVARCHAR] : [DB_TYPE_CHAR, DB_TYPE_NCHAR]
     // A plain text would lose all signs that the server's code page lacks. Only a plain one is found by an index.
-    return typeof value === 'string' && BEYOND_ASCII.test(value)
-      ? { val: value, type: this.library.DB_TYPE_NVARCHAR }
-      : { val: value }
+    return { val: value, type: BEYOND_ASCII.test(value) ? national : plain }
   }
 
   private explain(error: Error): Error {

@@ -33,6 +33,7 @@ export class OracleDdl extends InPlaceDdl {
         // Texts of any length couldn't even be compared.
         return length > LONGEST_TEXT ? ANY_TEXT : `nvarchar2(${length || LONGEST_TEXT})`
       case 'c':
+        return `nchar(${length})`
       case 'id':
         return `char(${length})`
       default:

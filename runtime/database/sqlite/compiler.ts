@@ -1,9 +1,9 @@
 // What SQLite wants otherwise in its statements than other databases.
 
 import { hexToBuffer } from '../../../common/buffers'
-import { moment } from '../../../common/moment'
 import type { DataType } from '../../values/convert'
 import { Compiler } from '../compiler'
+import { pointInTime } from '../pointInTime'
 import { fn, op, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { applyColumnTypes, applyWrittenType } from './columnTypes'
@@ -31,8 +31,7 @@ export class SqliteCompiler extends Compiler {
 
   override forSql(value: unknown, dataType?: DataType): unknown {
     // SQLite keeps dates as texts. Texts can only be compared when all have the same form.
-    if (!dataType && (value instanceof Date || moment.isMoment(value))) return value.toISOString()
-    return super.forSql(value, dataType)
+    return pointInTime(value, dataType) ?? super.forSql(value, dataType)
   }
 
   override convertValue(value: unknown, dataType?: DataType): unknown {

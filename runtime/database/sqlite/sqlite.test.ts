@@ -205,6 +205,7 @@ test('a day is written and found by a point in time', async () => {
 })
 
 test('identifiers in any case and points in time', async () => {
+  const elsewhere = new Date(since.getTime() + 7_200_000).toISOString().replace('Z', '+02:00')
   const query = (): QueryObject => ({
     type: 's',
     select: [field('Codice'), field('DataCreazione')],
@@ -212,6 +213,8 @@ test('identifiers in any case and points in time', async () => {
     where: [
       op('=', field('DataCreazione'), value(since)),
       op('=', field('DataCreazione'), param(since, 'dt')),
+      op('=', field('DataCreazione'), value(elsewhere)),
+      op('=', field('DataCreazione'), param(elsewhere)),
     ],
   })
   expect(await inBoth(query, { Codice: 'id', DataCreazione: 'dt' })).toEqual([

@@ -53,7 +53,7 @@ export class SqlServerDdl extends InPlaceDdl {
         if (length > 0 && length <= LONGEST_TEXT) return `nvarchar(${length})`
         return field.pk || field.uq ? `nvarchar(${KEY_TEXT})` : ANY_TEXT
       case 'c':
-        return `char(${length})`
+        return `nchar(${length})`
       case 'id':
         return length === 36 ? 'uniqueidentifier' : `char(${length})`
       default:
