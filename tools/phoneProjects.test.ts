@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { serveLauncher } from '../test/support/launcherPages'
+import manifest from '../shell/package.json'
+import { EVERY_PROJECT, PHONE_NEEDS } from './phoneNeeds'
 import { makeProjects } from './phoneProjects'
 
 /** The packages come from the registry, which a closed network doesn't reach. */
@@ -16,18 +18,35 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   onTestFinished(() => pages.close())
   const folder = await mkdtemp(join(tmpdir(), 'projects-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  await makeProjects(folder, { publicFolder: pages.folder, server: 'https://town.test' })
+  await makeProjects(folder, {
+    publicFolder: pages.folder,
+    server: 'https://town.test',
+    facebook: { appId: '123', clientToken: 'a&b' },
+  })
 
   const read = (path: string): Promise<string> => readFile(join(folder, path), 'utf8')
   const manifest = await read('android/app/src/main/AndroidManifest.xml')
   expect(manifest).toContain('android:scheme="brisella"')
   expect(manifest).toContain('ACCESS_FINE_LOCATION')
-  expect(await read('ios/App/App/Info.plist')).toContain('NSCameraUsageDescription')
+  const properties = await read('ios/App/App/Info.plist')
+  expect(properties).toContain('NSCameraUsageDescription')
+  expect(properties).toContain('<string>brisella</string><string>fb123</string>')
+  expect(properties).toContain('<key>FacebookClientToken</key><string>a&amp;b</string>')
+  expect(await read('ios/App/App/App.entitlements')).toContain('aps-environment')
+  expect(await read('ios/App/App.xcodeproj/project.pbxproj')).toContain('App/App.entitlements')
+  // This app doesn't offer its users' contacts.
+  expect(await read('android/capacitor.settings.gradle')).not.toContain('contacts')
   for (const pages of ['android/app/src/main/assets/public', 'ios/App/App/public']) {
     expect(JSON.parse(await read(`${pages}/configuration.json`))).toMatchObject({
       launcherUpdateURL: 'https://town.test/shell/updates.json',
       parameters: { syncServerUrl: 'https://town.test' },
+      plugins: { Facebook: { appId: '123', clientToken: 'a&b' } },
     })
     expect(await read(`${pages}/apps/VYK/client/offlineLocal.html`)).toContain('A small app')
   }
+})
+
+test('each package belongs to a plugin', () => {
+  const needed = Object.values(PHONE_NEEDS).flatMap(({ packages = [] }) => packages)
+  expect(new Set([...EVERY_PROJECT, ...needed])).toEqual(new Set(Object.keys(manifest.dependencies)))
 })

@@ -9,26 +9,14 @@ import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { LAUNCHER } from '../app/launcher'
 import type { LauncherConfiguration } from '../common/launcher'
+import { htmlEscape } from '../common/texts'
+import { EVERY_PROJECT, PHONE_NEEDS } from './phoneNeeds'
+import type { PhoneNeeds, PlistValue } from './phoneNeeds'
 
 /** The platform's command needs a newer Node.js than the rest. */
 const COMMAND = ['--yes', '-p', 'node@24', '-p', '@capacitor/cli@9.1.0', 'cap']
 /** What only browsers need, and what phones load from the server. */
 const LEFT_OUT = /\.(br|gz|map|zip)$|\/(files\.js|updates\.json)$/
-
-/** What plugins of the launcher need a phone's permission for, and how the user is asked on an iPhone. */
-const PERMISSIONS: Readonly<Record<string, { android?: readonly string[]; ios?: Record<string, string> }>> = {
-  Geolocation: {
-    android: ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION'],
-    ios: { NSLocationWhenInUseUsageDescription: 'Per trovare il tuo indirizzo' },
-  },
-  Camera: {
-    ios: {
-      NSCameraUsageDescription: 'Per le tue foto',
-      NSPhotoLibraryUsageDescription: 'Per scegliere le tue foto',
-      NSPhotoLibraryAddUsageDescription: 'Per salvare le tue foto',
-    },
-  },
-}
 
 /** iPhones tell their push token to the application, which has to pass it on. */
 const PUSH_TOKEN = `
@@ -49,12 +37,14 @@ export interface PhoneSettings {
   server: string
   /** The file that the push service of Android gives for the app. */
   pushSettings?: string
+  /** What the social network gives for the app. Without it nobody can sign in with Facebook on a phone. */
+  facebook?: { appId: string; clientToken: string }
 }
 
 /** Writes the pages that the phone opens: the launcher, and the app that it starts first. */
 export async function writePhonePages(
   folder: string,
-  { publicFolder, server }: PhoneSettings,
+  { publicFolder, server, facebook }: PhoneSettings,
 ): Promise<LauncherConfiguration> {
   const built = join(publicFolder, 'shell')
   const configuration = JSON.parse(
@@ -69,8 +59,10 @@ export async function writePhonePages(
     await writeFile(file, content)
   }
   const address = (relative?: string): string => new URL(relative!, `${server}/shell/`).href
+  const { Facebook, ...plugins } = configuration.plugins
   const ofPhone: LauncherConfiguration = {
     ...configuration,
+    plugins: { ...plugins, ...(Facebook && facebook && { Facebook: facebook }) },
     launcherUpdateURL: address(configuration.launcherUpdateURL),
     launcherParamsURL: address(configuration.launcherParamsURL),
     rootFolder: undefined,
@@ -81,19 +73,34 @@ export async function writePhonePages(
 }
 
 export async function makeProjects(folder: string, settings: PhoneSettings): Promise<void> {
+  const { facebook, pushSettings } = settings
   await rm(folder, { recursive: true, force: true })
   await mkdir(folder, { recursive: true })
   const { plugins } = await writePhonePages(join(folder, 'www'), settings)
-  await copyFile('shell/package.json', join(folder, 'package.json'))
+  const needs = Object.keys(plugins).flatMap((plugin) => PHONE_NEEDS[plugin] ?? [])
+  await writeJson(join(folder, 'package.json'), await packagesFor(needs))
   const { applicationId, name, scheme } = LAUNCHER
-  const project = { appId: applicationId, appName: name, webDir: 'www' }
-  await writeFile(join(folder, 'capacitor.config.json'), JSON.stringify(project))
+  await writeJson(join(folder, 'capacitor.config.json'), {
+    appId: applicationId,
+    appName: name,
+    webDir: 'www',
+    // Of the networks for signing in, only those that apps can use come along.
+    plugins: {
+      SocialLogin: {
+        providers: {
+          facebook: 'Facebook' in plugins,
+          apple: 'SignInWithApple' in plugins,
+          google: false,
+          twitter: false,
+        },
+      },
+    },
+  })
   const run = (command: string, ...args: string[]): Promise<unknown> =>
     promisify(execFile)(command, args, { cwd: folder })
   await run('npm', 'install', '--no-audit', '--no-fund', '--prefer-offline')
   for (const platform of ['android', 'ios']) await run('npx', ...COMMAND, 'add', platform)
 
-  const needs = Object.keys(plugins).flatMap((plugin) => PERMISSIONS[plugin] ?? [])
   await change(join(folder, 'android/app/src/main/AndroidManifest.xml'), [
     ['        </activity>', `${androidScheme(scheme)}        </activity>`],
     [
@@ -101,14 +108,31 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
       `${needs.flatMap(({ android = [] }) => android.map(androidPermission)).join('')}</manifest>`,
     ],
   ])
-  const texts = needs.flatMap(({ ios = {} }) => Object.entries(ios))
-  await change(join(folder, 'ios/App/App/Info.plist'), [
-    ['</dict>\n</plist>', `${texts.map(plistText).join('')}${plistScheme(scheme)}</dict>\n</plist>`],
+  const ios = join(folder, 'ios/App')
+  const schemes = [scheme, ...(facebook ? [`fb${facebook.appId}`] : [])]
+  const entries: Record<string, PlistValue> = {
+    ...Object.assign({}, ...needs.map((each) => each.ios)),
+    CFBundleURLTypes: [{ CFBundleURLSchemes: schemes }],
+    ...(facebook && {
+      FacebookAppID: facebook.appId,
+      FacebookClientToken: facebook.clientToken,
+      FacebookDisplayName: name,
+    }),
+  }
+  await change(join(ios, 'App/Info.plist'), [
+    ['</dict>\n</plist>', `${plistEntries(entries)}</dict>\n</plist>`],
+  ])
+  const entitlements = Object.assign({}, ...needs.map((each) => each.entitlements)) as typeof entries
+  await writeFile(
+    join(ios, 'App/App.entitlements'),
+    `${PLIST}<dict>\n${plistEntries(entitlements)}</dict>\n</plist>\n`,
+  )
+  await change(join(ios, 'App.xcodeproj/project.pbxproj'), [
+    [/INFOPLIST_FILE = /g, 'CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n\t\t\t\tINFOPLIST_FILE = '],
   ])
   if ('Notification' in plugins)
-    await change(join(folder, 'ios/App/App/AppDelegate.swift'), [[/\n\}\n$/, `\n${PUSH_TOKEN}`]])
-  if (settings.pushSettings)
-    await copyFile(settings.pushSettings, join(folder, 'android/app/google-services.json'))
+    await change(join(ios, 'App/AppDelegate.swift'), [[/\n\}\n$/, `\n${PUSH_TOKEN}`]])
+  if (pushSettings) await copyFile(pushSettings, join(folder, 'android/app/google-services.json'))
 }
 
 /** Fails when the platform's template has changed. */
@@ -132,14 +156,43 @@ const androidScheme = (scheme: string): string => `
 `
 const androidPermission = (name: string): string =>
   `    <uses-permission android:name="android.permission.${name}" />\n`
-const plistText = ([key, text]: [string, string]): string =>
-  `\t<key>${key}</key>\n\t<string>${text}</string>\n`
-const plistScheme = (scheme: string): string => `\t<key>CFBundleURLTypes</key>
-\t<array><dict><key>CFBundleURLSchemes</key><array><string>${scheme}</string></array></dict></array>
+
+const PLIST = `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
 `
 
+function plistEntries(entries: Readonly<Record<string, PlistValue>>): string {
+  return Object.entries(entries)
+    .map(([key, value]) => `<key>${key}</key>${plistValue(value)}\n`)
+    .join('')
+}
+
+function plistValue(value: PlistValue): string {
+  if (typeof value === 'string') return `<string>${htmlEscape(value)}</string>`
+  if (isList(value)) return `<array>${value.map(plistValue).join('')}</array>`
+  return `<dict>${plistEntries(value)}</dict>`
+}
+
+const isList = (value: PlistValue): value is readonly PlistValue[] => Array.isArray(value)
+
+/** The launcher's own packages, and those that its plugins need. */
+async function packagesFor(needs: readonly PhoneNeeds[]): Promise<object> {
+  const manifest = JSON.parse(await readFile('shell/package.json', 'utf8')) as {
+    dependencies: Record<string, string>
+  }
+  const needed = new Set<string>([...EVERY_PROJECT, ...needs.flatMap(({ packages = [] }) => packages)])
+  const dependencies = Object.entries(manifest.dependencies).filter(([name]) => needed.has(name))
+  return { ...manifest, dependencies: Object.fromEntries(dependencies) }
+}
+
+async function writeJson(file: string, content: object): Promise<void> {
+  await writeFile(file, JSON.stringify(content, null, 2))
+}
+
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  const { PUBLIC_URL: server = '', GOOGLE_SERVICES: pushSettings } = process.env
+  const { PUBLIC_URL: server = '', GOOGLE_SERVICES: pushSettings, ...others } = process.env
+  const { FACEBOOK_APP_ID: appId, FACEBOOK_CLIENT_TOKEN: clientToken } = others
   if (!server.startsWith('https://'))
     throw new Error(
       'The setting PUBLIC_URL must name the server of the app, for example https://town.example',
@@ -148,6 +201,7 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     publicFolder: 'dist/public',
     server: server.replace(/\/$/, ''),
     pushSettings,
+    facebook: appId && clientToken ? { appId, clientToken } : undefined,
   })
   console.log('The projects are in dist/phone/android and dist/phone/ios')
 }

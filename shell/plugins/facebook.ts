@@ -3,6 +3,7 @@
 import { registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 
 interface Login {
@@ -14,6 +15,7 @@ interface SocialLogin {
   initialize(options: object): Promise<void>
   login(options: object): Promise<{ result: Login }>
   logout(options: object): Promise<void>
+  providerSpecificCall(options: object): Promise<unknown>
 }
 
 /** Its package belongs to shell/package.json. */
@@ -22,7 +24,7 @@ const PROVIDER = { provider: 'facebook' }
 const GRAPH = 'https://graph.facebook.com/'
 const PROFILE = 'public_profile'
 
-export function facebook(): AdapterOf<'facebook'> {
+export function facebook({ configuration, system }: Launcher): AdapterOf<'facebook'> {
   /** What the network has answered last. */
   let login: Login | undefined
   const status = (): object => {
@@ -32,15 +34,19 @@ export function facebook(): AdapterOf<'facebook'> {
     return { status: 'connected', authResponse: { accessToken: token, userID } }
   }
   const signIn = async (permissions: readonly string[]): Promise<object> => {
+    // On an iPhone the network gives its token only to those who let it follow them.
+    if (system === 'ios')
+      await SocialLogin.providerSpecificCall({ call: 'facebook#requestTracking', options: {} })
     login = (await SocialLogin.login({ ...PROVIDER, options: { permissions } })).result
     return status()
   }
 
   return {
     operations: {
-      /** An app that names no id goes on with the one in the phone's project. */
+      /** A phone only knows the network's app for which it was built. */
       async init({ appId }) {
-        if (appId) await SocialLogin.initialize({ facebook: { appId: plainText(appId) } })
+        const settings = { appId: plainText(appId ?? ''), ...configuration.plugins.Facebook }
+        await SocialLogin.initialize({ facebook: settings })
         return 'OK'
       },
       login: ({ permissions }) => signIn(listOf(permissions).length > 0 ? listOf(permissions) : [PROFILE]),

@@ -15,7 +15,10 @@ import { momentOf } from './calendar'
 let browser: Browser
 let pages: LauncherPages
 beforeAll(async () => {
-  const plugins = Object.fromEntries([...ADAPTERS.keys()].map((name) => [name, {}]))
+  const plugins = {
+    ...Object.fromEntries([...ADAPTERS.keys()].map((name) => [name, {}])),
+    Facebook: { appId: '123', clientToken: 'public' },
+  }
   ;[browser, pages] = await Promise.all([launchBrowser(), serveLauncher({ plugins })])
 })
 afterAll(async () => {
@@ -25,12 +28,37 @@ afterAll(async () => {
 
 const nothing = (): undefined => undefined
 
-async function open(plugins: Record<string, PhonePlugin>): Promise<{ phone: PlayedPhone; app: Frame }> {
+interface Opened {
+  phone: PlayedPhone
+  app: Frame
+}
+
+async function start(plugins: Record<string, PhonePlugin>): Promise<Opened> {
   const phone = await playPhone(browser, pages.address, plugins)
-  onTestFinished(() => phone.close())
   const app = await phone.app()
   await app.waitForFunction('window.call')
   return { phone, app }
+}
+
+async function open(plugins: Record<string, PhonePlugin>): Promise<Opened> {
+  const opened = await start(plugins)
+  onTestFinished(() => opened.phone.close())
+  return opened
+}
+
+/** For all calls that only have other words on the phone. */
+let shared: Promise<Opened> | undefined
+afterAll(async () => (await shared)?.phone.close())
+
+const WORDS: Record<string, PhonePlugin> = {
+  Haptics: { vibrate: nothing, impact: nothing },
+  NativeBiometric: { getSecureData: () => ({ value: 'secret' }) },
+  Preferences: { get: () => ({ value: 'dark' }) },
+  AppLauncher: { openUrl: () => ({ completed: true }) },
+  CapacitorBarcodeScanner: { scanBarcode: () => ({ ScanResult: '8001' }) },
+  BluetoothLe: { read: () => ({ value: 'ff' }) },
+  TextToSpeech: { speak: nothing },
+  SocialLogin: { initialize: nothing },
 }
 
 type Row = [
@@ -79,16 +107,16 @@ test.each<Row>([
     { text: 'Ciao', lang: 'it-IT' },
     true,
   ],
+  [
+    'facebook',
+    'init',
+    { appId: '1' },
+    'SocialLogin.initialize',
+    { facebook: { appId: '123', clientToken: 'public' } },
+    'OK',
+  ],
 ])('%s.%s asks the phone in its words', async (plugin, method, parameters, asked, options, result) => {
-  const { phone, app } = await open({
-    Haptics: { vibrate: nothing, impact: nothing },
-    NativeBiometric: { getSecureData: () => ({ value: 'secret' }) },
-    Preferences: { get: () => ({ value: 'dark' }) },
-    AppLauncher: { openUrl: () => ({ completed: true }) },
-    CapacitorBarcodeScanner: { scanBarcode: () => ({ ScanResult: '8001' }) },
-    BluetoothLe: { read: () => ({ value: 'ff' }) },
-    TextToSpeech: { speak: nothing },
-  })
+  const { phone, app } = await (shared ??= start(WORDS))
   expect(await callPlugin(app, plugin, method, parameters)).toEqual({ result })
   expect(phone.asked).toContainEqual({ call: asked, options })
 })

@@ -1,0 +1,114 @@
+// What the device plugins of the launcher need in the projects for phones. A project only gets what its launcher offers: each
+// package brings permissions with it, which the stores show to everybody.
+
+import type manifest from '../shell/package.json'
+
+type Package = keyof typeof manifest.dependencies
+export type PlistValue = string | readonly PlistValue[] | { readonly [key: string]: PlistValue }
+
+export interface PhoneNeeds {
+  packages?: readonly Package[]
+  /** Permissions that the packages don't ask for by themselves. */
+  android?: readonly string[]
+  /** How the user is asked on an iPhone. An app that doesn't say it is ended there. */
+  ios?: Readonly<Record<string, string>>
+  /** What the maker of iPhones must allow the app. */
+  entitlements?: Readonly<Record<string, PlistValue>>
+}
+
+export const EVERY_PROJECT: readonly Package[] = [
+  '@capacitor/android',
+  '@capacitor/app',
+  '@capacitor/core',
+  '@capacitor/device',
+  '@capacitor/filesystem',
+  '@capacitor/ios',
+]
+
+const MICROPHONE = { NSMicrophoneUsageDescription: 'Per ascoltare quello che dici' }
+const POSITION = { NSLocationWhenInUseUsageDescription: 'Per trovare il tuo indirizzo' }
+const CALENDAR = 'Per segnare i tuoi appuntamenti'
+
+/** By the names of the plugins in the launcher's configuration. */
+export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
+  Accelerometer: {
+    packages: ['@capacitor/motion'],
+    ios: { NSMotionUsageDescription: 'Per sentire come si muove il telefono' },
+  },
+  BackgroundLocation: {
+    packages: ['@capgo/background-geolocation', 'capacitor-native-settings'],
+    ios: { ...POSITION, NSLocationAlwaysAndWhenInUseUsageDescription: 'Per seguire la consegna' },
+  },
+  BarcodeScanner: {
+    packages: ['@capacitor/barcode-scanner'],
+    ios: { NSCameraUsageDescription: 'Per leggere i codici' },
+  },
+  Ble: {
+    packages: ['@capacitor-community/bluetooth-le'],
+    ios: { NSBluetoothAlwaysUsageDescription: 'Per parlare con gli apparecchi vicini' },
+  },
+  Calendar: {
+    packages: ['@ebarooni/capacitor-calendar'],
+    android: ['READ_CALENDAR', 'WRITE_CALENDAR'],
+    ios: { NSCalendarsUsageDescription: CALENDAR, NSCalendarsFullAccessUsageDescription: CALENDAR },
+  },
+  Camera: {
+    packages: ['@capacitor/camera', '@capacitor-community/media', '@capawesome/capacitor-screenshot'],
+    ios: {
+      NSCameraUsageDescription: 'Per le tue foto',
+      NSPhotoLibraryUsageDescription: 'Per scegliere le tue foto',
+      NSPhotoLibraryAddUsageDescription: 'Per salvare le tue foto',
+    },
+  },
+  Compass: { packages: ['@capgo/capacitor-compass'], ios: POSITION },
+  Contacts: {
+    packages: ['@capacitor-community/contacts'],
+    android: ['READ_CONTACTS', 'WRITE_CONTACTS'],
+    ios: { NSContactsUsageDescription: 'Per trovare i tuoi contatti' },
+  },
+  Device: { packages: ['@capacitor/screen-orientation', '@capacitor-community/keep-awake'] },
+  Facebook: {
+    packages: ['@capgo/capacitor-social-login'],
+    ios: { NSUserTrackingUsageDescription: 'Per accedere con Facebook' },
+  },
+  Geolocation: {
+    packages: ['@capacitor/geolocation'],
+    android: ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION'],
+    ios: POSITION,
+  },
+  Haptic: { packages: ['@capacitor/haptics'] },
+  Inappbrowser: { packages: ['@capacitor/browser', '@capacitor/app-launcher', '@capacitor/file-viewer'] },
+  Keyboard: { packages: ['@capacitor/keyboard', '@capacitor/clipboard'] },
+  Media: { android: ['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS'], ios: MICROPHONE },
+  Nfc: {
+    packages: ['@capgo/capacitor-nfc'],
+    ios: { NFCReaderUsageDescription: 'Per leggere le etichette' },
+    entitlements: { 'com.apple.developer.nfc.readersession.formats': ['TAG'] },
+  },
+  Notification: {
+    packages: [
+      '@capacitor/local-notifications',
+      '@capacitor/push-notifications',
+      '@capawesome/capacitor-badge',
+    ],
+    // Xcode makes it "production" in what goes to the store.
+    entitlements: { 'aps-environment': 'development' },
+  },
+  Preferences: { packages: ['@capacitor/preferences', 'capacitor-native-settings'] },
+  SignInWithApple: {
+    packages: ['@capgo/capacitor-social-login'],
+    entitlements: { 'com.apple.developer.applesignin': ['Default'] },
+  },
+  Sms: { packages: ['@capacitor/app-launcher'] },
+  SocialSharing: { packages: ['@capacitor/share', '@capacitor/app-launcher'] },
+  Speech: {
+    packages: ['@capacitor-community/text-to-speech', '@capgo/capacitor-speech-recognition'],
+    ios: { ...MICROPHONE, NSSpeechRecognitionUsageDescription: 'Per scrivere quello che dici' },
+  },
+  StatusBar: { packages: ['@capacitor/status-bar'] },
+  Touchid: {
+    packages: ['@capgo/capacitor-native-biometric'],
+    ios: { NSFaceIDUsageDescription: 'Per aprire le tue password' },
+  },
+  Vibration: { packages: ['@capacitor/haptics'] },
+}
