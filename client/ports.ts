@@ -22,6 +22,11 @@ export interface ApplicationChannel {
 }
 
 /** The device object, as far as the core needs it. It is registered as "device-ui". */
+interface ShellHearer {
+  readonly id: string
+  handleRegisteredEvent(message: { id: string; content?: unknown }): void
+}
+
 export interface ClientDevice extends ClientObject {
   readonly isMobile: boolean
   readonly type: 'desktop' | 'smartphone' | 'tablet'
@@ -45,6 +50,9 @@ export interface ClientDevice extends ClientObject {
   updateAppuiClasses(): void
   /** Runs a "device-ui" command, passes any other device call to the shell. */
   processRequest(command: ClientCommand): void
+  /** The element gets these messages of the shell, too. */
+  registerElement?(element: ShellHearer, ids: readonly string[]): void
+  unregisterElement?(element: ShellHearer): void
   /** Sends a message to the shell, if the shell's origin is allowed. */
   postToShell(message: unknown): void
 }

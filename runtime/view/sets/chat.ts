@@ -1,0 +1,4 @@
+import { chatWidgets } from '../../../common/widgets/chat'
+import { widgetSet } from './widgetSet'
+
+export const { chatView } = widgetSet(chatWidgets)
