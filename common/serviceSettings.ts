@@ -52,6 +52,8 @@ const SETTINGS = {
     page: true,
   },
   gmapKey: { variable: 'MAPS_KEY', page: true },
+  /** The loader of a chart service, for apps that show its charts. Without it no page may load such a script. */
+  chartsScriptUrl: { variable: 'CHARTS_SCRIPT_URL', page: true },
   /** Shows people the way to a shop. */
   directionsUrl: { variable: 'DIRECTIONS_URL', address: 'https://www.google.com/maps', page: true },
   translateUrl: { variable: 'TRANSLATE_URL', address: 'https://translation.googleapis.com' },

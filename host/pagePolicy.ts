@@ -16,9 +16,14 @@ export function pagePolicy(
   { services, shellOrigins }: Pick<HostSettings, 'services' | 'shellOrigins'>,
   url: string,
 ): PageHeaders {
-  const { stripeScriptUrl, mapsScriptUrl, facebookScriptUrl } = pageSettings(services, url)
-  const scripts = [stripeScriptUrl, mapsScriptUrl, services.facebookSecret && facebookScriptUrl]
-  const origins = new Set(scripts.flatMap((address) => (address ? new URL(address).origin : [])))
+  const { chartsScriptUrl, stripeScriptUrl, mapsScriptUrl, facebookScriptUrl } = pageSettings(services, url)
+  const scripts = [
+    stripeScriptUrl,
+    mapsScriptUrl,
+    services.facebookSecret && facebookScriptUrl,
+    chartsScriptUrl,
+  ]
+  const origins = new Set(scripts.flatMap((address) => (address ? new URL(address, url).origin : [])))
   if (!services.mapsScriptUrl.startsWith('/')) origins.add(MORE_OF_MAPS)
   return (html) => {
     const hashes = Array.from(html.matchAll(INLINE_SCRIPT), ([, script = '']) => hashOf(script))

@@ -22,7 +22,9 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ['Interactable', () => import('./gestures/install').then(({ installGestures }) => installGestures)],
   ['WebRTC', () => import('./calls/install').then(({ installCalls }) => installCalls)],
   ['ChatView', () => import('./chat/install').then(({ installChat }) => installChat)],
-  ['ChartJs', () => import('./chart/install').then(({ installCharts }) => installCharts)],
+  ...each(['ChartJs', 'GoogleCharts'], () =>
+    import('./chart/install').then(({ installCharts }) => installCharts),
+  ),
   ...each(['ClockPicker', 'ColorPicker', 'NoUiSlider', 'Switch'], () =>
     import('./inputs/install').then(({ installInputs }) => installInputs),
   ),

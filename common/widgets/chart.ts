@@ -29,4 +29,23 @@ export const chartWidgets = {
     },
     events: { onClick: told<{ dataset?: number; pos?: number; event?: object }>() },
   },
+  /** Drawn by a service, whose loader the server's settings name. */
+  GoogleCharts: {
+    tag: 'div',
+    words: 'service-chart',
+    properties: {
+      /** "LineChart", "PieChart", "Sankey" and the service's others. */
+      type: { own: 'text' },
+      options: given<object | string>(),
+      /** The newer look, which lines, bars and columns have. */
+      material: { own: 'flag' },
+      /** In place of the columns' names. */
+      seriesNames: given<readonly string[]>(),
+      version: { own: 'text' },
+    },
+    events: {
+      onSelect: told<{ row?: number; column?: number }>(),
+      onError: told<{ location: string; name: string; message: string }>(),
+    },
+  },
 } as const satisfies WidgetRows

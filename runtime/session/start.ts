@@ -48,9 +48,21 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const { application, theme } = session
   const isOffline = application.isOffline()
   if (isOffline) readParameters(session)
-  const { gmapKey = '', mapsScriptUrl, stripeScriptUrl, facebookScriptUrl } = application.params
+  const {
+    gmapKey = '',
+    mapsScriptUrl,
+    stripeScriptUrl,
+    facebookScriptUrl,
+    chartsScriptUrl,
+  } = application.params
   // Widgets load these services' scripts when they are first shown, and find keys and addresses in the theme.
-  Object.assign(theme, { gmapKey: `key=${gmapKey}`, mapsScriptUrl, stripeScriptUrl, facebookScriptUrl })
+  Object.assign(theme, {
+    gmapKey: `key=${gmapKey}`,
+    mapsScriptUrl,
+    stripeScriptUrl,
+    facebookScriptUrl,
+    chartsScriptUrl,
+  })
   inBackground(session, async () => {
     // The app starts in any case. If its tables could not be prepared, it can still say so.
     if (isOffline) await application.schemas.update(session)

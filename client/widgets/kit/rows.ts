@@ -8,14 +8,22 @@ export type Row = readonly unknown[]
 export class Rows {
   columns: readonly string[] = []
   rows: readonly Row[] = []
+  /** The kind of each column: "da" is a date. */
+  kinds: readonly (string | undefined)[] = []
 
   take(payload: unknown): void {
     if (!isRecord(payload)) return
-    const { columns, data, pos } = payload
+    const { columns, data, pos, schema } = payload
     if (Array.isArray(columns)) {
       this.columns = columns.map((name) => plainText(name ?? ''))
+      this.kinds = this.columns.map((name) => kindOf(schema, name))
       this.rows = Array.isArray(data) ? data.filter(Array.isArray) : []
     } else if (typeof pos !== 'number') this.rows = Array.isArray(data) ? [...this.rows, data] : this.rows
     else if (pos in this.rows) this.rows = this.rows.toSpliced(pos, 1, ...(Array.isArray(data) ? [data] : []))
   }
+}
+
+function kindOf(schema: unknown, column: string): string | undefined {
+  const described = isRecord(schema) && Object.hasOwn(schema, column) ? schema[column] : undefined
+  return isRecord(described) && typeof described.dt === 'string' ? described.dt : undefined
 }

@@ -1,4 +1,4 @@
 import { chartWidgets } from '../../../common/widgets/chart'
 import { widgetSet } from './widgetSet'
 
-export const { chartJs: chart } = widgetSet(chartWidgets)
+export const { chartJs: chart, googleCharts: serviceChart } = widgetSet(chartWidgets)

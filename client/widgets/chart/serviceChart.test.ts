@@ -1,0 +1,65 @@
+// Charts of a service outside, whose script the test plays.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+/** Writes what it would draw. */
+const SERVICE = `
+window.google = {
+  charts: { load() {}, setOnLoadCallback: (ready) => setTimeout(ready) },
+  visualization: {
+    arrayToDataTable: (rows) => rows,
+    events: { addListener: (target, event, hear) => (target['on' + event] = hear) },
+    ChartWrapper: class {
+      constructor({ container }) { this.container = container; container.onclick = () => this.onselect() }
+      setChartType(type) { this.type = type }
+      setOptions() {}
+      setDataTable(table) { this.table = table }
+      draw() { this.container.textContent = this.type + ' ' + JSON.stringify(this.table) }
+      getChart() { return { getSelection: () => [{ row: 0, column: 1 }] } }
+    },
+  },
+}`
+
+async function open(chartsScriptUrl: string): Promise<Page> {
+  const page = await openWidgets(browser, [{ class: 'Container', id: 'place' }], {
+    fixture: 'client/widgets/others.fixture.ts',
+    files: { '/charts.js': () => Promise.resolve(SERVICE) },
+  })
+  const chart = { class: 'GoogleCharts', id: 'chart', type: 'ColumnChart', events: ['onSelect', 'onError'] }
+  await page.evaluate(
+    ([address, child]) => {
+      fixture.client.mainFrame.theme = { ...fixture.client.mainFrame.theme, chartsScriptUrl: address }
+      fixture.run([{ obj: 'place', id: 'insertBefore', cnt: { child } }])
+    },
+    [chartsScriptUrl, { ...chart, style: { width: '300px', height: '200px' } }] as const,
+  )
+  return page
+}
+
+test('rows that come before the service are drawn, and a tap names one', async () => {
+  const page = await open('/charts.js')
+  await update(page, 'chart', { data: { columns: ['Giorno', 'Ordini'], data: [['Ven', 34]] } })
+  const chart = page.getByText('ColumnChart [["Giorno","Ordini"],["Ven",34]]')
+  await chart.waitFor()
+  await chart.click()
+  expect(await told(page)).toEqual(['chart onSelect'])
+  await update(page, 'chart', { material: true, seriesNames: ['Giorno', 'Pizze'] })
+  await page.getByText('Bar [["Giorno","Pizze"],["Ven",34]]').waitFor()
+})
+
+test('without a service the app is told', async () => {
+  const page = await open('')
+  await expect.poll(() => told(page)).toEqual(['chart onError'])
+})
