@@ -16,6 +16,9 @@ export async function addModule(page: Page | Frame, entry: string, name: string)
     globalName: name,
     target: 'es2022',
     plugins: [sheets],
+    loader: { '.wasm': 'dataurl' },
+    // Such scripts have no address of their own.
+    define: { 'import.meta.url': 'location.href' },
   })
   for (const { path, text } of outputFiles) {
     if (path.endsWith('.css')) await page.addStyleTag({ content: text })

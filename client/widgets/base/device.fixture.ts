@@ -12,6 +12,7 @@ interface FixtureOptions {
 
 export const sent: ClientEvent[] = []
 export const ran: ClientCommand[] = []
+export const uploaded: { query: object; name: string; size: number }[] = []
 export let device: Device
 
 export function start({ offline = true, theme = {}, shellOrigins = [] }: FixtureOptions = {}): void {
@@ -20,6 +21,12 @@ export function start({ offline = true, theme = {}, shellOrigins = [] }: Fixture
     root: document.body,
     eleMap: new Map(),
     isOffline: () => offline,
+    proxy: {
+      async sendFiles(query: object, files: readonly File[]): Promise<string> {
+        uploaded.push(...files.map(({ name, size }) => ({ query, name, size })))
+        return ''
+      },
+    },
     mainFrame: {
       theme,
       sendEvents: (events: ClientEvent[]) => sent.push(...events),

@@ -193,12 +193,16 @@ describe('the emulator of the shell', () => {
     await page.evaluate((list) => {
       for (const [obj, id] of list) kit.device.processRequest({ obj, id, cbId: id })
     }, calls)
-    await page.waitForFunction(() => kit.sent.some(({ id }) => id === 'toStringCB'))
+    await page.waitForFunction(
+      (count) => kit.sent.filter(({ id }) => id.endsWith('CB')).length === count,
+      calls.length,
+    )
     const answers = await page.evaluate(() => kit.sent.filter(({ id }) => id.endsWith('CB')))
     expect(answers.map(({ content }) => content)).toEqual([
-      { error: 'Plugin not found', cbId: 'list' },
       { error: 'Method not found', cbId: 'constructor' },
       { error: 'Method not found', cbId: 'toString' },
+      // It is looked for among the plugins that are loaded later.
+      { error: 'Plugin not found', cbId: 'list' },
     ])
   })
 

@@ -7,16 +7,12 @@ import { PluginRequest } from './pluginRequest'
 import { Keyboard } from './plugins/keyboard'
 import { Lscookies } from './plugins/lscookies'
 
-type PluginClass = new (emulator: ShellEmulator) => object
+export type PluginClass = new (emulator: ShellEmulator) => object
 
-/** The plugins by name. Those that aren't needed at the start are loaded when they are first called. */
-const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map<string, () => Promise<PluginClass>>([
-  ['facebook', async () => (await import('./plugins/facebook')).Facebook],
-  ['geolocation', async () => (await import('./plugins/geolocation')).Geolocation],
-  ['keyboard', async () => Keyboard],
-  ['notification', async () => (await import('./plugins/notification')).Notification],
-  ['socialSharing', async () => (await import('./plugins/socialSharing')).SocialSharing],
-  ['lscookies', async () => Lscookies],
+/** What each page needs at its start. */
+const FIRST_PLUGINS = new Map<string, PluginClass>([
+  ['keyboard', Keyboard],
+  ['lscookies', Lscookies],
 ])
 
 /** A loss of focus within so many milliseconds isn't reported as a pause. */
@@ -47,19 +43,19 @@ export class ShellEmulator implements Shell {
     if (!call.obj) return
     const plugin = call.obj.slice('device-'.length)
     const request = new PluginRequest(call, plugin, this.sendMessage)
-    const load = PLUGINS.get(plugin)
-    if (load) this.serve(request, load).catch((error: unknown) => request.setError(errorText(error)))
-    else request.setError('Plugin not found')
+    this.serve(request).catch((error: unknown) => request.setError(errorText(error)))
   }
 
   sendEvent(request: PluginRequest, eventName: string, objId?: string): void {
     this.sendMessage({ obj: objId ?? request.target, id: `on${eventName}`, content: request.result })
   }
 
-  private async serve(request: PluginRequest, load: () => Promise<PluginClass>): Promise<void> {
-    const PluginClass = await load().catch((error: unknown) => {
-      throw new Error(`Error occurred loading plugins: ${String(error)}`, { cause: error })
-    })
+  private async serve(request: PluginRequest): Promise<void> {
+    const PluginClass = FIRST_PLUGINS.get(request.plugin) ?? (await loadPlugin(request.plugin))
+    if (!PluginClass) {
+      request.setError('Plugin not found')
+      return
+    }
     const plugin = this.plugins.get(request.plugin) ?? new PluginClass(this)
     this.plugins.set(request.plugin, plugin)
     const operation = operationOf(plugin, request.method)
@@ -96,6 +92,14 @@ export class ShellEmulator implements Shell {
     if (!this.paused) return
     this.paused = false
     this.sendMessage({ id: 'onResume', content: {} })
+  }
+}
+
+async function loadPlugin(name: string): Promise<PluginClass | undefined> {
+  try {
+    return await (await import('./laterPlugins')).LATER_PLUGINS.get(name)?.()
+  } catch (error) {
+    throw new Error(`Error occurred loading plugins: ${String(error)}`, { cause: error })
   }
 }
 

@@ -50,11 +50,11 @@ function optionsOf({ params: { options } }: PluginRequest): PositionOptions {
 }
 
 /** The browser's own object can't be sent. */
-function recordOf(coords: GeolocationCoordinates): object {
+export function recordOf(coords: GeolocationCoordinates): object {
   const { accuracy, altitude, altitudeAccuracy, heading, latitude, longitude, speed } = coords
   return { accuracy, altitude, altitudeAccuracy, heading, latitude, longitude, speed }
 }
 
-function textOf({ code }: GeolocationPositionError): string {
+export function textOf({ code }: GeolocationPositionError): string {
   return ERRORS.get(code) ?? 'An unknown error occurred.'
 }

@@ -1,0 +1,136 @@
+// What a plain browser does for an app in place of a phone. The browser's camera shows a QR code, and its microphone beeps.
+
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { encode } from 'uqr'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { launchBrowser } from '../../../../test/support/browser'
+import { startTestServer } from '../../../../test/support/httpServer'
+import type { TestServer } from '../../../../test/support/httpServer'
+import { addModule } from '../../../../test/support/page'
+import type * as DeviceFixture from '../device.fixture'
+
+declare const kit: typeof DeviceFixture
+
+const WIDTH = 640
+const HEIGHT = 480
+
+let folder: string
+let browser: Browser
+let server: TestServer
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'camera-'))
+  const film = join(folder, 'film.y4m')
+  await writeFile(film, filmOf('town://VYK'))
+  server = await startTestServer()
+  browser = await launchBrowser(
+    '--use-fake-device-for-media-stream',
+    `--use-file-for-fake-video-capture=${film}`,
+    '--autoplay-policy=no-user-gesture-required',
+  )
+})
+afterAll(async () => {
+  await browser.close()
+  await server.close()
+  await rm(folder, { recursive: true })
+})
+
+/** One picture with the code in its middle, in the form in which Chromium's camera reads films. */
+function filmOf(text: string): Buffer {
+  const { data, size } = encode(text, { border: 2 })
+  const module = Math.floor((HEIGHT * 0.6) / size)
+  const [left, top] = [WIDTH, HEIGHT].map((length) => Math.floor((length - size * module) / 2)) as [
+    number,
+    number,
+  ]
+  const brightness = Buffer.alloc(WIDTH * HEIGHT, 235)
+  for (let y = 0; y < size * module; y++)
+    for (let x = 0; x < size * module; x++)
+      if (data[Math.floor(y / module)]![Math.floor(x / module)]) brightness[(top + y) * WIDTH + left + x] = 16
+  const colours = Buffer.alloc((WIDTH * HEIGHT) / 2, 128)
+  const head = `YUV4MPEG2 W${WIDTH} H${HEIGHT} F10:1 Ip A1:1 C420jpeg\nFRAME\n`
+  return Buffer.concat([Buffer.from(head), brightness, colours])
+}
+
+async function openDevice(): Promise<Page> {
+  const context = await browser.newContext({ permissions: ['camera', 'microphone'] })
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.goto(server.origin)
+  await addModule(page, 'client/widgets/base/device.fixture.ts', 'kit')
+  await page.evaluate(() => kit.start())
+  return page
+}
+
+/** The answer of the plugin. */
+function ask(page: Page, plugin: string, id: string, cnt: object = {}): Promise<unknown> {
+  return page.evaluate(
+    async ([obj, method, parameters]) => {
+      kit.device.processRequest({ obj, id: method, cnt: parameters, cbId: 'c' })
+      const isAnswer = (event: { obj?: string; id: string }): boolean =>
+        event.obj === obj && event.id === `${method}CB`
+      while (!kit.sent.some(isAnswer)) await new Promise((resolve) => setTimeout(resolve, 5))
+      const [answer] = kit.sent.splice(kit.sent.findIndex(isAnswer), 1)
+      const { cbId: _cbId, ...content } = answer!.content as Record<string, unknown>
+      return content
+    },
+    [`device-${plugin}`, id, cnt] as const,
+  )
+}
+
+test('the camera takes a picture, and reads the code that it sees', async () => {
+  const page = await openDevice()
+  expect(await ask(page, 'barcodeScanner', 'scan')).toEqual({ result: 'town://VYK' })
+  expect(await page.locator('dialog').count()).toBe(0)
+
+  await page.evaluate(() =>
+    kit.device.processRequest({
+      obj: 'device-camera',
+      id: 'getPicture',
+      cnt: { options: { targetWidth: 320 } },
+    }),
+  )
+  await page.getByRole('button', { name: 'Snap' }).click()
+  await expect.poll(() => page.evaluate(() => kit.uploaded)).toHaveLength(1)
+  const [picture] = await page.evaluate(() => kit.uploaded)
+  expect(picture).toMatchObject({
+    query: { msgType: 'device-camera' },
+    name: expect.stringMatching(/\.jpg$/) as string,
+  })
+  expect(picture!.size).toBeGreaterThan(1000)
+})
+
+test('a sound is recorded and played', async () => {
+  const page = await openDevice()
+  const name = { src: 'note' }
+  await ask(page, 'media', 'exists', name)
+  await page.evaluate(async (cnt) => {
+    kit.device.processRequest({ obj: 'device-media', id: 'startRecord', cnt })
+    await new Promise((resolve) => setTimeout(resolve, 700))
+    kit.device.processRequest({ obj: 'device-media', id: 'stopRecord', cnt })
+  }, name)
+  await expect
+    .poll(async () => ((await ask(page, 'media', 'size', name)) as { result: number }).result)
+    .toBeGreaterThan(0)
+  await page.evaluate((cnt) => kit.device.processRequest({ obj: 'device-media', id: 'play', cnt }), name)
+  await expect
+    .poll(() => page.evaluate(() => kit.sent.map(({ content }) => content)))
+    .toContainEqual({ src: 'note', status: 4 })
+})
+
+test.each([
+  ['preferences', 'fetch', { key: 'none' }, { result: null }],
+  ['touchid', 'has', { key: 'none' }, { result: false }],
+  ['ble', 'isEnabled', {}, { result: true }],
+  ['calendar', 'listCalendars', {}, { result: [] }],
+  ['sms', 'send', { number: '1' }, { result: 'OK' }],
+  ['signInWithApple', 'isAvailable', {}, { result: false }],
+  ['signInWithApple', 'request', {}, { error: 'Plugin not available' }],
+  ['accelerometer', 'getCurrentAcceleration', {}, { error: 'This device has no such sensor' }],
+  ['nfc', 'isAvailable', {}, { result: false }],
+] as const)('%s.%s answers what a browser can tell', async (plugin, method, parameters, answer) => {
+  expect(await ask(await openDevice(), plugin, method, parameters)).toEqual(answer)
+})

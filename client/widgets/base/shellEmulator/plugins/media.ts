@@ -1,0 +1,113 @@
+// Plays sounds, and records them while the page is open.
+
+import { Clip } from '../../../../../common/device/clip'
+import { plainText } from '../../../../../common/texts'
+import type { PluginRequest } from '../pluginRequest'
+import type { ShellEmulator } from '../shellEmulator'
+
+export class Media {
+  private readonly clips = new Map<string, Clip>()
+
+  constructor(private readonly emulator: ShellEmulator) {}
+
+  play(request: PluginRequest): Promise<void> {
+    return this.clip(request).play()
+  }
+
+  pause(request: PluginRequest): void {
+    this.clip(request).audio.pause()
+  }
+
+  stop(request: PluginRequest): void {
+    this.clip(request).stop()
+  }
+
+  release(): void {}
+
+  seekTo(request: PluginRequest): void {
+    this.clip(request).audio.currentTime = Number(request.params.milliseconds) / 1000
+  }
+
+  setVolume(request: PluginRequest): void {
+    this.clip(request).audio.volume = Number(request.params.volume)
+  }
+
+  startRecord(request: PluginRequest): Promise<void> {
+    return this.clip(request).startRecord()
+  }
+
+  stopRecord(request: PluginRequest): Promise<void> {
+    return this.clip(request).stopRecord()
+  }
+
+  pauseRecord(request: PluginRequest): void {
+    this.clip(request).pauseRecord()
+  }
+
+  resumeRecord(request: PluginRequest): void {
+    this.clip(request).resumeRecord()
+  }
+
+  getCurrentPosition(request: PluginRequest): void {
+    request.setResult(this.clip(request).audio.currentTime)
+  }
+
+  async getDuration(request: PluginRequest): Promise<void> {
+    request.setResult(await this.clip(request).duration())
+  }
+
+  size(request: PluginRequest): void {
+    request.setResult(this.clip(request).recording?.size ?? 0)
+  }
+
+  url(request: PluginRequest): void {
+    request.setResult(this.clip(request).audio.src)
+  }
+
+  exists(request: PluginRequest): void {
+    request.setResult(this.clips.has(plainText(request.params.src)))
+  }
+
+  remove(request: PluginRequest): void {
+    const name = plainText(request.params.src)
+    this.clips.get(name)?.release()
+    this.clips.delete(name)
+    request.setResult(true)
+  }
+
+  initStorage(request: PluginRequest): void {
+    request.setResult(true)
+  }
+
+  /** Recordings stay in the page. */
+  getRecordLevels(request: PluginRequest): void {
+    request.setResult()
+  }
+
+  download(request: PluginRequest): void {
+    request.setResult()
+  }
+
+  upload(request: PluginRequest): void {
+    request.setResult()
+  }
+
+  /** A name that nothing has been recorded under is the address of a sound. */
+  private clip(request: PluginRequest): Clip {
+    if (!request.params.src) throw new Error('No media specified')
+    const name = plainText(request.params.src)
+    const known = this.clips.get(name)
+    if (known) return known
+    const tell = (event: string, content: unknown): void => {
+      request.result = content
+      this.emulator.sendEvent(request, event)
+    }
+    const clip = new Clip({
+      onState: (status) => tell('StatusChange', { src: name, status }),
+      onError: (error) => tell('Error', error),
+    })
+    clip.audio.src = name
+    this.clips.set(name, clip)
+    return clip
+  }
+}

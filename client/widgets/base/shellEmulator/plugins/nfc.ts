@@ -1,0 +1,55 @@
+// Reads what is held to the phone, in browsers that can.
+
+import type { PluginRequest } from '../pluginRequest'
+import type { ShellEmulator } from '../shellEmulator'
+
+interface Reading extends Event {
+  readonly serialNumber: string
+  readonly message: { readonly records: readonly { readonly data?: DataView }[] }
+}
+
+/** The type library doesn't know it. */
+interface Reader extends EventTarget {
+  scan(options: { signal: AbortSignal }): Promise<void>
+}
+
+type WithReader = Window & { NDEFReader?: new () => Reader }
+
+export class Nfc {
+  private listening: AbortController | undefined
+
+  constructor(private readonly emulator: ShellEmulator) {}
+
+  isAvailable(request: PluginRequest): void {
+    request.setResult('NDEFReader' in window)
+  }
+
+  async listen(request: PluginRequest): Promise<void> {
+    const { NDEFReader } = window as WithReader
+    if (!NDEFReader) return
+    this.unListen()
+    const { signal } = (this.listening = new AbortController())
+    const tell = (content: unknown): void => {
+      request.result = content
+      this.emulator.sendEvent(request, 'Tag')
+    }
+    const reader = new NDEFReader()
+    reader.addEventListener('reading', (event) => tell(recordOf(event as Reading)), { signal })
+    await reader.scan({ signal }).catch((error: Error) => tell({ error: error.message }))
+  }
+
+  unListen(): void {
+    this.listening?.abort()
+    this.listening = undefined
+  }
+}
+
+/** The browser's own object can't be sent. */
+function recordOf({ serialNumber, message: { records } }: Reading): object {
+  const texts = records.map(({ data }) => new TextDecoder().decode(data))
+  return {
+    id: serialNumber.replaceAll(':', ''),
+    ndefMessage: { records: texts.map((text) => ({ text })) },
+    ...(texts.length > 0 && { textMessage: texts }),
+  }
+}

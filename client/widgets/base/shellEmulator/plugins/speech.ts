@@ -1,0 +1,152 @@
+// Speaks with the browser's voices, and writes down what somebody says, where the browser can.
+
+import { plainText } from '../../../../../common/texts'
+import { isRecord } from '../../../../../common/values'
+import type { PluginRequest } from '../pluginRequest'
+import type { ShellEmulator } from '../shellEmulator'
+
+interface Alternative {
+  readonly transcript: string
+  readonly confidence: number
+}
+
+interface RecognitionEvent extends Event {
+  readonly results: Iterable<ArrayLike<Alternative> & { readonly isFinal: boolean }>
+}
+
+/** The type library doesn't know it. */
+interface Recognition extends EventTarget {
+  lang: string
+  continuous: boolean
+  interimResults: boolean
+  start(): void
+  stop(): void
+}
+
+type WithRecognition = Window & {
+  SpeechRecognition?: new () => Recognition
+  webkitSpeechRecognition?: new () => Recognition
+}
+
+const LANGUAGE = 'it-IT'
+const UNKNOWN = 'This browser can’t write down what is said'
+/** Milliseconds in which a browser has its voices. */
+const VOICES_TIME = 2000
+
+export class Speech {
+  private recognition: Recognition | undefined
+
+  constructor(private readonly emulator: ShellEmulator) {
+    addEventListener('beforeunload', () => speechSynthesis.cancel())
+  }
+
+  speak(request: PluginRequest): void {
+    const { text = '', locale, voice, rate } = isRecord(request.params.msg) ? request.params.msg : {}
+    speechSynthesis.cancel()
+    const spoken = new SpeechSynthesisUtterance(plainText(text))
+    const chosen = speechSynthesis.getVoices().find(({ name }) => name === voice)
+    if (chosen) spoken.voice = chosen
+    spoken.lang = chosen?.lang ?? plainText(locale || LANGUAGE)
+    spoken.rate = Number(rate) || 1
+    for (const event of ['end', 'error'])
+      spoken.addEventListener(event, () => request.setResult(), { once: true })
+    speechSynthesis.speak(spoken)
+  }
+
+  stopSpeak(): void {
+    speechSynthesis.cancel()
+  }
+
+  isRecognitionAvailable(request: PluginRequest): void {
+    request.setResult(recognitionClass() !== undefined)
+  }
+
+  async hasPermission(request: PluginRequest): Promise<void> {
+    const asked = navigator.permissions.query({ name: 'microphone' })
+    const state = await asked.then(
+      (permission) => permission.state,
+      () => 'prompt',
+    )
+    request.setResult(state !== 'denied')
+  }
+
+  async requestPermission(request: PluginRequest): Promise<void> {
+    const asked = navigator.mediaDevices.getUserMedia({ audio: true })
+    request.setResult(
+      await asked.then(
+        (stream) => {
+          for (const track of stream.getTracks()) track.stop()
+          return true
+        },
+        () => false,
+      ),
+    )
+  }
+
+  /** Answers with all that was said; events tell what has been understood so far. */
+  startListening(request: PluginRequest): void {
+    const SpeechRecognition = recognitionClass()
+    if (!SpeechRecognition) throw new Error(UNKNOWN)
+    const { continuos, interimResults, language, timeOut } = isRecord(request.params.options)
+      ? request.params.options
+      : {}
+    this.recognition?.stop()
+    const recognition = new SpeechRecognition()
+    this.recognition = recognition
+    recognition.lang = plainText(language || LANGUAGE)
+    recognition.continuous = Boolean(continuos)
+    recognition.interimResults = Boolean(interimResults)
+    let heard: unknown[] = []
+    let silence: ReturnType<typeof setTimeout> | undefined
+    const wait = (): void => {
+      clearTimeout(silence)
+      if (timeOut) silence = setTimeout(() => recognition.stop(), Number(timeOut))
+    }
+    recognition.addEventListener('result', (event) => {
+      wait()
+      heard = Array.from((event as RecognitionEvent).results, (result) => {
+        const { transcript, confidence } = result[0]!
+        return { transcript, confidence, isFinal: result.isFinal }
+      })
+      request.result = heard
+      this.emulator.sendEvent(request, 'SpeechRecognized')
+    })
+    recognition.addEventListener('error', (event) =>
+      request.setError((event as Event & { error?: string }).error),
+    )
+    recognition.addEventListener('end', () => {
+      clearTimeout(silence)
+      request.setResult(heard)
+    })
+    recognition.start()
+    wait()
+  }
+
+  stopListening(request: PluginRequest): void {
+    this.recognition?.stop()
+    request.setResult()
+  }
+
+  /** Browsers load their voices after they have been asked for them. */
+  async getSupportedLanguages(request: PluginRequest): Promise<void> {
+    if (speechSynthesis.getVoices().length === 0)
+      await new Promise((resolve) => {
+        speechSynthesis.addEventListener('voiceschanged', resolve, { once: true })
+        setTimeout(resolve, VOICES_TIME)
+      })
+    request.setResult(
+      speechSynthesis.getVoices().map(({ voiceURI, name, lang, localService, default: isDefault }) => ({
+        voiceURI,
+        name,
+        lang,
+        localService,
+        default: isDefault,
+      })),
+    )
+  }
+}
+
+function recognitionClass(): (new () => Recognition) | undefined {
+  const { SpeechRecognition, webkitSpeechRecognition } = window as WithRecognition
+  return SpeechRecognition ?? webkitSpeechRecognition
+}
