@@ -4,7 +4,7 @@
 // one run.
 
 import initSqlJs from 'sql.js'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../../test/support/postgres'
@@ -29,7 +29,6 @@ import { copiesOf, copyToPhone } from './copiedSide'
 const { COPY_RUNS = '5', COPY_SEED = '1' } = process.env
 const STEPS = 60
 const PATIENCE = 20_000
-const PEOPLE = ['ada', 'bea'] as const
 
 class Copied extends documentClass(
   defineSchema({
@@ -68,8 +67,6 @@ afterAll(async () => {
 
 /** How often each change was stored on the cloud: a new name, or "gone" with the key of a document. */
 const stored = new Map<string, number>()
-/** Changes that are asked for on a phone. Whatever the office deletes isn't counted. */
-let office: Session
 
 interface Phone {
   user: string
@@ -193,17 +190,12 @@ async function signIn(phone: Phone, user: string): Promise<void> {
 }
 
 /** A connection that was broken earlier may still end now. The next exchange goes on where this one stopped. */
-async function exchangeAtLast({ link }: Phone): Promise<void> {
-  const attempt = async (): Promise<unknown> => {
-    try {
-      if (!(await link.phone.sync!.connect())) return 'no connection'
-      await copiesOf(link.phone).exchange()
-      return 'done'
-    } catch (error) {
-      return error
-    }
+function exchangeAtLast({ link }: Phone): Promise<void> {
+  const attempt = async (): Promise<void> => {
+    expect(await link.phone.sync!.connect()).toBe(true)
+    await copiesOf(link.phone).exchange()
   }
-  await expect.poll(attempt, { timeout: PATIENCE, interval: 5 }).toBe('done')
+  return vi.waitFor(attempt, { timeout: PATIENCE, interval: 5 })
 }
 
 const values = (shops: Iterable<Copied>): string[] =>
@@ -211,13 +203,13 @@ const values = (shops: Iterable<Copied>): string[] =>
 
 const seeds = Array.from({ length: Number(COPY_RUNS) }, (_, i) => i + Number(COPY_SEED))
 
-test.each(seeds)('run %i', async (seed) => {
+// The runs share the cloud, but each has people of its own.
+test.concurrent.each(seeds)('run %i', async (seed) => {
   const random = randomNumbers(seed)
+  const PEOPLE = [`ada ${seed}`, `bea ${seed}`] as const
   const some = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!
-  const phones = [await openPhone('ada', random), await openPhone('bea', random)]
-  office = phones[0]!.link.cloud.createSession('office')
-  await new Copied(office).dataStore!.executeSQL('truncate "Shop"', false)
-  stored.clear()
+  const phones = [await openPhone(PEOPLE[0], random), await openPhone(PEOPLE[1], random)]
+  const office = phones[0]!.link.cloud.createSession('office')
   const insert = async (session: Session, Owner: string, Name: string): Promise<boolean> => {
     const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name, Owner })
     shop.inserted = true
@@ -237,7 +229,7 @@ test.each(seeds)('run %i', async (seed) => {
     if (copy) await change(apply(copy), () => copy.save())
   }
   const inOffice = async (apply: (shop: Copied) => unknown): Promise<void> => {
-    const shop = some([...(await Copied.loadCollection(office, {}))])
+    const shop = some([...(await Copied.loadCollection(office, { Owner: some(PEOPLE) }))])
     if (!shop) return
     apply(shop)
     await shop.save()
