@@ -15,7 +15,8 @@ const LONGEST_LOG = 100_000
 
 export interface PerformanceUpdate {
   delta: LogRecord
-  options: { full?: boolean; handler?: string; side?: Side }
+  /** `full`: true for documents that are copied anew, false for one end's part of a kind of message. */
+  options: { full?: boolean; handler?: string; side?: Side; className?: string }
 }
 
 export type MessageStatus = 'Sent' | 'Received' | 'Skipped' | 'Acknowledged'
@@ -89,11 +90,32 @@ export class PerformanceLog {
     const other: Side = this.sync.isServer ? 'client' : 'server'
     for (const update of updates.filter(isRecord) as unknown as PerformanceUpdate[]) {
       if (!isRecord(update.delta) || !isRecord(update.options)) continue
-      const { full, handler = '' } = update.options
-      if (full === false && handler !== '' && !this.sync.plugin(handler)) continue
-      applyDelta(full === false ? this.side(handler, other) : this.log, update.delta)
+      const { full, handler = '', className } = update.options
+      if (full !== undefined && handler !== '' && !this.sync.plugin(handler)) continue
+      const place =
+        full === undefined ? this.log : full ? this.fullRecord(handler, className) : this.side(handler, other)
+      applyDelta(place, update.delta)
     }
     if (JSON.stringify(this.log).length > LONGEST_LOG) this.log = {}
+  }
+
+  /** Changes the record of the documents that are being copied anew, or of one of their classes. */
+  updateFull(handler: string, delta: LogRecord, className?: string): void {
+    if (!this.enabled) return
+    applyDelta(this.fullRecord(handler, className), delta)
+    if (delta.error) this.markErrors()
+    this.send({ delta, options: { full: true, handler, ...(className && { className }) } }, true)
+  }
+
+  /** A record that has ended is followed by a new one. */
+  fullRecord(handler: string, className?: string): LogRecord {
+    const place = child(this.log, handler)
+    const runs: unknown[] = Array.isArray(place.full) ? place.full : []
+    place.full = runs
+    const last = runs.at(-1)
+    const run = isRecord(last) && !last.endTS ? last : {}
+    if (run !== last) runs.push(run)
+    return className === undefined ? run : child(child(run, 'classes'), className)
   }
 
   private get enabled(): boolean {

@@ -31,6 +31,20 @@ export interface RemoteCallOptions {
   error?: unknown
 }
 
+/** How the copying of whole classes to this phone goes on. */
+export interface CopyingState {
+  readonly status: 'started' | 'completed' | 'error'
+  readonly full: boolean
+  readonly error?: Error | undefined
+}
+
+export interface CopyingProgress {
+  readonly class: DocumentClass
+  /** Documents of the class that had come before this package, and with it. */
+  readonly step: number
+  readonly total: number
+}
+
 export interface RemoteFailure {
   error: unknown
   serverSide: boolean
@@ -45,6 +59,8 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   /** A remote operation has failed. */
   onError?(failure: RemoteFailure): unknown
+  onSync?(state: CopyingState): unknown
+  onProgress?(progress: CopyingProgress): unknown
   onRemoteCall?(
     target: unknown,
     method: string,

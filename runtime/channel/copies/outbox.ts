@@ -1,6 +1,7 @@
 // What the phone's users have changed, until the cloud has it. An entry stays when the cloud has refused it, or when others
 // had changed the same, until its user was told.
 
+import { parseDNA } from '../../documents/dna'
 import type { Document } from '../../documents/document'
 import type { DocumentJson } from '../../documents/json/documentJson'
 import { BOOKKEEPING_ROW } from '../messages/messageStore'
@@ -24,6 +25,8 @@ export interface EntryBody {
   readonly changed: Readonly<Record<string, DocumentJson>>
   /** They belong to one list, of which the cloud stores all or none. */
   readonly isList: boolean
+  /** It may have reached the cloud. */
+  readonly isSent?: boolean
   /** How often the cloud has failed. */
   readonly failures?: number
   /** Why the cloud has refused it. */
@@ -72,6 +75,34 @@ export class Outbox {
     await this.messages.delete({ uid })
   }
 
+  /** What may have reached the cloud stays as it is, because it must not be done twice. */
+  async minimize(user: string): Promise<Record<string, number>> {
+    const gone: Record<string, number> = {}
+    const open = new Map<string, Entry>()
+    for (const entry of await this.waiting(user)) {
+      const { changed, isList, isSent } = entry.body
+      const [[dna, change], ...others] = Object.entries(changed) as [[string, DocumentJson], ...unknown[]]
+      if (isList || isSent || others.length > 0) {
+        for (const name of Object.keys(changed)) open.delete(name)
+        continue
+      }
+      const earlier = open.get(dna)
+      const before = earlier?.body.changed[dna]
+      open.set(dna, entry)
+      if (!earlier || !before || before['@s.deleted'] || change['@s.inserted']) continue
+      await this.remove(earlier)
+      const isNothing = before['@s.inserted'] === true && change['@s.deleted'] === true
+      const merged = { ...entry, body: { ...entry.body, changed: { [dna]: merge(before, change) } } }
+      if (isNothing) await this.remove(entry)
+      else await this.update(entry, merged.body)
+      if (isNothing) open.delete(dna)
+      else open.set(dna, merged)
+      const { className } = parseDNA(dna)
+      gone[className] = (gone[className] ?? 0) + (isNothing ? 2 : 1)
+    }
+    return gone
+  }
+
   /** Later changes of the same documents now begin with what the cloud has made of this one. */
   async follow({ uid, user }: Entry, answers: Readonly<Record<string, DocumentJson>>): Promise<void> {
     for (const entry of await this.waiting(user)) {
@@ -94,6 +125,15 @@ export function commandOf({ uid, user, body: { changed, isList } }: Entry): Comm
     ? { id: 'remoteSaveCollection', coll: documents }
     : { id: 'remoteSave', doc: documents[0] }
   return { ...sent, opts: { childLevel: 0 }, key: uid, user }
+}
+
+/** The later change with what the first one has begun with. */
+function merge(before: DocumentJson, change: DocumentJson): DocumentJson {
+  const isNew = before['@s.inserted'] === true
+  const originals = (json: DocumentJson) => Object.entries(json).filter(([key]) => key.startsWith('@o.'))
+  const merged = Object.fromEntries(Object.entries(change).filter(([key]) => !key.startsWith('@o.')))
+  if (isNew) return { ...merged, '@s.inserted': true, '@s.loaded': before['@s.loaded'] }
+  return { ...merged, ...Object.fromEntries([...originals(change), ...originals(before)]) }
 }
 
 function follow(change: DocumentJson, answer: DocumentJson): DocumentJson {

@@ -309,3 +309,91 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
     else expect(stored.get(name) ?? 0, name).toBeLessThanOrEqual(1)
   }
 })
+
+test('a class comes in pieces, goes on where it was broken off, and later only brings what has changed', async () => {
+  const phone = await openPhone('mia', () => 1)
+  const { phone: session, cloud } = phone.link
+  const office = cloud.createSession('office')
+  const database = new Copied(office).dataStore!
+  // Of these the cloud has no notes.
+  await database.executeSQL(
+    `insert into "Shop" ("Code", "Name", "Owner")
+     select gen_random_uuid(), 'Shop', 'mia' from generate_series(1, 1250)`,
+    false,
+  )
+  const plugin = session.sync!.DO
+  plugin.commandTimeout = PATIENCE
+  const send = plugin.sendCommand.bind(plugin)
+  const asked: string[] = []
+  let most = 12
+  plugin.sendCommand = async (command) => {
+    if (asked.push(command.id) > most) throw new Error('no network')
+    return send(command)
+  }
+  const copies = copiesOf(session)
+  await expect(copies.reload()).rejects.toThrow('no network')
+  expect(await copiesOn(phone)).toHaveLength(1000)
+  most = Infinity
+  await copies.exchange()
+  expect(await copiesOn(phone)).toHaveLength(1250)
+  expect(asked.filter((id) => id === 'resyncClass').length).toBeLessThan(17)
+  const { full } = session.sync!.perfLog.log.DO as { full: unknown[] }
+  expect(full.at(-1)).toMatchObject({ resumed: true, classes: { 'Test.Copied': { recordsCount: 250 } } })
+
+  const [lost, changed] = await Copied.loadCollection(office, { Owner: 'mia' })
+  // Nobody hears of a row that is gone in this way, so only copying all of them anew finds out.
+  await database.executeSQL(`delete from "Shop" where "Code" = '${lost!.Code}'`, false)
+  changed!.Name = 'New'
+  expect(await changed!.save()).toBe(true)
+  asked.length = 0
+  await copies.exchange()
+  expect(new Set(asked)).toEqual(new Set(['changes']))
+  expect((await copiesOn(phone)).filter(({ Name }) => Name === 'New')).toHaveLength(1)
+  expect(await copiesOn(phone)).toHaveLength(1250)
+  await copies.reload()
+  expect(await copiesOn(phone)).toHaveLength(1249)
+  switchOff(phone)
+})
+
+test('changes that follow each other in the same document leave as one', async () => {
+  const phone = await openPhone('ida', () => 1)
+  const { phone: session, cloud } = phone.link
+  const insert = async (owner: Session, Name: string): Promise<Copied> => {
+    const shop = new Copied(owner, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'ida' })
+    shop.inserted = true
+    expect(await shop.save()).toBe(true)
+    return shop
+  }
+  const office = cloud.createSession('office')
+  const keys = [await insert(office, 'A'), await insert(office, 'B')].map(({ Code }) => Code)
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  const [renamed, gone] = (await Promise.all(keys.map((key) => Copied.loadByKey(session, key)))) as [
+    Copied,
+    Copied,
+  ]
+  for (const shop of [renamed, gone, await insert(session, 'C'), await insert(session, 'D')])
+    for (const name of ['first', 'second']) {
+      shop.Name = `${name} ${shop.Name?.at(-1)}`
+      expect(await shop.save()).toBe(true)
+    }
+  const [, , , unwanted] = (await copiesOn(phone)).toSorted((a, b) => (a.Name! < b.Name! ? -1 : 1))
+  for (const shop of [gone, unwanted!]) {
+    shop.deleted = true
+    expect(await shop.save()).toBe(true)
+  }
+  const copies = copiesOf(session)
+  expect(await copies.state()).toMatchObject({ waiting: 12 })
+  expect(await copies.minimizeVariations()).toEqual({ 'Test.Copied': 9 })
+  phone.link.unreachable = false
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  const names = async (found: Promise<Iterable<Copied>>): Promise<string[]> =>
+    [...(await found)].map(({ Name }) => Name!).toSorted()
+  expect(await names(Copied.loadCollection(office, { Owner: 'ida' }))).toEqual(['second A', 'second C'])
+  expect(await names(copiesOn(phone))).toEqual(['second A', 'second C'])
+  expect(await copies.notices()).toEqual([])
+  switchOff(phone)
+})

@@ -22,6 +22,7 @@ import type { SyncDO } from '../syncDO'
 import { CopiedRows } from './copiedRows'
 import { getDataStoreHash } from './dataStoreHash'
 import { copiedClasses } from './copyKeeper'
+import { CopyLog } from './copyLog'
 import type { Changes, Copies, Package, Standing } from './copyKeeper'
 import { commandOf, isWaiting, Outbox } from './outbox'
 import type { Entry } from './outbox'
@@ -116,7 +117,9 @@ export class PhoneCopies {
   onChange?(): unknown
   private readonly session: Session
   private readonly classes: ReadonlyMap<string, DocumentClass>
+  private readonly log: CopyLog
   private running: Promise<void> | undefined
+  private isAsked = false
   /** Whether the cloud may have changes that the phone hasn't asked for. */
   private hasNews = true
   /** Whether `onChange` has something to hear. */
@@ -128,6 +131,7 @@ export class PhoneCopies {
 
   constructor(private readonly plugin: SyncDO) {
     this.session = plugin.sync.app
+    this.log = new CopyLog(plugin)
     const classes = copiedClasses(this.session.application)
     this.classes = new Map(classes.map((copied) => [copied.schema.className, copied]))
   }
@@ -218,6 +222,14 @@ export class PhoneCopies {
     return this.transaction(({ outbox }) => outbox.remove({ uid }))
   }
 
+  /**
+   * Makes one change of several that follow each other in the same document, so that less has to leave. Gives how many have
+   * gone of each class.
+   */
+  minimizeVariations(): Promise<Record<string, number>> {
+    return this.transaction(({ progress: { user }, outbox }) => outbox.minimize(user))
+  }
+
   /** Loads all copies of the class anew, or of all classes. Those that are there stay until then. */
   async reload(className?: string): Promise<void> {
     const names = className === undefined ? [...this.classes.keys()] : [className]
@@ -228,15 +240,25 @@ export class PhoneCopies {
   }
 
   private goOn(): Promise<void> {
-    this.running ??= this.run().finally(() => (this.running = undefined))
+    this.isAsked = true
+    this.running ??= this.run()
     return this.running
   }
 
   private async run(): Promise<void> {
     try {
-      while (await this.takeStep());
+      // Somebody may ask while the last step finds nothing left to do.
+      while (this.isAsked) {
+        this.isAsked = false
+        while (await this.takeStep());
+      }
       this.failures = 0
+      this.log.ended()
+    } catch (error) {
+      this.log.ended(error)
+      throw error
     } finally {
+      this.running = undefined
       if (this.hasChanged) this.plugin.sync.run(() => this.onChange?.())
       this.hasChanged = false
     }
@@ -258,10 +280,12 @@ export class PhoneCopies {
   /** False when there is nothing left to do. */
   private async takeStep(): Promise<boolean> {
     // What isn't committed yet must not leave.
-    const { progress, entry } = await this.transaction(async (step) => ({
-      progress: step.progress,
-      entry: (await step.outbox.waiting(step.progress.user))[0],
-    }))
+    const { progress, entry } = await this.transaction(async ({ progress: known, outbox }) => {
+      const isNext = !this.hasNews && known.position > 0
+      const [first] = isNext ? await outbox.waiting(known.user) : []
+      if (first && !first.body.isSent) await outbox.update(first, { isSent: true })
+      return { progress: known, entry: first }
+    })
     if (this.hasNews || progress.position === 0) await this.askForChanges(progress)
     else if (entry) await this.send(entry)
     else if (progress.toRenew.length > 0) await this.renew(progress)
@@ -342,13 +366,19 @@ export class PhoneCopies {
   private async loadPackage(progress: Progress, task: Task): Promise<void> {
     const contentClass = this.classes.get(task.class)!
     const documents: unknown[] = []
+    const { log } = this
+    log.begun(task.class, task.after !== undefined)
     let next: string | undefined = task.after ?? new contentClass(this.session).getDNA()
-    while (next !== undefined && documents.length < WRITTEN_TOGETHER) {
+    // Whoever saves something now doesn't wait for all of it.
+    while (next !== undefined && documents.length < WRITTEN_TOGETHER && this.waiters.size === 0) {
+      const asked = log.now()
       const found: Package = await this.ask({ id: 'resyncClass', dna: next })
       if (this.isOther(progress, found)) return
       documents.push(...found.documents)
       next = found.last
+      log.received(task.class, found.documents.length, asked)
     }
+    const started = log.now()
     await this.advance(progress, async ({ rows, progress: { toLoad } }) => {
       await this.write(rows, { documents, gone: [] })
       const others = toLoad.slice(1)
@@ -356,6 +386,7 @@ export class PhoneCopies {
       if (task.isAnew) await rows.sweep(contentClass.schema)
       return { toLoad: others }
     })
+    log.written(task.class, started, next === undefined)
   }
 
   /** The question for changes will tell who has signed in meanwhile. */

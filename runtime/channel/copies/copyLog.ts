@@ -1,0 +1,68 @@
+// Measures how classes are copied to a phone, and tells the app's hooks of it.
+
+import { toError } from '../../errors/exceptions'
+import { findDocumentClass } from '../../documents/documentClasses'
+import type { SyncDO } from '../syncDO'
+
+export class CopyLog {
+  private isLoading = false
+  private readonly steps = new Map<string, number>()
+
+  constructor(private readonly plugin: SyncDO) {}
+
+  now(): number {
+    return this.plugin.sync.ports.clock.now().getTime()
+  }
+
+  begun(name: string, isResumed: boolean): void {
+    if (!this.isLoading) {
+      this.isLoading = true
+      this.note({ startTS: new Date(this.now()), ...(isResumed && { resumed: true }) })
+      this.tell({ status: 'started', full: true })
+    }
+    if (!this.known(name).startTS) this.note({ startTS: new Date(this.now()) }, name)
+  }
+
+  received(name: string, count: number, asked: number): void {
+    const { loadQueriesCount = 0, loadQueriesMS = 0, recordsCount = 0 } = this.known(name)
+    this.note(
+      {
+        loadQueriesCount: Number(loadQueriesCount) + 1,
+        loadQueriesMS: Number(loadQueriesMS) + this.now() - asked,
+        recordsCount: Number(recordsCount) + count,
+      },
+      name,
+    )
+    const { plugin } = this
+    const step = this.steps.get(name) ?? 0
+    this.steps.set(name, step + count)
+    const content = findDocumentClass(plugin.sync.app.application, name)
+    plugin.sync.run(() => plugin.onProgress?.({ class: content!, step, total: step + count }))
+  }
+
+  written(name: string, started: number, isLast: boolean): void {
+    const saveQueriesMS = Number(this.known(name).saveQueriesMS ?? 0) + this.now() - started
+    this.note({ saveQueriesMS, ...(isLast && { endTS: new Date(this.now()) }) }, name)
+    if (isLast) this.steps.delete(name)
+  }
+
+  ended(failure?: unknown): void {
+    if (!this.isLoading) return
+    this.isLoading = false
+    const error = failure === undefined ? undefined : toError(failure)
+    this.note({ endTS: new Date(this.now()), ...(error && { error }) })
+    this.tell({ status: error ? 'error' : 'completed', full: true, error })
+  }
+
+  private tell(state: Parameters<NonNullable<SyncDO['onSync']>>[0]): void {
+    this.plugin.sync.run(() => this.plugin.onSync?.(state))
+  }
+
+  private known(name: string): Record<string, unknown> {
+    return this.plugin.sync.perfLog.fullRecord(this.plugin.id, name)
+  }
+
+  private note(delta: Record<string, unknown>, name?: string): void {
+    this.plugin.sync.perfLog.updateFull(this.plugin.id, delta, name)
+  }
+}
