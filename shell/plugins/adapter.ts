@@ -27,7 +27,9 @@ export interface Adapter<Names extends string = string> {
 type Table = typeof PLUGINS & { lscookies: typeof LS_COOKIES }
 type NamesOf<T extends PluginOperations> = (keyof T['answered'] | keyof T['sent']) & string
 
-/** An adapter that has all operations that sessions know of the plugin. */
-export type AdapterOf<Name extends keyof Table> = Adapter<NamesOf<Table[Name]>>
+/** An adapter that has all operations that sessions know of the plugin. `More`: those that only others ask for. */
+export type AdapterOf<Name extends keyof Table, More extends string = never> = Adapter<
+  NamesOf<Table[Name]> | More
+>
 
 export type MakeAdapter = (launcher: Launcher) => Adapter

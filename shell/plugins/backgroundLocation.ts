@@ -29,8 +29,13 @@ export function backgroundLocation(): AdapterOf<'backgroundLocation'> {
   let counted = 0
 
   const follow = (): Promise<void> =>
-    BackgroundGeolocation.start(settings, (location) => {
-      if (!location) return
+    BackgroundGeolocation.start(settings, (location, error) => {
+      if (!location) {
+        // The phone follows nobody, so that an app can try it again.
+        console.error(error)
+        watching.clear()
+        return
+      }
       locations = [...locations, { id: ++counted, location }].slice(-MOST_LOCATIONS)
       for (const call of watching.values()) call.event('Location', location)
     })

@@ -2,6 +2,8 @@
 
 import { registerPlugin } from '@capacitor/core'
 import { isRecord } from '../../common/values'
+import type { LauncherApp } from '../apps/app'
+import { inBackground } from '../launcher/background'
 import type { AdapterOf, Operation, Parameters } from './adapter'
 import type { DeviceCall } from './deviceCall'
 
@@ -9,7 +11,7 @@ type Result = Readonly<Record<string, unknown>> | undefined
 type Plugin = Readonly<Record<string, (options?: object) => Promise<Result>>>
 
 interface Listening {
-  addListener(event: string, listener: (result: object) => void): Promise<{ remove(): Promise<void> }>
+  addListener(event: string, listener: (result: object | null) => void): Promise<{ remove(): Promise<void> }>
 }
 
 /** Its package belongs to shell/package.json. */
@@ -53,16 +55,35 @@ export function ble(): AdapterOf<'ble'> {
   ])
   const hasDevice = (parameters: Parameters): boolean => connected.has(optionsOf(parameters).deviceId)
 
-  /** Answers once it has begun, and tells by events how it goes on. */
+  /** What apps hear of, by the app and the phone's event. */
+  const heard = new Map<string, { app: LauncherApp; listener: { remove(): Promise<void> } }>()
+
+  /** Tells the app by events how it goes on. The first one, which is the answer, too, says that it has begun. */
   const follow = async (
     call: DeviceCall,
-    event: string,
-    source: string,
-    begin: Promise<Result>,
+    { event, status, source }: { event: string; status: string; source: string },
+    begin: () => Promise<Result>,
+    tell = (result: object | null): unknown => result,
   ): Promise<object> => {
-    await BluetoothLe.addListener(source, (result) => call.event(event, result))
-    await begin
-    return { status: event.toLowerCase() }
+    const key = `${call.app.name} ${source}`
+    await heard.get(key)?.listener.remove()
+    const listener = await BluetoothLe.addListener(source, (result) => call.event(event, tell(result)))
+    heard.set(key, { app: call.app, listener })
+    await begin()
+    call.event(event, { status })
+    return { status }
+  }
+  const connect = async (parameters: Parameters, call: DeviceCall): Promise<object> => {
+    const options = optionsOf(parameters)
+    const { deviceId } = options
+    const source = `disconnected|${String(deviceId)}`
+    const begin = (): Promise<Result> => BluetoothLe.connect!(options)
+    const result = await follow(call, { event: 'Connect', status: 'connected', source }, begin, () => {
+      connected.delete(deviceId)
+      return { status: 'disconnected', address: deviceId }
+    })
+    connected.add(deviceId)
+    return result
   }
 
   return {
@@ -71,7 +92,8 @@ export function ble(): AdapterOf<'ble'> {
       async initialize(_parameters, call) {
         await BluetoothLe.initialize!()
         isInitialized = true
-        return follow(call, 'Change', 'onEnabledChanged', BluetoothLe.startEnabledNotifications!())
+        const news = { event: 'Change', status: 'initialized', source: 'onEnabledChanged' }
+        return follow(call, news, () => BluetoothLe.startEnabledNotifications!())
       },
       isInitialized: () => isInitialized,
       isScanning: () => isScanning,
@@ -85,29 +107,23 @@ export function ble(): AdapterOf<'ble'> {
       }),
       startScan(parameters, call) {
         isScanning = true
-        return follow(call, 'Scan', 'onScanResult', BluetoothLe.requestLEScan!(optionsOf(parameters)))
+        const news = { event: 'Scan', status: 'scanStarted', source: 'onScanResult' }
+        return follow(call, news, () => BluetoothLe.requestLEScan!(optionsOf(parameters)))
       },
       async stopScan() {
         isScanning = false
         await BluetoothLe.stopLEScan!()
         return { status: 'scanStopped' }
       },
-      async connect(parameters, call) {
-        const options = optionsOf(parameters)
-        const begin = BluetoothLe.connect!(options)
-        const result = await follow(call, 'Connect', `disconnected|${String(options.deviceId)}`, begin)
-        connected.add(options.deviceId)
-        return result
-      },
-      reconnect: async (parameters) => {
-        await BluetoothLe.connect!(optionsOf(parameters))
-        connected.add(optionsOf(parameters).deviceId)
-        return { status: 'connect' }
-      },
+      connect,
+      reconnect: connect,
       subscribe(parameters, call) {
         const options = optionsOf(parameters)
-        const source = ['notification', options.deviceId, options.service, options.characteristic].join('|')
-        return follow(call, 'Subscribe', source, BluetoothLe.startNotifications!(options))
+        const { deviceId, service, characteristic } = options
+        // The phone writes these ids in small letters.
+        const source = `notification|${String(deviceId)}|${`${String(service)}|${String(characteristic)}`.toLowerCase()}`
+        const news = { event: 'Subscribe', status: 'subscribed', source }
+        return follow(call, news, () => BluetoothLe.startNotifications!(options))
       },
       async bond(parameters, call) {
         await BluetoothLe.createBond!(optionsOf(parameters))
@@ -119,6 +135,13 @@ export function ble(): AdapterOf<'ble'> {
       isConnected: hasDevice,
       wasConnected: hasDevice,
       isDiscovered: hasDevice,
+    },
+    stopApp(app) {
+      for (const [key, { listener, ...each }] of heard) {
+        if (each.app !== app) continue
+        heard.delete(key)
+        inBackground(listener.remove())
+      }
     },
   }
 }

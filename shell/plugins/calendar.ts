@@ -33,6 +33,8 @@ interface CalendarPlugin {
 const Calendar = registerPlugin<CalendarPlugin>('CapacitorCalendar')
 const YEAR = 31_556_952_000
 const DECADE = 10 * YEAR
+/** By these an event is found. */
+const MARKS = ['title', 'location', 'notes', 'startDate', 'endDate']
 
 export const calendar = (): AdapterOf<'calendar'> => ({
   operations: {
@@ -70,6 +72,8 @@ export const calendar = (): AdapterOf<'calendar'> => ({
     findEvent: ({ options }) => find(recordOf(options)),
     deleteEvent: async ({ options }) => {
       const { calendarName, ...wanted } = recordOf(options)
+      // Everything of the coming year would match.
+      if (!MARKS.some((name) => wanted[name])) throw new Error('No event is named')
       const id = calendarName ? await calendarId(calendarName) : undefined
       const found = (await find(wanted)).filter((event) => !id || event.calendarId === id)
       return (await Calendar.deleteEventsById({ ids: found.map((event) => event.id) })).result

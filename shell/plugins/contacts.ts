@@ -1,6 +1,7 @@
-// The phone's address book. The phone can't change a contact in place, so a changed one is made anew.
+// The phone's address book. The phone can't change a contact in place, so a changed one is made anew, with all that the phone
+// tells of it.
 
-import { registerPlugin } from '@capacitor/core'
+import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
@@ -10,6 +11,7 @@ type Fields = Record<string, unknown>
 interface ContactsPlugin {
   requestPermissions(): Promise<{ contacts: string }>
   getContacts(options: object): Promise<{ contacts: Fields[] }>
+  pickContact(options: object): Promise<{ contact: Fields }>
   createContact(options: object): Promise<{ contactId: string }>
   deleteContact(options: object): Promise<void>
 }
@@ -17,14 +19,37 @@ interface ContactsPlugin {
 /** Its package belongs to shell/package.json. */
 const Contacts = registerPlugin<ContactsPlugin>('Contacts')
 
-const ALL = ['name', 'organization', 'birthday', 'phones', 'emails', 'urls', 'postalAddresses', 'image']
+/** Lists of a contact: their name on the phone, and there the names of what an entry has. */
+const LISTS: Readonly<
+  Record<string, { list: string; type: string; names: Readonly<Record<string, string>> }>
+> = {
+  phoneNumbers: { list: 'phones', type: 'mobile', names: { value: 'number' } },
+  emails: { list: 'emails', type: 'home', names: { value: 'address' } },
+  addresses: {
+    list: 'postalAddresses',
+    type: 'home',
+    names: {
+      streetAddress: 'street',
+      locality: 'city',
+      region: 'region',
+      postalCode: 'postcode',
+      country: 'country',
+    },
+  },
+}
+const NAME = {
+  givenName: 'given',
+  middleName: 'middle',
+  familyName: 'family',
+  honorificPrefix: 'prefix',
+  honorificSuffix: 'suffix',
+}
+const ORGANIZATION = { name: 'company', department: 'department', title: 'jobTitle' }
 const DEFAULT = [
   'id',
   'name',
   'nickname',
-  'phoneNumbers',
-  'emails',
-  'addresses',
+  ...Object.keys(LISTS),
   'organizations',
   'birthday',
   'photos',
@@ -32,37 +57,42 @@ const DEFAULT = [
 ]
 const NOT_FOUND = 'not found'
 
-export const contacts = (): AdapterOf<'contacts'> => ({
+export const contacts = (): AdapterOf<'contacts', 'pick'> => ({
   operations: {
+    async pick() {
+      const picked = await Contacts.pickContact({ projection: projection() }).catch(() => undefined)
+      return picked ? toApp(picked.contact) : {}
+    },
     async find({ filter, fieldsToReturn, fieldsToMatch }) {
       const wanted = plainText(filter ?? '').toLowerCase()
       const [returned, matched] = [namesIn(fieldsToReturn) ?? DEFAULT, namesIn(fieldsToMatch) ?? DEFAULT]
-      const found = (await readAll()).filter((contact) =>
-        matched.some((name) =>
-          JSON.stringify(contact[name] ?? '')
-            .toLowerCase()
-            .includes(wanted),
-        ),
-      )
+      const has = (value: unknown): boolean =>
+        JSON.stringify(value ?? '')
+          .toLowerCase()
+          .includes(wanted)
+      const found = (await readAll())
+        .map(toApp)
+        .filter((contact) => matched.some((name) => has(contact[name])))
       return found.map((contact) => Object.fromEntries(returned.map((name) => [name, contact[name]])))
     },
-    read: async ({ id }) => (await readAll()).find((contact) => contact.id === id),
+    async read({ id }) {
+      const found = await find(id)
+      return found && toApp(found)
+    },
     async create({ info }) {
       if (!isRecord(info)) throw new Error('unknown error')
-      await store(info)
+      await Contacts.createContact({ contact: changed({}, info) })
       return 'success'
     },
     async update({ id, info }) {
-      const known = (await readAll()).find((contact) => contact.id === id)
+      const known = await find(id)
       if (!known) return NOT_FOUND
-      const changes = isRecord(info) ? info : {}
-      const merged = Object.entries(changes).map(([name, value]) => [name, mergedList(known[name], value)])
-      await store({ ...known, ...(Object.fromEntries(merged) as Fields) })
+      await Contacts.createContact({ contact: changed(known, recordOf(info)) })
       await Contacts.deleteContact({ contactId: id })
       return 'success'
     },
     async delete({ id }) {
-      if (!(await readAll()).some((contact) => contact.id === id)) return NOT_FOUND
+      if (!(await find(id))) return NOT_FOUND
       await Contacts.deleteContact({ contactId: id })
       return 'success'
     },
@@ -71,93 +101,101 @@ export const contacts = (): AdapterOf<'contacts'> => ({
 
 async function readAll(): Promise<Fields[]> {
   if ((await Contacts.requestPermissions()).contacts === 'denied') throw new Error('permission denied')
-  const projection = Object.fromEntries(ALL.map((name) => [name, true]))
-  return (await Contacts.getContacts({ projection })).contacts.map(toApp)
+  return (await Contacts.getContacts({ projection: projection() })).contacts
 }
 
-async function store(info: Fields): Promise<void> {
-  await Contacts.createContact({ contact: toPhone(info) })
+async function find(id: unknown): Promise<Fields | undefined> {
+  return (await readAll()).find(({ contactId }) => contactId === id)
 }
 
-/** Entries of a list with an id are changed, those without one are added. */
-function mergedList(known: unknown, given: unknown): unknown {
-  if (!Array.isArray(known) || !Array.isArray(given)) return given
-  const entries = given.filter(isRecord)
-  const changed = (known as Fields[]).map((entry) => ({
-    ...entry,
-    ...entries.find(({ id }) => id === entry.id),
-  }))
-  return [...changed, ...entries.filter(({ id }) => id === undefined)]
+/** What the phone shall tell. */
+function projection(): object {
+  const names = [
+    'name',
+    'organization',
+    'birthday',
+    'urls',
+    'image',
+    ...Object.values(LISTS).map(({ list }) => list),
+  ]
+  // An iPhone gives notes only to apps that its maker has allowed it.
+  if (Capacitor.getPlatform() !== 'ios') names.push('note')
+  return Object.fromEntries(names.map((name) => [name, true]))
 }
 
-function toApp({
-  contactId,
-  name,
-  phones,
-  emails,
-  postalAddresses,
-  organization,
-  image,
-  urls,
-  birthday,
-}: Fields): Fields {
-  const { given, middle, family, display } = recordOf(name)
-  const { company, department, jobTitle } = recordOf(organization)
+/** The entries of a list get an id, by which an app can change them. */
+function toApp({ contactId, name, organization, birthday, urls, image, ...lists }: Fields): Fields {
+  const company = translated(recordOf(organization), swapped(ORGANIZATION))
+  const picture = recordOf(image).base64String
   return {
     id: contactId,
-    name: { givenName: given, middleName: middle, familyName: family, formatted: display },
-    phoneNumbers: listOf(phones, ({ type, number }) => ({ type, value: number })),
-    emails: listOf(emails, ({ type, address }) => ({ type, value: address })),
-    urls: (Array.isArray(urls) ? urls : []).map((value: unknown, id) => ({
-      id: String(id),
-      type: 'other',
-      value,
-    })),
-    addresses: listOf(postalAddresses, ({ type, street, city, region, postcode, country }) => ({
-      type,
-      streetAddress: street,
-      locality: city,
-      region,
-      postalCode: postcode,
-      country,
-    })),
-    organizations: company ? [{ id: '0', type: 'work', name: company, department, title: jobTitle }] : [],
+    name: { ...translated(recordOf(name), swapped(NAME)), formatted: recordOf(name).display },
+    ...Object.fromEntries(
+      Object.entries(LISTS).map(([title, { list, names }]) => [
+        title,
+        entriesOf(lists[list]).map((entry, id) => ({
+          id: String(id),
+          type: entry.type,
+          ...translated(entry, swapped(names)),
+        })),
+      ]),
+    ),
+    urls: textsOf(urls).map((value, id) => ({ id: String(id), type: 'other', value })),
+    organizations: company.name ? [{ id: '0', type: 'work', ...company }] : [],
     birthday,
-    photos: recordOf(image).base64String
-      ? [{ id: '0', type: 'base64', value: recordOf(image).base64String }]
-      : [],
+    photos: picture ? [{ id: '0', type: 'base64', value: picture }] : [],
   }
 }
 
-function toPhone({ name, phoneNumbers, emails, urls, addresses, organizations, birthday }: Fields): Fields {
-  const { givenName, middleName, familyName } = recordOf(name)
-  const {
-    name: company,
-    department,
-    title,
-  } = recordOf(Array.isArray(organizations) ? organizations[0] : undefined)
-  return {
-    name: { given: givenName, middle: middleName, family: familyName },
-    phones: listOf(phoneNumbers, ({ type = 'mobile', value }) => ({ type, number: value })),
-    emails: listOf(emails, ({ type = 'home', value }) => ({ type, address: value })),
-    urls: listOf(urls, ({ value }) => ({ value })).map(({ value }) => value),
-    postalAddresses: listOf(addresses, (address) => ({
-      type: address.type ?? 'home',
-      street: address.streetAddress,
-      city: address.locality,
-      region: address.region,
-      postcode: address.postalCode,
-      country: address.country,
-    })),
-    ...(company !== undefined && { organization: { company, department, jobTitle: title } }),
-    ...(isRecord(birthday) && { birthday }),
+/** The contact as the phone stores it, with what the app has changed. Entries without an id are new. */
+function changed({ contactId: _contactId, ...known }: Fields, info: Fields): Fields {
+  const contact: Fields = { ...known }
+  if (isRecord(info.name)) contact.name = translated(info.name, NAME)
+  for (const [title, { list, type, names }] of Object.entries(LISTS)) {
+    const given = entriesOf(info[title]).map(({ id, ...entry }) => ({
+      id,
+      entry: { ...(entry.type !== undefined && { type: entry.type }), ...translated(entry, names) },
+    }))
+    if (given.length === 0) continue
+    contact[list] = [
+      ...entriesOf(known[list]).map((entry, index) => ({
+        ...entry,
+        ...given.find(({ id }) => id === String(index))?.entry,
+      })),
+      ...given.filter(({ id }) => id === undefined).map(({ entry }) => ({ type, ...entry })),
+    ]
   }
+  const urls = entriesOf(info.urls)
+  contact.urls = [
+    ...textsOf(known.urls).map((url, index) => urls.find(({ id }) => id === String(index))?.value ?? url),
+    ...urls.filter(({ id }) => id === undefined).map(({ value }) => value),
+  ]
+  const [organization] = entriesOf(info.organizations)
+  if (organization)
+    contact.organization = { ...recordOf(known.organization), ...translated(organization, ORGANIZATION) }
+  if (isRecord(info.birthday)) contact.birthday = info.birthday
+  const picture = entriesOf(info.photos)[0]?.value ?? recordOf(known.image).base64String
+  // The phone tells the kind of the picture before its data, but doesn't want to hear it.
+  if (picture) contact.image = { base64String: plainText(picture).replace(/^data:.*?,/, '') }
+  return contact
 }
 
-/** Each entry gets an id, by which an app can change it. */
-function listOf(entries: unknown, convert: (entry: Fields) => Fields): Fields[] {
-  const found = Array.isArray(entries) ? entries.filter(isRecord) : []
-  return found.map((entry, id) => ({ id: String(id), ...convert(entry) }))
+/** The fields that the record has, by their other names. */
+function translated(record: Fields, names: Readonly<Record<string, string>>): Fields {
+  const given = Object.entries(names).filter(([name]) => record[name] !== undefined)
+  return Object.fromEntries(given.map(([name, other]) => [other, record[name]]))
+}
+
+function swapped(names: Readonly<Record<string, string>>): Record<string, string> {
+  return Object.fromEntries(Object.entries(names).map(([name, other]) => [other, name]))
+}
+
+function entriesOf(list: unknown): Fields[] {
+  return Array.isArray(list) ? list.filter(isRecord) : []
+}
+
+function textsOf(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter((text) => typeof text === 'string') : []
 }
 
 function namesIn(list: unknown): string[] | undefined {

@@ -173,7 +173,9 @@ test('a changed contact keeps what the app has not changed', async () => {
   const ada = {
     contactId: '7',
     name: { given: 'Ada', family: 'Neri' },
-    phones: [{ type: 'mobile', number: '1' }],
+    phones: [{ type: 'custom', label: 'Casa al mare', number: '1' }],
+    note: 'Suona forte',
+    image: { base64String: 'data:image/png;base64,AAAA' },
     emails: [{ type: 'home', address: 'ada@town.test' }],
   }
   const { phone, app } = await open({
@@ -199,10 +201,12 @@ test('a changed contact keeps what the app has not changed', async () => {
     contact: {
       name: { given: 'Ada', family: 'Neri' },
       phones: [
-        { type: 'mobile', number: '2' },
+        { type: 'custom', label: 'Casa al mare', number: '2' },
         { type: 'work', number: '3' },
       ],
       emails: [{ address: 'ada@town.test' }],
+      note: 'Suona forte',
+      image: { base64String: 'AAAA' },
     },
   })
   expect(await ask('delete', { id: 'nobody' })).toEqual({ result: 'not found' })
@@ -221,6 +225,24 @@ test('events of the calendar are found by their texts, and dates may be written 
   })
   await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
   expect(phone.asked).toContainEqual({ call: 'CapacitorCalendar.deleteEventsById', options: { ids: ['1'] } })
+  expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')
   expect(momentOf('2026-12-24 20:00')).toBe(new Date(2026, 11, 24, 20).getTime())
   expect(Math.abs(momentOf('one day') - Date.now())).toBeLessThan(1000)
+})
+
+test('an app that looks for devices twice hears of each once, and of lost connections', async () => {
+  const { phone, app } = await open({ BluetoothLe: { requestLEScan: nothing, connect: nothing } })
+  const ask = (method: string, params = {}): Promise<unknown> => callPlugin(app, 'ble', method, { params })
+  await ask('startScan')
+  expect(await ask('startScan')).toEqual({ result: { status: 'scanStarted' } })
+  await phone.fire('BluetoothLe', 'onScanResult', { device: { deviceId: 'A' } })
+  await ask('connect', { address: 'A' })
+  await phone.fire('BluetoothLe', 'disconnected|A')
+  expect(await ask('isConnected', { address: 'A' })).toEqual({ result: false })
+  const told = (await heardBy(app, 'device-ble')).filter(({ id }) => id.startsWith('on'))
+  expect(told.slice(2)).toEqual([
+    { id: 'onScan', content: { device: { deviceId: 'A' } } },
+    { id: 'onConnect', content: { status: 'connected' } },
+    { id: 'onConnect', content: { status: 'disconnected', address: 'A' } },
+  ])
 })

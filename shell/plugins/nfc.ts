@@ -29,12 +29,14 @@ interface NfcPlugin {
   write(options: { records: TextRecord[] }): Promise<void>
   erase(): Promise<void>
   makeReadOnly(): Promise<void>
+  showSettings(): Promise<void>
   addListener(event: 'nfcEvent', listener: (event: TagEvent) => void): Promise<{ remove(): Promise<void> }>
 }
 
 /** Its package belongs to shell/package.json. */
 const Nfc = registerPlugin<NfcPlugin>('CapacitorNfc')
 const WELL_KNOWN = 1
+const MIME = 2
 const TEXT = 0x54
 const LANGUAGE = 'en'
 /** Of the first byte of a text, the part that tells how long its language's name is. */
@@ -42,8 +44,13 @@ const LANGUAGE_LENGTH = 0x3f
 
 type Wishes = Readonly<Record<string, unknown>>
 
-export function nfc(): AdapterOf<'nfc'> {
+export function nfc(): AdapterOf<'nfc', 'showSettings' | 'beginSession' | 'invalidateSession'> {
   const watches = new Watches()
+  const isDone = (work: Promise<void>): Promise<boolean> =>
+    work.then(
+      () => true,
+      () => false,
+    )
   return {
     operations: {
       isAvailable: async () =>
@@ -51,9 +58,10 @@ export function nfc(): AdapterOf<'nfc'> {
 
       listen: ({ type, options }, call) =>
         watches.begin(call.app, async () => {
-          let wishes: Wishes | undefined = isRecord(options) ? options : undefined
+          const { mimeType, ...others }: Wishes = isRecord(options) ? options : {}
+          let wishes: Wishes | undefined = others
           const hear = async (event: TagEvent): Promise<void> => {
-            if (type === 'ndef' && !event.tag.ndefMessage) return
+            if (!isWanted(event, type, mimeType)) return
             const wanted = wishes
             wishes = undefined
             call.event('Tag', (wanted && (await fulfil(wanted, event))) ?? describe(event))
@@ -69,9 +77,21 @@ export function nfc(): AdapterOf<'nfc'> {
         }),
 
       unListen: (_parameters, { app }: DeviceCall) => watches.end(app),
+
+      showSettings: () => isDone(Nfc.showSettings()),
+      beginSession: () => isDone(Nfc.startScanning()),
+      invalidateSession: () => isDone(Nfc.stopScanning()),
     },
     stopApp: (app) => watches.end(app),
   }
+}
+
+/** Apps listen to all tags ("tag"), to those with records ("ndef"), or to records of one kind ("mime"). */
+function isWanted({ tag: { ndefMessage } }: TagEvent, type: unknown, mimeType: unknown): boolean {
+  if (type !== 'mime') return type === 'tag' || Boolean(ndefMessage)
+  return (ndefMessage ?? []).some(
+    (record) => record.tnf === MIME && String.fromCharCode(...record.type) === mimeType,
+  )
 }
 
 /** Gives what has been done last, or why it has failed. Undefined when nothing was to be done. */

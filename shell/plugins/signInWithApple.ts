@@ -19,9 +19,13 @@ interface SocialLogin {
 const SocialLogin = registerPlugin<SocialLogin>('SocialLogin')
 const SCOPES = ['name', 'email']
 
-export const signInWithApple = (): AdapterOf<'signInWithApple'> => ({
+export const signInWithApple = (): AdapterOf<'signInWithApple', 'getCredentialState'> => ({
   operations: {
     isAvailable: () => true,
+    /** No plugin tells it. */
+    getCredentialState() {
+      throw new Error('Plugin not available')
+    },
     /** Whoever lets somebody in by the token must have the cloud check it first. */
     async request({ options }) {
       const { scope, clientId, redirectURI, state, nonce } = isRecord(options) ? options : {}

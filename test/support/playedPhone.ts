@@ -67,7 +67,8 @@ export async function playPhone(
   const files = await mkdtemp(join(tmpdir(), 'phone-'))
   const all: Record<string, PhonePlugin> = { ...OWN, Filesystem: phoneFiles(files), ...plugins }
   const asked: PlayedPhone['asked'] = []
-  const listeners = new Map<string, (data: object) => Promise<void>>()
+  /** By the event and the call that has begun to listen. */
+  const listeners = new Map<string, Map<string, (data: object) => Promise<void>>>()
   // A phone has no workers of browsers.
   const context = await browser.newContext({ ...devices['Pixel 7'], serviceWorkers: 'block' })
   await serveFiles(context, files)
@@ -82,13 +83,17 @@ export async function playPhone(
         (data) => (window as unknown as BridgeWindow).androidBridge.onmessage({ data }),
         JSON.stringify({ callbackId, pluginId, methodName, ...outcome }),
       )
+    const event = `${pluginId}.${String(options.eventName)}`
     if (methodName === 'addListener') {
-      listeners.set(`${pluginId}.${String(options.eventName)}`, (data) =>
-        answer({ success: true, save: true, data }),
-      )
+      const told = listeners.get(event) ?? new Map<string, (data: object) => Promise<void>>()
+      listeners.set(event, told)
+      told.set(callbackId, (data) => answer({ success: true, save: true, data }))
       return
     }
-    if (methodName === 'removeListener') return
+    if (methodName === 'removeListener') {
+      listeners.get(event)?.delete(String(options.callbackId))
+      return
+    }
     const call = `${pluginId}.${methodName}`
     asked.push({ call, options })
     if (!phone.answers(call, options)) return
@@ -111,9 +116,9 @@ export async function playPhone(
       return (await frame.contentFrame())!
     },
     async fire(plugin, event, data = {}) {
-      const tell = listeners.get(`${plugin}.${event}`)
-      if (!tell) throw new Error(`Nobody listens to ${event} of ${plugin}`)
-      await tell(data)
+      const told = [...(listeners.get(`${plugin}.${event}`)?.values() ?? [])]
+      if (told.length === 0) throw new Error(`Nobody listens to ${event} of ${plugin}`)
+      await Promise.all(told.map((tell) => tell(data)))
     },
     async restart() {
       listeners.clear()
