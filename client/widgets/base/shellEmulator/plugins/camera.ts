@@ -31,9 +31,9 @@ export class Camera {
 
 async function takePicture(options: Options): Promise<File | undefined> {
   const snap = buttonOf('getPicture-confirm-button', plainText(options.snapBtnLabel || 'Snap'))
+  const clicked = new Promise((resolve) => snap.addEventListener('click', resolve, { once: true }))
   const facing = { facingMode: options.cameraDirection === 'front' ? 'user' : 'environment' }
   const camera = await openCamera(facing, plainText(options.cancelBtnLabel || 'Cancel'), [snap])
-  const clicked = new Promise((resolve) => snap.addEventListener('click', resolve, { once: true }))
   const isWanted = await Promise.race([clicked.then(() => true), camera.closed.then(() => false)])
   if (!isWanted) return undefined
   const flash = boxOf('getPicture-flash', [])
