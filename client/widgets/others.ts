@@ -22,6 +22,7 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ['Interactable', () => import('./gestures/install').then(({ installGestures }) => installGestures)],
   ['WebRTC', () => import('./calls/install').then(({ installCalls }) => installCalls)],
   ['ChatView', () => import('./chat/install').then(({ installChat }) => installChat)],
+  ['Mermaid', () => import('./diagram/install').then(({ installDiagrams }) => installDiagrams)],
   ...each(['ChartJs', 'GoogleCharts'], () =>
     import('./chart/install').then(({ installCharts }) => installCharts),
   ),

@@ -1,6 +1,7 @@
 import { box, screenOf } from '../../runtime'
 import type { Design } from '../../runtime'
 import { gauge, progressBar, qrCode, signaturePad } from '../../runtime/view/sets/drawn'
+import { diagram } from '../../runtime/view/sets/diagram'
 import { clockPicker, colorPicker, slider, switchButton } from '../../runtime/view/sets/inputs'
 import { samplePage } from './sample'
 
@@ -62,6 +63,7 @@ export class Gauges extends screenOf('Gauges', {
 export class Signatures extends screenOf('Signatures', {
   page: samplePage('Firma e codici', {
     pad: signaturePad({ penColor: '#123a6b' }),
+    way: diagram({ value: 'graph LR\n Ordine --> Cucina --> Consegna' }),
     code: qrCode({ text: 'https://example.com/ordini/1042', width: 180, height: 180 }),
   }),
 }) {}
