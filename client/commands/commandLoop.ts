@@ -105,7 +105,7 @@ export class CommandLoop {
     } else if (obj.startsWith('device-')) {
       client.mainFrame.device.processRequest(command)
     } else if (obj === 'app-academy') {
-      window.parent.postMessage({ type: id, txt: command.txt }, '*')
+      postToPreview({ type: id, txt: command.txt })
     } else if (obj === 'preview') {
       postToPreview({ type: command.type, cnt })
     }

@@ -32,6 +32,9 @@ export const requests: Tool = {
   title: 'What each tap has caused',
   open(place, preview) {
     place.className = 'requests'
+    const trace = document.createElement('a')
+    Object.assign(trace, { href: '/dev/trace', target: '_blank', textContent: 'What the cloud has done' })
+    place.after(trace)
     preview.frame.whenOpen((client) => {
       const session = sessionOf(client)
       session?.dttobj
