@@ -33,7 +33,6 @@ export interface ClientOptions {
 }
 
 const REQUIREMENT_TIMEOUT = 20_000
-const TEST_RECORDER_PATH = 'client/testautoPreview'
 
 export class Client {
   readonly widgets = new WidgetRegistry()
@@ -63,10 +62,6 @@ export class Client {
   sharedCall: SharedCall | undefined
 
   editor: ViewEditor | undefined
-  /** Set by the test recorder's page, which starts the renderer itself. */
-  skipStart = false
-  /** True under the test recorder's page. */
-  isTestAuto = false
   /** Debug switch: writes each command and event to the console. */
   logcmd = false
 
@@ -81,7 +76,6 @@ export class Client {
 
   /** Builds the main frame and starts, over the channel already set or the one that `connect` opens. */
   createApp(): void {
-    this.isTestAuto = isUnderTestRecorder()
     this.mainFrame = new MainFrame(this)
     for (const install of this.options.widgetSets ?? []) install(this)
     attachWindowEvents(this.mainFrame)
@@ -106,13 +100,4 @@ export class Client {
 
 function firstPathSegment(): string {
   return location.pathname.split('/')[1] ?? ''
-}
-
-function isUnderTestRecorder(): boolean {
-  try {
-    return window.top !== null && window.top.location.pathname.includes(TEST_RECORDER_PATH)
-  } catch {
-    // The top window belongs to another origin.
-    return false
-  }
 }

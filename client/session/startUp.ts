@@ -20,7 +20,6 @@ export class StartUp {
    */
   start(): void {
     const { client } = this
-    if (client.skipStart) return
     if (!client.isOffline() && client.mainFrame.device.operatingSystem !== 'ios') {
       this.announce()
       return
@@ -35,7 +34,7 @@ export class StartUp {
 
   /** Only the first answer counts. */
   startWithCookies(cookies: unknown): void {
-    if (this.client.skipStart || this.cookieRequest === undefined) return
+    if (this.cookieRequest === undefined) return
     clearInterval(this.cookieRequest)
     this.cookieRequest = undefined
     this.announce(isRecord(cookies) ? cookies : {})

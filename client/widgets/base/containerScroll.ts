@@ -7,9 +7,9 @@ import type { Container } from './container'
 /** A scroll within so many milliseconds was caused by the application side, and isn't reported. */
 const ECHO_TIME = 100
 
-/** Recorded tests and shared sessions need to know how every container is scrolled. */
-export function reportsAlways({ isTestAuto, clientType }: Client): boolean {
-  return isTestAuto || clientType !== undefined
+/** Shared sessions need to know how every container is scrolled. */
+export function reportsAlways({ clientType }: Client): boolean {
+  return clientType !== undefined
 }
 
 export function reportScrolling(container: Container): void {
