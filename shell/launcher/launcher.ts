@@ -15,8 +15,9 @@ import { Dialogs } from './dialogs'
 import { Development } from './development'
 import { fetchJson } from './requests'
 import { isRecord } from '../../common/values'
-import { Pages } from './pages'
+import { byId, Pages } from './pages'
 import { forget, stored, storedJson } from './storage'
+import { clickAtOnce } from './taps'
 
 /** Milliseconds. The first start of an app waits no longer for its parameters. */
 const PATIENCE = 5000
@@ -54,6 +55,7 @@ export class Launcher {
     this.apps.listen()
     this.pages.translate()
     this.controls.connect()
+    if (this.system === 'ios') clickAtOnce(byId('wrapper'))
     await this.plugins.load()
     this.controls.offerScanner()
     this.apps.load()
