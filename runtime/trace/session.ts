@@ -6,6 +6,7 @@ import type { TraceStore } from './items'
 export interface Session {
   /** The part of its id that logs may show. */
   readonly logId: string
+  /** Ends with "?" while somebody has only tried to sign in with this name. */
   readonly sessionName: string
   readonly servesPhone: boolean
   readonly isWebApi: boolean

@@ -55,7 +55,8 @@ interface Sight {
 }
 
 const PATIENCE = 240_000
-const PAUSE = 150
+/** A tap that comes sooner after the last one may be held for an impatient one. */
+const PAUSE = 260
 /** Sooner after a scroll, a tap only stops it. */
 const AFTER_SCROLL = 300
 const TOP = 'ion-page:visible'

@@ -26,6 +26,8 @@ export async function accedi(
   return limited(session, username, async () => {
     const user = await findUser(session, { Username: username })
     if (!user) return refusal('Utente non trovato')
+    // Whoever has forgotten his password is looked for in the trace by his name. It is known here, not only typed.
+    if (!session.visitor.user) session.sessionName = `${user.Username}?`
     if (user.TipoLogin === vlTipoLogin.Facebook && user.Ruolo === ruolo)
       return refusal('Eseguire login con Facebook')
     if (!(await knowsPassword(session, user, password))) return refusal('Password non corretta')

@@ -78,7 +78,9 @@ export class TraceFiles implements TraceStore {
       this.sizes.set(session, Infinity)
     } else this.sizes.set(session, size + record.length)
     const folder = this.folderOf(session)
-    if (!this.hasRoom(record.length, !session.sessionName) || folder.unwrittenBytes > MOST_WAITING) return
+    const { sessionName = '' } = session
+    const isStranger = !sessionName || sessionName.endsWith('?')
+    if (!this.hasRoom(record.length, isStranger) || folder.unwrittenBytes > MOST_WAITING) return
     session.updated = new Date()
     // The others wait for the next sign of life.
     if (size === 0 || session.end || request.items.some(isFailure)) this.urgent.add(session)
