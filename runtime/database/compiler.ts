@@ -43,7 +43,10 @@ export abstract class Compiler extends Expressions {
     compilation.queries.push(query)
     compilation.padding = padding + INDENT
 
-    const { select = [], from = [], where = [], order = [], union } = query
+    const { select = [], from = [], where = [], union } = query
+    const isIdle =
+      this.dialect.ordersResultsOnly && compilation.queries.length > 1 && !query.top && !query.offset
+    const order = (!isIdle && query.order) || []
     // Conditions on aggregates apply to groups instead of rows.
     const onGroups = where.filter((condition) => this.useAggregateFunctions(condition))
     const onRows = onGroups.length > 0 ? where.filter((condition) => !onGroups.includes(condition)) : where
@@ -82,7 +85,7 @@ export abstract class Compiler extends Expressions {
     const fields = select.flatMap(({ field }) =>
       field === undefined ? [] : [this.quoteField(table!, field)],
     )
-    const values = select.filter(hasValue).map((token) => this.createSqlExpression(token))
+    const values = select.filter(hasValue).map((token) => this.writeValue(token))
     let text = `insert into ${this.composeTableName(table!, schema)}`
     if (fields.length > 0) text += ` (\n${INDENT}${fields.join(`,\n${INDENT}`)}\n)`
     if (values.length > 0) text += ` values (\n${INDENT}${values.join(`,\n${INDENT}`)}\n)`
@@ -93,7 +96,7 @@ export abstract class Compiler extends Expressions {
 
   private createUpdateStatement({ table, schema, select = [], where, returning }: QueryObject): string {
     const assignments = select.map((token) => {
-      const text = this.createSqlExpression(token)
+      const text = this.writeValue(token)
       return token.field === undefined ? text : `${this.quoteField(table!, token.field)} = ${text}`
     })
     const name = this.composeTableName(table!, schema)
@@ -115,7 +118,7 @@ export abstract class Compiler extends Expressions {
     let text = ''
     let separator = ''
     for (const token of select) {
-      const next = this.createSqlExpression(token, true)
+      const next = this.writeValue(token, true)
       if (next === '') continue
       text += separator + item + next
       separator = next.endsWith(',') ? '' : ','
@@ -133,7 +136,7 @@ export abstract class Compiler extends Expressions {
   private writeConditions(conditions: readonly QueryToken[]): string {
     const item = `\n${this.compilation.padding}`
     const texts = conditions.map((condition) => {
-      const text = this.createSqlExpression(condition)
+      const text = this.writeCondition(condition)
       return conditions.length > 1 && isAlternative(condition) ? `(${text})` : text
     })
     return item + texts.join(`${item}and `)
@@ -141,7 +144,7 @@ export abstract class Compiler extends Expressions {
 
   private writeList(tokens: readonly QueryToken[]): string {
     const item = `\n${this.compilation.padding}`
-    return item + tokens.map((token) => this.createSqlExpression(token)).join(`,${item}`)
+    return item + tokens.map((token) => this.writeValue(token)).join(`,${item}`)
   }
 
   private limits(query: QueryObject): RowLimits {
@@ -149,6 +152,7 @@ export abstract class Compiler extends Expressions {
       top: this.writeLimit(query.top),
       offset: this.writeLimit(query.offset),
       isOrdered: query.order !== undefined && query.order.length > 0,
+      isUnion: query.union !== undefined,
     }
     return (this.dialect.limits ?? limitAndOffset)(rows)
   }

@@ -21,12 +21,16 @@ export interface Dialect {
   readonly quotes?: readonly [string, string]
   /** There are no words for true and false. Columns hold 1 and 0. */
   readonly countsTruth?: boolean
+  /** Such a column can't stand for a condition, nor a condition for a value. */
+  readonly separatesTruth?: boolean
   /** The text as a literal. */
   readonly quoteText?: (text: string) => string
   /** Bytes as a literal, from their hexadecimal digits. */
   readonly quoteBytes?: (digits: string) => string
   /** Stands for a bound value. They are counted from 1. */
   readonly placeholder?: (position: number) => string
+  /** A select inside another statement can only be ordered to choose its first rows. */
+  readonly ordersResultsOnly?: boolean
   /** The clauses that limit the rows of a select. */
   readonly limits?: (rows: LimitedRows) => RowLimits
   /** What the codes of failed statements mean. */
@@ -74,6 +78,8 @@ export interface LimitedRows {
   readonly top: string | undefined
   readonly offset: string | undefined
   readonly isOrdered: boolean
+  /** The limits are for the rows of several selects together. */
+  readonly isUnion: boolean
 }
 
 export interface RowLimits {

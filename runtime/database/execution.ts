@@ -91,7 +91,12 @@ export abstract class Execution implements ValueConverter {
   /** Reads one page of a select that can't get another limit. */
   queryOffsetPaging({ sql, parameters, limit, offset }: OffsetPage): Promise<StatementResult> {
     const { limits = limitAndOffset } = this.compiler.dialect
-    const { last = [] } = limits({ top: String(limit), offset: String(offset), isOrdered: false })
+    const { last = [] } = limits({
+      top: String(limit),
+      offset: String(offset),
+      isOrdered: false,
+      isUnion: false,
+    })
     return this.executeSQL(`select * from (${sql}) A ${last.join(' ')}`, true, parameters)
   }
 

@@ -5,6 +5,7 @@ import type { SqlFunction } from './functions'
 import type { QueryObject, QueryToken, TableToken } from './query'
 import type { FieldDefinition } from './schema/definition'
 import { Values } from './sqlValues'
+import { asCondition, asValue, CONNECTIVES } from './truth'
 
 /** A statement while it is being written. */
 export interface Compilation {
@@ -58,7 +59,9 @@ export abstract class Expressions extends Values {
     if (alias) text += ` ${this.quote(alias)}`
     // Columns go on naming the table as the definition does, so a renamed table gets its old name as alias.
     else if (this.getObjDMCode(expr) !== expr) text += ` ${this.quote(expr)}`
-    return p ? `${text} on ${this.createSqlList(p)}` : text
+    if (!p) return text
+    const [condition] = p
+    return `${text} on ${p.length === 1 ? this.writeCondition(condition!) : this.createSqlList(p)}`
   }
 
   /**
@@ -75,6 +78,14 @@ export abstract class Expressions extends Values {
     const operands = (isPrefix ? [after] : [before, after]).filter((side) => side.length > 0).map(toOperand)
     const text = this.createSqlExpression({ expr: operator.expr!, op: true, p: operands })
     return isPrefix && before.length > 0 ? `${this.createSqlList(before)} ${text}` : ` ${text}`
+  }
+
+  protected writeCondition(token: QueryToken): string {
+    return this.createSqlExpression(this.fit(token, true))
+  }
+
+  protected writeValue(token: QueryToken, selected?: boolean): string {
+    return this.createSqlExpression(this.fit(token, false), selected)
   }
 
   /** Whether the token has a value only for a group of rows. Conditions on it belong to `having`. */
@@ -150,7 +161,9 @@ export abstract class Expressions extends Values {
   }
 
   private fillTemplate(known: SqlFunction, { expr }: QueryToken, operands: readonly QueryToken[]): string {
-    const texts = operands.map((operand) => this.writeOperand(operand, known))
+    const texts = operands.map((operand, i) =>
+      this.writeOperand(operand, known, CONNECTIVES.has(expr) || (expr === 'if' && i === 0)),
+    )
     if (known.digits && !texts.every((text) => /^\d+$/.test(text)))
       throw new Error(`${expr} takes only plain numbers`)
     // "a and b and c" is one operator with many operands. A list may also hold a single condition.
@@ -161,10 +174,16 @@ export abstract class Expressions extends Values {
     return fill(known, texts)
   }
 
-  private writeOperand(operand: QueryToken, outer: SqlFunction): string {
+  private writeOperand(given: QueryToken, outer: SqlFunction, isCondition: boolean): string {
+    const operand = this.fit(given, isCondition)
     const text = this.createSqlExpression(operand)
     const inner = operand.op && operand.p?.length ? this.functions.get(String(operand.expr)) : undefined
     return inner && needsBrackets(inner, outer) ? `(${text})` : text
+  }
+
+  private fit(token: QueryToken, isCondition: boolean): QueryToken {
+    if (!this.dialect.separatesTruth) return token
+    return isCondition ? asCondition(token, this.functions) : asValue(token)
   }
 
   private isListOperator({ expr, from, p }: QueryToken): boolean {

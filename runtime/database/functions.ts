@@ -4,6 +4,7 @@
 /** What a dialect writes in its own way. */
 export interface FunctionTexts {
   readonly operators?: Readonly<Record<string, string>>
+  readonly aggregates?: Readonly<Record<string, string>>
   readonly functions?: Readonly<Record<string, string>>
 }
 
@@ -133,6 +134,7 @@ export function functionTable(own: FunctionTexts): FunctionTable {
   add(AGGREGATES, 'aggr')
   add(FUNCTIONS)
   add(own.operators, 'op')
+  add(own.aggregates, 'aggr')
   add(own.functions)
   for (const [synonym, key] of Object.entries(SYNONYMS)) {
     const entry = table.get(key)

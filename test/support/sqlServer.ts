@@ -46,6 +46,7 @@ const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   [/\bRC\.(\w+)_rule/g, "replace(RC.$1_rule, 'RESTRICT', 'NO ACTION')"],
   [/, '\[', '\[\[\]'\)\)/g, ", '[', '[[]')) escape ''"],
   [/\bREPLICATE\(/g, 'REPEAT('],
+  [/\bSTDEV\(/g, 'STDDEV_SAMP('],
   [/\bROUND(?=\([^]*, \d+, 1\))/g, 'TRUNC'],
   [/, (\d+), 1\)/g, ', $1)'],
   [/\bSYSUTCDATETIME\(\)/g, 'LOCALTIMESTAMP(3)'],

@@ -37,6 +37,8 @@ export const MYSQL: Dialect = {
         : [],
   }),
   functions: functionTable({
+    // Without these endings they would be those of a whole population, other than elsewhere.
+    aggregates: { stdDev: 'STDDEV_SAMP(@1)', variance: 'VAR_SAMP(@1)' },
     operators: {
       '%': 'MOD(@1, @2)',
       '||': 'CONCAT(@1, @2)',

@@ -31,10 +31,12 @@ export const ORACLE: Dialect = {
   quoteText: quoteNational,
   quoteBytes: (digits) => `HEXTORAW('${digits}')`,
   placeholder: (position) => `:P${position}`,
+  ordersResultsOnly: true,
   limits: ({ top, offset }) => ({
     last: [...(offset ? [`offset ${offset} rows`] : []), ...(top ? [`fetch next ${top} rows only`] : [])],
   }),
   countsTruth: true,
+  separatesTruth: true,
   updatesSilently: true,
   failures: FAILURES,
   messageOrder: ONE_AFTER_THE_OTHER,

@@ -6,7 +6,7 @@ import type { ColumnName } from '../../../app/tables/definition'
 import type { DataType } from '../../values/convert'
 import type { Database } from '../database'
 import type { Row } from '../driver'
-import { as, asc, desc, field, fn, leftJoin, op, param, set, sql, table, value } from '../query'
+import { as, asc, desc, field, fn, leftJoin, list, op, param, set, sql, table, value } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { stores } from '../../../test/support/databases'
 import type { TestStore } from '../../../test/support/databases'
@@ -136,6 +136,32 @@ test('joins, order and limits', async () => {
   ])
   expect(await inBoth(() => products(desc(position), { offset: sql(1) }), types)).toHaveLength(2)
   expect(await inBoth(() => products(desc(position), { top: sql(1), offset: sql(1) }), types)).toHaveLength(1)
+
+  const name = field('CodiceInterno')
+  const names: QueryObject = { type: 's', select: [name], from: [table('Prodotto')] }
+  const twice = (): QueryObject => ({
+    ...names,
+    union: { ...names, all: true },
+    order: [asc(name)],
+    top: sql(3),
+  })
+  expect(await inBoth(twice, { CodiceInterno: 'vc' })).toEqual(
+    ['Birra', 'Birra', 'Panino'].map((CodiceInterno) => ({ CodiceInterno })),
+  )
+})
+
+test('conditions and truth values take the place of each other', async () => {
+  const [shown, place] = [field('MostraPrezzo'), field('Posizione')]
+  const codes = (...where: QueryToken[]): Promise<readonly Row[]> =>
+    inBoth(() => ({ type: 's', select: [field('CodiceInterno')], from: [table('Prodotto')], where }), {
+      CodiceInterno: 'vc',
+    })
+  expect(await codes(shown)).toEqual([{ CodiceInterno: 'Panino' }])
+  expect(await codes(op('and', op('>', place, value(0)), list(shown)), value(true))).toHaveLength(1)
+  expect(await codes(list(shown, op('or'), place, op('='), value(2)))).toHaveLength(2)
+  expect(await codes(op('not', fn('coalesce', shown, value(false))))).toHaveLength(2)
+  expect(await evaluate(op('is null', place), 'b')).toEqual([false, true, false])
+  expect(await evaluate(fn('if', shown, value('yes'), value('no')), 'vc')).toEqual(['no', 'no', 'yes'])
 })
 
 test('groups', async () => {
@@ -146,6 +172,17 @@ test('groups', async () => {
     where: [op('>', fn('count', sql('*')), value(1))],
   })
   expect(await inBoth(query, { Tipo: 'vc', total: 'd', n: 'i' })).toEqual([{ Tipo: 'F', total: 10.3, n: 2 }])
+  const over = (name: string, column: string): QueryObject => ({
+    type: 's',
+    select: [as(fn(name, field(column)), 'x')],
+    from: [table('Prodotto')],
+  })
+  expect(await inBoth(() => over('avg', 'Posizione'), { x: 'd' })).toEqual([{ x: 1.5 }])
+  // The phone can't compute this.
+  for (const [kind, database] of [['PostgreSQL', cloud] as const, ...others]) {
+    const [row] = await run(database, over('stdDev', 'Prezzo'), { x: 'f' })
+    expect(row!.x, kind).toBeCloseTo(0.9539)
+  }
 })
 
 test('functions', async () => {

@@ -32,19 +32,20 @@ export const SQL_SERVER: Dialect = {
   quoteText: quoteNational,
   quoteBytes: (digits) => `0x${digits}`,
   placeholder: (position) => `@P${position}`,
-  limits: ({ top, offset, isOrdered }) =>
-    offset
-      ? {
-          last: [
-            ...(isOrdered ? [] : ['order by (select null)']),
-            `offset ${offset} rows`,
-            ...(top ? [`fetch next ${top} rows only`] : []),
-          ],
-        }
-      : top
-        ? { first: `top (${top})` }
-        : {},
+  ordersResultsOnly: true,
+  limits({ top, offset, isOrdered, isUnion }) {
+    if (!offset && !top) return {}
+    if (!offset && !isUnion) return { first: `top (${top})` }
+    return {
+      last: [
+        ...(isOrdered ? [] : [`order by ${isUnion ? '1' : '(select null)'}`]),
+        `offset ${offset ?? '0'} rows`,
+        ...(top ? [`fetch next ${top} rows only`] : []),
+      ],
+    }
+  },
   countsTruth: true,
+  separatesTruth: true,
   updatesSilently: true,
   failures: FAILURES,
   messageOrder: {
@@ -58,6 +59,8 @@ export const SQL_SERVER: Dialect = {
   },
   functions: functionTable({
     operators: {
+      // Whole numbers would give a whole number, here and as an average.
+      '^': 'POWER(CAST(@1 AS float), @2)',
       '%': '@1 % @2',
       '||': '@1 + @2',
       // Whether small letters equal capitals depends on the database. An opening bracket has a meaning only here.
@@ -66,6 +69,7 @@ export const SQL_SERVER: Dialect = {
       'like escaped': "LOWER(@1) like LOWER(REPLACE(@2, '[', '\\[')) escape '\\'",
       'not like escaped': "LOWER(@1) not like LOWER(REPLACE(@2, '[', '\\[')) escape '\\'",
     },
+    aggregates: { avg: 'AVG(1.0 * (@1))', stdDev: 'STDEV(@1)', variance: 'VAR(@1)' },
     functions: {
       now: 'SYSUTCDATETIME()',
       nowts: 'SYSUTCDATETIME()',
