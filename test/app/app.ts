@@ -5,9 +5,11 @@ import { registerDocuments } from '../../runtime'
 import { copyToPhone } from '../../runtime/copies'
 import type { Application } from '../../runtime'
 import { registerDataClasses } from '../../app/data/register'
+import { Banco } from './banco'
 import { Bottega } from './bottega'
 import { Comanda } from './comanda'
 import { Basket } from './screens/basket'
+import { Counter } from './screens/counter'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
 import { People } from './screens/people'
@@ -25,7 +27,7 @@ import { Genere, Insegna } from './tascabili'
 export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Comanda, Genere, Insegna, Servizi])
+  registerDocuments(application, [Banco, Bottega, Comanda, Genere, Insegna, Servizi])
   if (application.isOffline()) copyToPhone(application)
   classes.register('Session', SampleSession)
   for (const screen of [
@@ -40,6 +42,7 @@ export function register(application: Application): void {
     ItemDialog,
     Scripts,
     Services,
+    Counter,
   ])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

@@ -5,6 +5,7 @@ import { registerCloudParts } from '../../runtime'
 import type { Application } from '../../runtime'
 import { keepCopies, registerDatabase } from '../../runtime/cloud'
 import { register as registerApp } from './app'
+import { banco } from './banco.cloud'
 import { bottega } from './bottega.cloud'
 import { comanda, riga } from './comanda.cloud'
 import { diario } from './diario'
@@ -21,6 +22,6 @@ export function register(application: Application): void {
     database.setRemoteConnector('magazzino/scorte'),
   )
   registerDatabase(application, 'Postgres', diario)
-  registerCloudParts(application, [bottega, comanda, genere, insegna, riga, servizi])
+  registerCloudParts(application, [banco, bottega, comanda, genere, insegna, riga, servizi])
   keepCopies(application, ({ user }) => user)
 }

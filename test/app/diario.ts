@@ -11,10 +11,20 @@ export const nota = {
   ],
 } as const satisfies TableDefinition
 
+/** What stands on the counter, by the name of each sheet. */
+export const foglio = {
+  id: 'foglio',
+  name: 'foglio',
+  fields: [
+    { id: 'nome', name: 'nome', datatype: 'vc', maxlen: 50, pk: true },
+    { id: 'righe', name: 'righe', datatype: 'cl', notn: true },
+  ],
+} as const satisfies TableDefinition
+
 export const diario: DataModelSchema = {
   id: 'diario',
   name: 'Diario',
   type: 'Diario',
   cs: false,
-  tables: [nota],
+  tables: [nota, foglio],
 }

@@ -29,7 +29,10 @@ export class WrappedComponent<Component, Settings extends object> {
   private changes: Partial<Settings> = {}
   private isWaiting = false
   private readonly sizes = new ResizeObserver(() => {
-    if (this.current !== undefined && this.node.offsetWidth > 0) this.kind.resize?.(this.current)
+    // In the next frame, since a component that changes its own size now would be told of it again at once.
+    requestAnimationFrame(() => {
+      if (this.current !== undefined && this.node.offsetWidth > 0) this.kind.resize?.(this.current)
+    })
     this.apply()
   })
 

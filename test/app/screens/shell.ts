@@ -16,6 +16,7 @@ const pageNames = [
   'Fields',
   'Scripts',
   'Services',
+  'Counter',
 ] as const
 
 export class Shell extends screenOf('Shell', {
@@ -41,6 +42,7 @@ export class Shell extends screenOf('Shell', {
               Fields: plainButton({ text: 'Consegna' }),
               Scripts: plainButton({ text: 'Script' }),
               Services: plainButton({ text: 'Servizi' }),
+              Counter: plainButton({ text: 'Banco' }),
             },
           }),
         },
@@ -59,7 +61,10 @@ export class Shell extends screenOf('Shell', {
     version.onClick = () => this.letTest()
     for (const name of pageNames) pages[name].onClick = () => this.open(name)
     // Only a phone has a cloud behind it.
-    pages.Shops.visible = pages.Services.visible = this.app.sync?.isClientProxy() ?? false
+    pages.Shops.visible =
+      pages.Services.visible =
+      pages.Counter.visible =
+        this.app.sync?.isClientProxy() ?? false
     pages.Pocket.visible = pages.Shops.visible && this.app.runsLocally()
   }
 
