@@ -47,7 +47,7 @@ export function readSettings(given: unknown): CalendarOptions {
 
 export function showTheme({ style }: HTMLElement, theme: unknown): void {
   const known = typeof theme === 'string' && Object.hasOwn(THEMES, theme) ? THEMES[theme] : undefined
-  const [event = '', page = '#fff', text = '#222'] = known ?? ['', '', '']
+  const [event, page = '#fff', text = '#222'] = known ?? ['', '', '']
   const colours = {
     '--fc-classic-event': event,
     '--fc-classic-event-contrast': event && '#fff',
