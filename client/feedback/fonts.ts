@@ -41,7 +41,10 @@ function fontRules(rules: Iterable<CSSRule>): CSSFontFaceRule[] {
 async function embedded(rule: string, home: string): Promise<string> {
   const [reference, address] = /url\("?([^")]+)"?\)/.exec(rule) ?? []
   if (!reference || !address || address.startsWith('data:')) return rule
-  const font = await (await fetch(new URL(address, home), { cache: 'force-cache' })).blob()
+  const answer = await fetch(new URL(address, home), { cache: 'force-cache' }).catch(() => undefined)
+  // Without a network the picture has other letters.
+  if (!answer?.ok) return ''
+  const font = await answer.blob()
   const data = await new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.addEventListener('load', () => resolve(reader.result))

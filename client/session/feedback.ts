@@ -1,4 +1,5 @@
-// What the session says of its feedback. The form is only loaded when somebody opens it.
+// What the session says of its feedback. The form is only loaded where people may test the app. It must be there before the
+// network fails, since that is what they may have to tell.
 
 import type { FeedbackAnswer, FeedbackOptions, FeedbackSettings } from '../../common/feedback'
 import type { FeedbackForm } from '../feedback/form'
@@ -20,6 +21,7 @@ export const feedbackCommands = {
     const { feedback } = frame
     Object.assign(feedback.settings, settings)
     postToPreview({ ...settings, type: 'isFeedbackEnabledResponse' })
+    if (settings.enabled) loadForm().catch(() => undefined)
     if (feedback.waiting) openForm(frame, feedback.waiting)
     feedback.waiting = undefined
   },
@@ -38,9 +40,11 @@ export const feedbackCommands = {
   },
 }
 
+const loadForm = () => import('../feedback/form')
+
 function openForm(frame: MainFrame, options: FeedbackOptions): void {
   const open = async (): Promise<void> => {
-    const { FeedbackForm: Form } = await import('../feedback/form')
+    const { FeedbackForm: Form } = await loadForm()
     frame.feedback.form = new Form(frame, options)
   }
   open().catch((error: unknown) => console.error('The feedback form could not be opened:', error))

@@ -117,8 +117,8 @@ export class Application {
   /** Runs before each thing that a phone asks of its documents. Makes sure that the phone still is who it was. */
   confirmIdentity: ((session: Session) => Promise<void>) | null = null
   readonly serverSessions = new SessionManager(this)
-  /** Takes what testers say of the app. It is loaded with the first of them. */
-  feedbackDesk: FeedbackDesk | null = null
+  /** Gives what passes on the words of testers. Only their apps load it. */
+  loadFeedbackDesk: (() => Promise<FeedbackDesk>) | null = null
   /** Work that the cloud does all the time, in a session that each host keeps running. */
   housekeeping: ((session: Session) => Promise<void>) | null = null
   /** What the page of a tenant shows until the app runs in it. */

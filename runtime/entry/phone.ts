@@ -31,8 +31,7 @@ export class PhoneApplication {
     describe(application, sqliteClass(new SqlitePools(createPageEngine())))
     application.createSync = (session) => new Sync(session)
     application.classes.register('DataMap', DataMap)
-    application.feedbackDesk = async (session, command, picture) =>
-      (await import('../feedback/desk')).askForTickets(session, command, picture)
+    application.loadFeedbackDesk = async () => (await import('../feedback/desk')).askForTickets
     // Errors that none of these handlers takes are reported by the browser.
     window.addEventListener('error', (event) => {
       application.handleException(event.error ?? event.message)

@@ -61,7 +61,7 @@ declare module '../application/application' {
 }
 
 export function takeTickets(application: Application): void {
-  application.feedbackDesk = askForTickets
+  application.loadFeedbackDesk = async () => askForTickets
   application.takeForwarded = (session, request) => answerForwarded(session, request, answer)
   registerDocuments(application, [Ticket])
   registerCloudParts(application, [cloudPart(Ticket, { call: { answer: { by: 'everybody', run: answer } } })])

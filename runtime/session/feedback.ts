@@ -3,6 +3,7 @@
 
 import type { FeedbackAnswer, FeedbackOptions } from '../../common/feedback'
 import { isRecord } from '../../common/values'
+import { toError } from '../errors/exceptions'
 import type { File } from '../fs/file'
 import type { Session } from './session'
 
@@ -59,6 +60,8 @@ export class Feedback {
     const { enabled, serverUrl, showInPreview } = this
     const ide = this.session.application.parentType === 'ide'
     this.tell({ enabled, serverUrl, ide, showInPreview })
+    // It must be there when the network fails: that may be what somebody has to tell.
+    if (enabled) this.session.application.loadFeedbackDesk?.().catch(() => undefined)
   }
 
   /** Takes a picture of the screen. Its ticket comes next. */
@@ -69,17 +72,20 @@ export class Feedback {
   }
 
   async feedbackCommand(command: unknown): Promise<void> {
-    const { session, picture } = this
     const isWithPicture = isRecord(command) && Boolean(command.screenshot)
+    const picture = isWithPicture ? this.picture : undefined
+    this.session.sendCommands([{ id: 'feedbackCommandResponse', cnt: await this.ask(command, picture) }])
+    if (isWithPicture) await this.takePicture(undefined)
+  }
+
+  private async ask(command: unknown, picture: File | undefined): Promise<FeedbackAnswer> {
+    const { session } = this
     try {
-      const answer = await session.application.feedbackDesk!(
-        session,
-        command,
-        isWithPicture ? picture : undefined,
-      )
-      session.sendCommands([{ id: 'feedbackCommandResponse', cnt: answer }])
-    } finally {
-      if (isWithPicture) await this.takePicture(undefined)
+      const answer = await session.application.loadFeedbackDesk!()
+      return await answer(session, command, picture)
+    } catch (error) {
+      const { op, fromApp } = (isRecord(command) ? command : {}) as FeedbackAnswer
+      return { op, fromApp, err: { err: toError(error).message } }
     }
   }
 
