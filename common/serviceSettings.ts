@@ -72,6 +72,9 @@ const SETTINGS = {
     address: 'https://connect.facebook.net/en_US/sdk.js',
     page: true,
   },
+  /** Scripts with which pages of further apps sign people in. Without an address no page may load them. */
+  appleScriptUrl: { variable: 'APPLE_SCRIPT_URL', page: true },
+  linkedInScriptUrl: { variable: 'LINKEDIN_SCRIPT_URL', page: true },
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
   /** The owner's statistics server. With an address, it gets who uses the app, when and how. */
   analyticsUrl: { variable: 'ANALYTICS_URL', kind: settingKinds.address },
@@ -121,9 +124,9 @@ export function readServiceSettings(environment: Record<string, string | undefin
   ) as ServiceSettings
 }
 
-/** What pages may know of the services. `origin`: the address under which pages reach this server. */
+/** What pages may know of the services that are set. `origin`: the address under which pages reach this server. */
 export function pageSettings(services: ServiceSettings, origin: string): Record<string, string> {
-  const rows = ROWS.filter(([, { page }]) => page)
+  const rows = ROWS.filter(([name, { page }]) => page && services[name])
   return Object.fromEntries(
     rows.map(([name, { address }]) => [
       name,

@@ -16,14 +16,10 @@ export function pagePolicy(
   { services, shellOrigins }: Pick<HostSettings, 'services' | 'shellOrigins'>,
   url: string,
 ): PageHeaders {
-  const { chartsScriptUrl, stripeScriptUrl, mapsScriptUrl, facebookScriptUrl } = pageSettings(services, url)
-  const scripts = [
-    stripeScriptUrl,
-    mapsScriptUrl,
-    services.facebookSecret && facebookScriptUrl,
-    chartsScriptUrl,
-  ]
-  const origins = new Set(scripts.flatMap((address) => (address ? new URL(address, url).origin : [])))
+  const scripts = Object.entries(pageSettings(services, url)).filter(
+    ([name]) => name.endsWith('ScriptUrl') && (name !== 'facebookScriptUrl' || services.facebookSecret),
+  )
+  const origins = new Set(scripts.map(([, address]) => new URL(address, url).origin))
   if (!services.mapsScriptUrl.startsWith('/')) origins.add(MORE_OF_MAPS)
   return (html) => {
     const hashes = Array.from(html.matchAll(INLINE_SCRIPT), ([, script = '']) => hashOf(script))

@@ -21,7 +21,11 @@ export class Clip {
   private recorder: MediaRecorder | undefined
   private recorded: Promise<void> | undefined
 
-  constructor(private readonly listener: ClipListener) {
+  /** `address`: of the sound, as long as nothing has been recorded. It is loaded when somebody wants to hear it. */
+  constructor(
+    private readonly address: string,
+    private readonly listener: ClipListener,
+  ) {
     const states = { loadstart: 'starting', playing: 'running', pause: 'paused', ended: 'stopped' } as const
     for (const [event, state] of Object.entries(states))
       this.audio.addEventListener(event, () => listener.onState(SOUND_STATES[state]))
@@ -33,6 +37,7 @@ export class Clip {
 
   async play(): Promise<void> {
     await this.recorded
+    this.prepare()
     await this.audio.play()
   }
 
@@ -44,7 +49,8 @@ export class Clip {
 
   /** The length in seconds. Unknown until the browser has read the beginning. */
   async duration(): Promise<number> {
-    if (this.audio.readyState === 0 && this.audio.src)
+    this.prepare()
+    if (this.audio.readyState === 0)
       await new Promise((resolve) => {
         for (const event of ['loadedmetadata', 'error'])
           this.audio.addEventListener(event, resolve, { once: true })
@@ -88,6 +94,10 @@ export class Clip {
   async stopRecord(): Promise<void> {
     if (this.recorder?.state !== 'inactive') this.recorder?.stop()
     await this.recorded
+  }
+
+  private prepare(): void {
+    if (!this.audio.src) this.audio.src = this.address
   }
 
   release(): void {

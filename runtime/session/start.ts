@@ -48,21 +48,10 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const { application, theme } = session
   const isOffline = application.isOffline()
   if (isOffline) readParameters(session)
-  const {
-    gmapKey = '',
-    mapsScriptUrl,
-    stripeScriptUrl,
-    facebookScriptUrl,
-    chartsScriptUrl,
-  } = application.params
+  const { gmapKey = '', ...params } = application.params
+  const scripts = Object.entries(params).filter(([name]) => name.endsWith('ScriptUrl'))
   // Widgets load these services' scripts when they are first shown, and find keys and addresses in the theme.
-  Object.assign(theme, {
-    gmapKey: `key=${gmapKey}`,
-    mapsScriptUrl,
-    stripeScriptUrl,
-    facebookScriptUrl,
-    chartsScriptUrl,
-  })
+  Object.assign(theme, { gmapKey: `key=${gmapKey}`, ...Object.fromEntries(scripts) })
   inBackground(session, async () => {
     // The app starts in any case. If its tables could not be prepared, it can still say so.
     if (isOffline) await application.schemas.update(session)

@@ -7,28 +7,21 @@ import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { requestForApp } from '../files/http'
 import type { AppResponse } from '../files/http'
+import { inBackground } from '../launcher/background'
 import type { AdapterOf, Parameters } from './adapter'
 import type { DeviceCall } from './deviceCall'
 
 const NO_NAME = 'No media specified'
 
 export function media(): AdapterOf<'media'> {
-  const clips = new Map<LauncherApp, Map<string, Clip>>()
+  const clips = new Map<LauncherApp, Map<string, Promise<Clip>>>()
 
-  /** The sound with this name. An app's own file is played, or else what the name leads to. */
-  const clipOf = async (name: string, call: DeviceCall): Promise<Clip> => {
-    const ofApp = clips.get(call.app) ?? new Map<string, Clip>()
+  /** The sound with this name. */
+  const clipOf = (name: string, call: DeviceCall): Promise<Clip> => {
+    const ofApp = clips.get(call.app) ?? new Map<string, Promise<Clip>>()
     clips.set(call.app, ofApp)
-    let clip = ofApp.get(name)
-    if (clip) return clip
-    clip = new Clip({
-      onState: (status) => call.event('StatusChange', { src: name, status }),
-      onError: (error) => call.event('Error', error),
-    })
+    const clip = ofApp.get(name) ?? openClip(name, call)
     ofApp.set(name, clip)
-    const files = new AppFiles(call.app)
-    const isFile = await files.fileExists({ path: name }).catch(() => false)
-    clip.audio.src = isFile ? await files.getFilePublicUrl({ path: name }) : name
     return clip
   }
   const withClip =
@@ -36,8 +29,9 @@ export function media(): AdapterOf<'media'> {
     async (parameters: Parameters, call: DeviceCall): Promise<unknown> =>
       work(await clipOf(nameIn(parameters), call), parameters)
   const forget = (app: LauncherApp, name: string): void => {
-    clips.get(app)?.get(name)?.release()
+    const clip = clips.get(app)?.get(name)
     clips.get(app)?.delete(name)
+    if (clip) inBackground(clip.then((each) => each.release()))
   }
 
   return {
@@ -118,6 +112,16 @@ export function media(): AdapterOf<'media'> {
       for (const name of clips.get(app)?.keys() ?? []) forget(app, name)
     },
   }
+}
+
+/** An app's own file is played, or else what the name leads to. */
+async function openClip(name: string, call: DeviceCall): Promise<Clip> {
+  const files = new AppFiles(call.app)
+  const isFile = await files.fileExists({ path: name }).catch(() => false)
+  return new Clip(isFile ? await files.getFilePublicUrl({ path: name }) : name, {
+    onState: (status) => call.event('StatusChange', { src: name, status }),
+    onError: (error) => call.event('Error', error),
+  })
 }
 
 function nameIn({ src }: Parameters): string {

@@ -31,6 +31,13 @@ export function start({ offline = true, theme = {}, shellOrigins = [] }: Fixture
       theme,
       sendEvents: (events: ClientEvent[]) => sent.push(...events),
       processRequest: (commands: ClientCommand[]) => ran.push(...commands),
+      loadScript: (src: string) =>
+        new Promise((resolve, reject) => {
+          const script = Object.assign(document.createElement('script'), { src })
+          script.addEventListener('load', resolve)
+          script.addEventListener('error', reject)
+          document.body.append(script)
+        }),
     },
   } as unknown as Client
   device = new Device(client, shellOrigins)

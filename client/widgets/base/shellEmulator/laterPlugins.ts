@@ -18,6 +18,7 @@ export const LATER_PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = ne
   ['facebook', async () => (await import('./plugins/facebook')).Facebook],
   ['geolocation', async () => (await import('./plugins/geolocation')).Geolocation],
   ['haptic', async () => (await import('./plugins/fixedAnswers')).Haptic],
+  ['linkedin', async () => (await import('./plugins/linkedIn')).LinkedIn],
   ['media', async () => (await import('./plugins/media')).Media],
   ['nfc', async () => (await import('./plugins/nfc')).Nfc],
   ['notification', async () => (await import('./plugins/notification')).Notification],

@@ -55,13 +55,15 @@ function filmOf(text: string): Buffer {
   return Buffer.concat([Buffer.from(head), brightness, colours])
 }
 
-async function openDevice(): Promise<Page> {
-  const context = await browser.newContext({ permissions: ['camera', 'microphone'] })
+async function openDevice(theme: Record<string, string> = {}): Promise<Page> {
+  const context = await browser.newContext({
+    permissions: ['camera', 'microphone', 'accelerometer', 'gyroscope', 'magnetometer'],
+  })
   onTestFinished(() => context.close())
   const page = await context.newPage()
   await page.goto(server.origin)
   await addModule(page, 'client/widgets/base/device.fixture.ts', 'kit')
-  await page.evaluate(() => kit.start())
+  await page.evaluate((values) => kit.start({ theme: values }), theme)
   return page
 }
 
@@ -106,7 +108,6 @@ test('the camera takes a picture, and reads the code that it sees', async () => 
 test('a sound is recorded and played', async () => {
   const page = await openDevice()
   const name = { src: 'note' }
-  await ask(page, 'media', 'exists', name)
   await page.evaluate(async (cnt) => {
     kit.device.processRequest({ obj: 'device-media', id: 'startRecord', cnt })
     await new Promise((resolve) => setTimeout(resolve, 700))
@@ -119,6 +120,70 @@ test('a sound is recorded and played', async () => {
   await expect
     .poll(() => page.evaluate(() => kit.sent.map(({ content }) => content)))
     .toContainEqual({ src: 'note', status: 4 })
+  // Nobody has looked for a file of that name.
+  expect(await page.evaluate(() => kit.sent.filter(({ id }) => id === 'onError'))).toEqual([])
+})
+
+test('the heading is counted as on a compass', async () => {
+  const page = await openDevice()
+  const heading = ask(page, 'compass', 'getCurrentHeading')
+  await page.waitForTimeout(100)
+  await page.evaluate(() =>
+    dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha: 270 })),
+  )
+  expect(await heading).toMatchObject({ result: { magneticHeading: 90 } })
+})
+
+test('what somebody says is told as it is understood, and answered when he is silent', async () => {
+  const page = await openDevice()
+  await page.evaluate(() => {
+    class Recognition extends EventTarget {
+      start(): void {
+        setTimeout(() => {
+          const result = (transcript: string, isFinal: boolean): object => ({ 0: { transcript }, isFinal })
+          const results = [result('una pizza', true), result('e una', false)]
+          this.dispatchEvent(Object.assign(new Event('result'), { results }))
+        }, 20)
+      }
+      stop(): void {
+        this.dispatchEvent(new Event('end'))
+      }
+    }
+    Object.assign(window, { SpeechRecognition: Recognition, webkitSpeechRecognition: Recognition })
+  })
+  const endless = { options: { continuos: true } }
+  expect(await ask(page, 'speech', 'startListening', endless)).toEqual({})
+  const patient = { options: { timeOut: 100 } }
+  expect(await ask(page, 'speech', 'startListening', patient)).toEqual({ result: ['una pizza'] })
+  const told = await page.evaluate(() => kit.sent.filter(({ id }) => id === 'onSpeechRecognized'))
+  expect(told.at(-1)!.content).toEqual([{ transcript: 'una pizza', isFinal: true }])
+})
+
+test('the professional network signs somebody in, also after its script has failed', async () => {
+  const page = await openDevice({ linkedInScriptUrl: 'https://network.test/in.js' })
+  let answers = 0
+  await page.route('https://network.test/**', (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: `IN = {
+        init: ({ scope }) => {
+          IN.ENV = { auth: { scope } }
+          ${answers++ === 0 ? "setTimeout(() => { throw new Error('broken') })" : 'initEnd()'}
+        },
+        User: { authorize: () => setTimeout(() => document.querySelector('dialog').remove(), 50, document.body.append(document.createElement('dialog'))) },
+      }`,
+    }),
+  )
+  expect(await ask(page, 'linkedin', 'get', { path: 'me' })).toHaveProperty('error')
+  expect(await ask(page, 'linkedin', 'init', { appId: '1' })).toEqual({
+    error: 'Plugin error: see detail in browser log',
+  })
+  expect(await ask(page, 'linkedin', 'init', { appId: '1' })).toEqual({})
+  expect(await ask(page, 'linkedin', 'getActiveSession')).toEqual({
+    result: { scope: 'r_basicprofile,r_emailaddress' },
+  })
+  // The user closes the network's window.
+  expect(await ask(page, 'linkedin', 'login')).toEqual({})
 })
 
 test.each([

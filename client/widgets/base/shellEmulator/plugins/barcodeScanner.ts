@@ -16,10 +16,10 @@ export class BarcodeScanner {
 
   async scan(request: PluginRequest): Promise<void> {
     if (!this.emulator.isNotSlave) return
-    const [detector, camera] = await Promise.all([
-      createDetector(),
-      openCamera({ facingMode: 'environment' }, 'Cancel'),
-    ])
+    const detector = createDetector()
+    // Whoever gets no camera hears of that alone.
+    detector.catch(() => undefined)
+    const camera = await openCamera({ facingMode: 'environment' }, 'Cancel')
     const square = document.createElement('div')
     square.className = 'barcode-shadow'
     const line = document.createElement('div')
@@ -27,7 +27,7 @@ export class BarcodeScanner {
     square.append(line)
     camera.cell.append(square)
     try {
-      request.setResult(await read(camera, detector))
+      request.setResult(await read(camera, await detector))
     } finally {
       camera.close()
     }

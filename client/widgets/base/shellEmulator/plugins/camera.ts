@@ -31,6 +31,7 @@ export class Camera {
 
 async function takePicture(options: Options): Promise<File | undefined> {
   const snap = buttonOf('getPicture-confirm-button', plainText(options.snapBtnLabel || 'Snap'))
+  // Somebody may be faster than the video.
   const clicked = new Promise((resolve) => snap.addEventListener('click', resolve, { once: true }))
   const facing = { facingMode: options.cameraDirection === 'front' ? 'user' : 'environment' }
   const camera = await openCamera(facing, plainText(options.cancelBtnLabel || 'Cancel'), [snap])

@@ -102,11 +102,10 @@ export class Media {
       request.result = content
       this.emulator.sendEvent(request, event)
     }
-    const clip = new Clip({
+    const clip = new Clip(name, {
       onState: (status) => tell('StatusChange', { src: name, status }),
       onError: (error) => tell('Error', error),
     })
-    clip.audio.src = name
     this.clips.set(name, clip)
     return clip
   }

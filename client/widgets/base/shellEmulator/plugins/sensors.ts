@@ -8,6 +8,7 @@ import { recordOf, textOf } from './geolocation'
 /** Milliseconds. */
 const INTERVAL = 1000
 const PATIENCE = 5000
+const DENIED = 'The user doesn’t allow it'
 
 /** Reports what one sensor says, once every so many milliseconds. */
 class SensorWatch {
@@ -19,8 +20,9 @@ class SensorWatch {
     private readonly read: (event: Event) => object | undefined,
   ) {}
 
-  begin(interval: unknown, report: (content: object) => void): void {
+  async begin(interval: unknown, report: (content: object) => void): Promise<void> {
     this.end()
+    await askUser(this.event)
     let last = -Infinity
     const hear = (event: Event): void => {
       const content = this.read(event)
@@ -39,6 +41,7 @@ class SensorWatch {
 
   /** Rejects where there is no sensor: some browsers then send no event at all. */
   async once(): Promise<object> {
+    await askUser(this.event)
     const event = await new Promise<Event | undefined>((resolve) => {
       addEventListener(this.event, resolve, { once: true })
       setTimeout(() => {
@@ -61,9 +64,9 @@ export class Accelerometer {
     if (this.emulator.isNotSlave) request.setResult(await this.watch.once())
   }
 
-  watchAcceleration(request: PluginRequest): void {
+  async watchAcceleration(request: PluginRequest): Promise<void> {
     if (!this.emulator.isNotSlave) return
-    this.watch.begin(request.params.frequency, (content) => {
+    await this.watch.begin(request.params.frequency, (content) => {
       request.result = content
       this.emulator.sendEvent(request, 'Acceleration')
     })
@@ -86,9 +89,9 @@ export class Compass {
     if (this.emulator.isNotSlave) request.setResult(await this.watch.once())
   }
 
-  watchHeading(request: PluginRequest): void {
+  async watchHeading(request: PluginRequest): Promise<void> {
     if (!this.emulator.isNotSlave) return
-    this.watch.begin(request.params.frequency, (content) => {
+    await this.watch.begin(request.params.frequency, (content) => {
       request.result = content
       this.emulator.sendEvent(request, 'Heading')
     })
@@ -172,9 +175,19 @@ function accelerationIn(event: Event): object | undefined {
   return typeof x !== 'number' ? undefined : { x, y, z, timestamp: new Date() }
 }
 
+/** Browsers count the angle against the clock, and a compass with it. iPhones tell the heading itself. */
 function headingIn(event: Event): object | undefined {
-  const { alpha } = event as DeviceOrientationEvent
-  return alpha === null
-    ? undefined
-    : { magneticHeading: alpha, trueHeading: alpha, headingAccuracy: 0, timestamp: new Date() }
+  const { alpha, webkitCompassHeading } = event as DeviceOrientationEvent & { webkitCompassHeading?: number }
+  if (alpha === null) return undefined
+  const heading = webkitCompassHeading ?? (360 - alpha) % 360
+  return { magneticHeading: heading, trueHeading: heading, headingAccuracy: 0, timestamp: new Date() }
+}
+
+/** The browsers of iPhones ask their user first. */
+async function askUser(event: string): Promise<void> {
+  const type = event === 'devicemotion' ? 'DeviceMotionEvent' : 'DeviceOrientationEvent'
+  const events = (window as unknown as Record<string, { requestPermission?(): Promise<string> } | undefined>)[
+    type
+  ]
+  if ((await events?.requestPermission?.()) === 'denied') throw new Error(DENIED)
 }

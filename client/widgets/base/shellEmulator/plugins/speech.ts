@@ -48,8 +48,11 @@ export class Speech {
     if (chosen) spoken.voice = chosen
     spoken.lang = chosen?.lang ?? plainText(locale || LANGUAGE)
     spoken.rate = Number(rate) || 1
-    for (const event of ['end', 'error'])
-      spoken.addEventListener(event, () => request.setResult(), { once: true })
+    spoken.addEventListener('end', () => request.setResult())
+    spoken.addEventListener('error', ({ error }) =>
+      // Another text, or the app itself, has ended it.
+      error === 'canceled' || error === 'interrupted' ? request.setResult() : request.setError(error),
+    )
     speechSynthesis.speak(spoken)
   }
 
@@ -83,20 +86,23 @@ export class Speech {
     )
   }
 
-  /** Answers with all that was said; events tell what has been understood so far. */
+  /** Events tell what has been understood so far. The answer has all texts, unless the app listens without an end. */
   startListening(request: PluginRequest): void {
     const SpeechRecognition = recognitionClass()
     if (!SpeechRecognition) throw new Error(UNKNOWN)
     const { continuos, interimResults, language, timeOut } = isRecord(request.params.options)
       ? request.params.options
       : {}
+    const isEndless = Boolean(continuos) && !timeOut
+    if (isEndless) request.setResult()
     this.recognition?.stop()
     const recognition = new SpeechRecognition()
     this.recognition = recognition
     recognition.lang = plainText(language || LANGUAGE)
-    recognition.continuous = Boolean(continuos)
-    recognition.interimResults = Boolean(interimResults)
-    let heard: unknown[] = []
+    // Whoever waits for silence must hear each word.
+    recognition.continuous = Boolean(continuos || timeOut)
+    recognition.interimResults = Boolean(interimResults || timeOut)
+    let texts: string[] = []
     let silence: ReturnType<typeof setTimeout> | undefined
     const wait = (): void => {
       clearTimeout(silence)
@@ -104,11 +110,13 @@ export class Speech {
     }
     recognition.addEventListener('result', (event) => {
       wait()
-      heard = Array.from((event as RecognitionEvent).results, (result) => {
+      const heard = Array.from((event as RecognitionEvent).results, (result) => {
         const { transcript, confidence } = result[0]!
         return { transcript, confidence, isFinal: result.isFinal }
       })
-      request.result = heard
+      const final = heard.filter(({ isFinal }) => isFinal)
+      texts = final.map(({ transcript }) => transcript)
+      request.result = interimResults ? heard : final
       this.emulator.sendEvent(request, 'SpeechRecognized')
     })
     recognition.addEventListener('error', (event) =>
@@ -116,7 +124,7 @@ export class Speech {
     )
     recognition.addEventListener('end', () => {
       clearTimeout(silence)
-      request.setResult(heard)
+      if (!isEndless) request.setResult(texts)
     })
     recognition.start()
     wait()
