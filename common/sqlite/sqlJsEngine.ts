@@ -21,8 +21,8 @@ export interface StoredDatabase {
   readonly bytes: Uint8Array | null
 }
 
-/** The whole file is stored at each commit, and most tables are nearly empty: small pages keep it small. */
-const NEW_DATABASE = 'pragma page_size = 1024'
+/** The whole file is copied at each commit. With smaller pages that takes three times as long. */
+const NEW_DATABASE = 'pragma page_size = 4096'
 /** Lets a table be replaced by a new one without a change in the rows and references of others. */
 const CONNECTION = 'pragma foreign_keys = off; pragma legacy_alter_table = on'
 
