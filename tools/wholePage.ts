@@ -87,9 +87,11 @@ function databaseEngine(start: readonly string[], outputs: Metafile['outputs']):
   const has = (path: string, module: RegExp): boolean =>
     Object.keys(outputs[path]!.inputs).some((name) => module.test(name))
   if (!start.some((path) => has(path, /^runtime\/channel\/copies\/phoneCopies\.ts$/))) return []
-  return Object.keys(outputs).filter(
-    (path) => /\.(js|wasm)$/.test(path) && has(path, /node_modules\/sql\.js\//),
+  const engine = Object.keys(outputs).filter(
+    (path) => /\.(js|wasm)$/.test(path) && has(path, /sqlite\/storedEngine\.ts$|\/sql\.js\/.*\.wasm$/),
   )
+  const needed = new Set(engine.flatMap((path) => [path, ...importsOf(path, outputs)]))
+  return [...needed].filter((path) => !start.includes(path))
 }
 
 /** The text of a script that is part of the page. */

@@ -23,6 +23,8 @@ export interface Entry {
 export interface EntryBody {
   /** The changed documents by their names, each with what it held before. */
   readonly changed: Readonly<Record<string, DocumentJson>>
+  /** The names of the documents above a single one, the outermost first. */
+  readonly above?: readonly string[]
   /** They belong to one list, of which the cloud stores all or none. */
   readonly isList: boolean
   /** It may have reached the cloud. */
@@ -46,7 +48,13 @@ export class Outbox {
 
   async add(user: string, uid: string, documents: readonly Document[], isList: boolean): Promise<EntryBody> {
     const changed = documents.map((document) => [document.getDNA(), document.intoJSON(WHOLE)])
-    const body: EntryBody = { changed: Object.fromEntries(changed) as EntryBody['changed'], isList }
+    const above: string[] = []
+    for (let parent = documents[0]?.parent; parent; parent = parent.parent) above.unshift(parent.getDNA())
+    const body: EntryBody = {
+      changed: Object.fromEntries(changed) as EntryBody['changed'],
+      isList,
+      ...(above.length > 0 && { above }),
+    }
     await this.messages.store({ uid, sender: user, ttl: YEAR, body })
     return body
   }

@@ -1,13 +1,19 @@
-// The phone's page keeps its databases in the browser. The engine is loaded with the first statement.
+// The phone's page keeps its databases in the browser. Nothing of the engine is loaded before the first statement.
 
-import engineFile from 'sql.js/dist/sql-wasm-browser.wasm'
-import { IndexedDbStorage } from './indexedDbStorage'
-import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
+import type { SqliteEngine } from './engine'
 
-export function createPageEngine(): SqlJsEngine {
-  const locateFile = (): string => new URL(engineFile, import.meta.url).href
-  return new SqlJsEngine(
-    async (config) => (await import('sql.js')).default({ ...config, locateFile }),
-    new IndexedDbStorage(),
-  )
+export function createPageEngine(): SqliteEngine {
+  let engine: Promise<SqliteEngine> | undefined
+  return {
+    async open(name) {
+      engine ??= import('./storedEngine').then(({ createStoredEngine }) => createStoredEngine())
+      try {
+        return await (await engine).open(name)
+      } catch (error) {
+        // The page may have been offline. The next statement tries again.
+        engine = undefined
+        throw error
+      }
+    },
+  }
 }

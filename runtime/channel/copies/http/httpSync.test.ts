@@ -1,0 +1,200 @@
+// The older synchronisation with a server of its own kind, which a stand-in plays.
+
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { tmpdir } from 'node:os'
+import { XMLParser } from 'fast-xml-parser'
+import initSqlJs from 'sql.js'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SqlJsEngine } from '../../../../common/sqlite/sqlJsEngine'
+import { openSession } from '../../../../test/support/session'
+import { townModel } from '../../../../test/support/town'
+import { SqlitePools } from '../../../database/sqlite/pools'
+import { sqliteClass } from '../../../database/sqlite/sqlite'
+import { DataMap } from '../../../dataMaps/dataMap'
+import { documentClass, registerDocuments } from '../../../documents/documentClass'
+import { defineSchema } from '../../../documents/documentSchema'
+import { NodeDriver } from '../../../fs/node/nodeDriver'
+import type { Session } from '../../../session/session'
+import { Sync } from '../../sync'
+import { syncByHttp } from './httpSync'
+import type { HttpSync } from './httpSync'
+
+class Shop extends documentClass(
+  defineSchema({
+    name: 'Test.Shop',
+    model: 'Town',
+    table: 'Shop',
+    properties: {
+      Code: { type: 'id', key: true, required: true },
+      Name: { type: 'vc', required: true },
+      Rating: { type: 'd' },
+      Opened: { type: 'dt' },
+    },
+    services: ['synchronization'],
+  }),
+) {}
+
+type Attributes = Record<string, string>
+
+/** The server's documents, its log of changes, and what it has been asked. */
+const shops = new Map<string, Attributes>()
+const log: Attributes[] = []
+const asked: { $: Attributes; do?: { $: Attributes }[] }[] = []
+let beforeAnswer: () => unknown = () => undefined
+
+const parser = new XMLParser({
+  ignoreAttributes: false,
+  attributesGroupName: '$',
+  attributeNamePrefix: '',
+  htmlEntities: true,
+  isArray: (name) => name === 'do' || name === 'par',
+})
+
+/** Sends one change at a time, and no more than that to those who ask for less. */
+async function answer(form: FormData): Promise<unknown> {
+  const sent = parser.parse(form.get('SYNCDATA') as string) as Record<string, unknown>
+  if (sent.qry)
+    return {
+      qry: {
+        MD: {
+          Column: [
+            { Name: 'Name', Type: 5 },
+            { Name: 'Since', Type: 8 },
+            { Name: 'Shops', Type: 1 },
+          ],
+        },
+        Rows: { Row: { c1: JSON.stringify(sent.qry), c2: '24-12-2026 20:30:00', c3: '' } },
+      },
+    }
+  const root = sent.ss as (typeof asked)[number]
+  asked.push(root)
+  if (root.$.password !== 'se&"greto') return { ss: { error: 'Chi sei&#63;' } }
+  const refused: object[] = []
+  for (const { $ } of root.do ?? []) {
+    const { ss_id: _id, ss_dna, ss_stt, ...values } = $
+    if (values.Name === 'Brutto') {
+      refused.push({ ss_dna, ss_stt, ss_id: 7, ss_err: 2, Name_err: 'Che nome &#232;?' })
+      continue
+    }
+    if (ss_stt === 'D') shops.delete(ss_dna!)
+    else shops.set(ss_dna!, { ...shops.get(ss_dna!), ...values })
+  }
+  await beforeAnswer()
+  const from = Number(root.$.from)
+  const next = log[from]
+  const maxid = Math.min(from + 1, log.length)
+  return {
+    ss: { do: [...refused, ...(next ? [next] : [])], maxid, completed: maxid < log.length ? 'no' : 'yes' },
+  }
+}
+
+const server = createServer((request, response) => {
+  const reply = async (): Promise<void> => {
+    const headers = { 'content-type': request.headers['content-type'] ?? '' }
+    const form = await new Response(await buffer(request), { headers }).formData()
+    response.end(JSON.stringify(await answer(form)))
+  }
+  reply().catch((error: Error) => response.destroy(error))
+})
+
+let session: Session
+let sync: HttpSync
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const pools = new SqlitePools(new SqlJsEngine(initSqlJs))
+  class PhoneTown extends sqliteClass(pools) {
+    protected override readonly pools = pools
+    override schema = townModel
+  }
+  ;({ session } = openSession({
+    register(application) {
+      application.logWriter = () => undefined
+      application.createSync = (owner) => new Sync(owner)
+      application.fileDriver = new NodeDriver({ rootPath: tmpdir(), publicUrl: '' })
+      application.classes.register('DataMap', DataMap)
+      application.classes.register('Town', PhoneTown)
+      registerDocuments(application, [Shop])
+    },
+  }))
+  await new Shop(session).dataStore!.updateSchema()
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  sync = syncByHttp(session, { url, username: 'ada', password: 'se&"greto' })
+})
+
+afterAll(() => new Promise((resolve) => server.close(resolve)))
+
+const nameOf = (code: string): string => `{"Test$Shop","${code}"}`
+const names = async (): Promise<unknown[]> =>
+  [...(await Shop.loadCollection(session, {}))].map(({ Name }) => Name!).toSorted()
+
+async function insert(values: Partial<Shop>): Promise<Shop> {
+  const shop = new Shop(session, { Code: crypto.randomUUID().toUpperCase(), ...values })
+  shop.inserted = true
+  expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
+  return shop
+}
+
+test('changes go there once, others come in as many exchanges as the server wants, and refusals are kept', async () => {
+  const codes = ['A', 'B'].map(() => crypto.randomUUID().toUpperCase())
+  log.push(
+    {
+      ss_id: '1',
+      ss_dna: nameOf(codes[0]!),
+      ss_stt: 'I',
+      Name: 'Forno',
+      Rating: '4.5',
+      Opened: '2026-12-24 20:30:00',
+    },
+    { ss_id: '2', ss_dna: nameOf(codes[1]!), ss_stt: 'I', Name: 'Vini' },
+    { ss_id: '3', ss_dna: nameOf(codes[1]!), ss_stt: 'D' },
+    { ss_id: '4', ss_dna: nameOf(codes[0]!), ss_stt: 'U', Name: 'Forno Rossi' },
+    { ss_id: '5', ss_dna: '{"Test$Nobody","1"}', ss_stt: 'U', Name: '?' },
+  )
+  const own = await insert({ Name: 'Caffè "Uno" & <Due> 🍕', Rating: 3.25 })
+  const bad = await insert({ Name: 'Brutto' })
+  expect(await sync.variationNumber()).toBe(2)
+  // Somebody goes on while the server answers.
+  beforeAnswer = async () => {
+    beforeAnswer = () => undefined
+    own.Rating = 5
+    expect(await own.save()).toBe(true)
+  }
+  expect(await sync.synchronize()).toBe(false)
+  expect(asked.map(({ $ }) => $.from)).toEqual(['0', '1', '2', '3', '4'])
+  expect(asked.map((each) => each.do?.length ?? 0)).toEqual([2, 1, 0, 0, 0])
+  expect(shops.get(nameOf(own.Code!))).toMatchObject({
+    Name: 'Caffè "Uno" & <Due> 🍕',
+    Rating: '5',
+    Opened: '~~NULL~~',
+  })
+  expect(await names()).toEqual(['Brutto', 'Caffè "Uno" & <Due> 🍕', 'Forno Rossi'])
+  expect(await Shop.loadByKey(session, codes[0]!)).toMatchObject({ Rating: 4.5, Name: 'Forno Rossi' })
+  const [refusal] = await sync.refusals()
+  expect(refusal!.body).toMatchObject({
+    refused: 'Che nome è?',
+    changed: { [bad.getDNA()]: { Name: 'Brutto' } },
+  })
+  expect([await sync.variationNumber(), await sync.lastSynchronization()]).toEqual([0, null])
+
+  expect(await sync.synchronize()).toBe(true)
+  expect(asked.at(-1)!.do).toBeUndefined()
+  expect(await sync.lastSynchronization()).toBeInstanceOf(Date)
+})
+
+test('a command gives rows with the types that the server names', async () => {
+  const map = await sync.query('shops', [true, null, 'a"b'])
+  const [row] = map!.rows as unknown as { getColumn(name: string): unknown }[]
+  expect(JSON.parse(String(row!.getColumn('Name')))).toMatchObject({
+    $: { cmd: 'shops' },
+    par: [{ $: { val: '-1' } }, { $: { val: '~~NULL~~' } }, { $: { val: 'a"b' } }],
+  })
+  expect(session.locale.moment(row!.getColumn('Since') as Date).format('DD/MM HH:mm')).toBe('24/12 20:30')
+  expect(row!.getColumn('Shops')).toBeNull()
+})
+
+test('no password goes to an address that isn’t encrypted', () => {
+  expect(() => syncByHttp(session, { url: 'http://example.com', password: 'x' })).toThrow('https:')
+})
