@@ -112,7 +112,8 @@ export class BSInput extends Input {
   }
 
   override updateElement(props: PropertySet): void {
-    super.updateElement(props)
+    // What the browser calls otherwise.
+    super.updateElement(props.type === 'datetime' ? { ...props, type: 'datetime-local' } : props)
     this.showLook()
   }
 

@@ -13,6 +13,7 @@ export type InputType =
   | 'password'
   | 'number'
   | 'date'
+  | 'datetime'
   | 'datetime-local'
   | 'time'
   | 'month'
@@ -34,6 +35,7 @@ export type InputType =
 export const LOCAL_DATE_TIME = 'YYYY-MM-DDTHH:mm'
 const DATE_FORMATS: ReadonlyMap<unknown, string> = new Map([
   ['date', 'YYYY-MM-DD'],
+  ['datetime', LOCAL_DATE_TIME],
   ['datetime-local', LOCAL_DATE_TIME],
   ['time', 'HH:mm'],
 ])
