@@ -161,6 +161,10 @@ export class LauncherApp {
   }
 
   private remove(): void {
+    const { plugins, system } = this.launcher
+    // The launcher's own pages begin below it.
+    if (system !== 'web' && plugins.has('StatusBar'))
+      inBackground(plugins.ask('statusBar', 'overlaysWebView', { status: false }))
     this.frame?.remove()
     this.frame = undefined
     if (this.config.root) this.launcher.reload(this.name)

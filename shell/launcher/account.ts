@@ -51,7 +51,8 @@ export class Account {
     if (!this.profile && eacLoginCmd && !eacLogin) this.profile = { username: 'username' }
     if (!this.profile) return
     this.showApps()
-    inBackground(this.refresh())
+    // The page of the connection comes next.
+    if (!this.launcher.development.reconnects) inBackground(this.refresh())
   }
 
   /** Asks the service for the present apps. A failure changes nothing. */

@@ -52,7 +52,9 @@ test('a development server shows its app, and a page from elsewhere in its frame
   await page.getByRole('button', { name: 'connect', exact: true }).first().click()
   await page.getByRole('textbox', { name: 'Server' }).fill(server.address)
   await page.getByRole('textbox', { name: 'Username' }).fill('ada')
-  await page.getByRole('textbox', { name: 'Device name' }).fill('my phone')
+  const deviceName = page.getByRole('textbox', { name: 'Device name' })
+  await expect.poll(() => deviceName.inputValue()).toBe('Played phone')
+  await deviceName.fill('my phone')
   await page.getByRole('button', { name: 'connect', exact: true }).click()
   expect(await packet).toMatchObject({
     type: 'handShake',

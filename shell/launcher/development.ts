@@ -101,7 +101,12 @@ export class Development {
     return sessionStorage.getItem(RECONNECT) !== null
   }
 
-  async reconnect(): Promise<void> {
+  /** Goes on after the page has been loaded again. */
+  async start(): Promise<void> {
+    if (this.launcher.plugins.has('Device')) {
+      const { name, model } = await Device.getInfo()
+      field(FIELDS.device).value ||= name ?? model
+    }
     if (!this.reconnects) return
     await new Promise((resolve) => setTimeout(resolve, RECONNECT_DELAY))
     sessionStorage.removeItem(RECONNECT)

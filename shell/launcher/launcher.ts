@@ -64,7 +64,7 @@ export class Launcher {
     this.checkForUpdates()
     // Addresses that the phone has got earlier come now.
     await Phone.addListener('appUrlOpen', ({ url }) => openUrl(this, url))
-    await this.development.reconnect()
+    await this.development.start()
   }
 
   /** Looks for newer apps and parameters. What is new takes over when the apps are started the next time. */
