@@ -24,6 +24,7 @@ export const ADAPTERS: ReadonlyMap<string, () => Promise<MakeAdapter>> = new Map
   ['Media', async () => (await import('./media')).media],
   ['Nfc', async () => (await import('./nfc')).nfc],
   ['Notification', async () => (await import('./notification')).notification],
+  ['Pdf', async () => (await import('./pdf')).pdf],
   ['Preferences', async () => (await import('./passedOn')).preferences],
   ['Shelldriverhandler', async () => (await import('./shelldriverhandler')).shelldriverhandler],
   ['SignInWithApple', async () => (await import('./signInWithApple')).signInWithApple],

@@ -1,6 +1,6 @@
 // Adapters that the launcher of this app doesn't offer. A phone answers as its plugins do.
 
-import { copyFile, readFile } from 'node:fs/promises'
+import { copyFile, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -59,6 +59,7 @@ const WORDS: Record<string, PhonePlugin> = {
   BluetoothLe: { read: () => ({ value: 'ff' }) },
   TextToSpeech: { speak: nothing },
   SocialLogin: { initialize: nothing },
+  Printer: { printHtml: nothing },
 }
 
 type Row = [
@@ -81,6 +82,7 @@ test.each<Row>([
     { key: 'a', reason: 'Why' },
     'secret',
   ],
+  ['pdf', 'fromData', { html: '<p>Conto' }, 'Printer.printHtml', { html: '<p>Conto' }, undefined],
   ['preferences', 'fetch', { key: 'a' }, 'Preferences.get', { key: 'a' }, 'dark'],
   [
     'sms',
@@ -119,6 +121,17 @@ test.each<Row>([
   const { phone, app } = await (shared ??= start(WORDS))
   expect(await callPlugin(app, plugin, method, parameters)).toEqual({ result })
   expect(phone.asked).toContainEqual({ call: asked, options })
+})
+
+test('a page is printed with the pictures of its site', async () => {
+  const { phone, app } = await open({ Printer: { printHtml: nothing } })
+  await writeFile(join(pages.folder, 'bill.html'), '<img src="logo.png"><a href="//town.test">Town</a>')
+  const url = new URL('/bill.html', pages.address).href
+  expect(await callPlugin(app, 'pdf', 'fromURL', { url })).toEqual({ result: undefined })
+  const { options } = phone.asked.find(({ call }) => call === 'Printer.printHtml')!
+  expect((options as { html: string }).html).toContain(
+    `<img src="${new URL('/logo.png', url).href}"><a href="http://town.test/">`,
+  )
 })
 
 test('a picture is taken on the phone, and saved to its gallery', async () => {
