@@ -5,7 +5,7 @@ import { isRecord } from '../../../common/values'
 import { chatWidgets } from '../../../common/widgets/chat'
 import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
 import type { PropertyTable } from '../../widget'
-import { rowProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/tableWidgets'
 import { runOperation } from './elementAccess'
 import { Voice } from './voice'
 
@@ -27,15 +27,9 @@ const FIELDS: ReadonlyMap<string, string> = new Map([
 ])
 
 const commands = declareCommands<ChatView>(METHODS, elementCommands)
-const properties = declareProperties<ChatView>({
-  ...rowProperties(chatWidgets.ChatView),
-  ...Object.fromEntries(
-    Object.keys(chatWidgets.ChatView.properties).map((name) => [
-      name,
-      (chat: ChatView, value: unknown) => chat.take(name, value),
-    ]),
-  ),
-})
+const properties = declareProperties<ChatView>(
+  takenProperties(chatWidgets.ChatView, (chat: ChatView, name, value) => chat.take(name, value)),
+)
 
 export class ChatView extends Element {
   private readonly frame = document.createElement('iframe')

@@ -5,7 +5,7 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareCommands, declareProperties, Element, elementCommands, wantsLessMotion } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
-import { rowProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/tableWidgets'
 import { easings } from './easings'
 
 type Settings = {
@@ -18,15 +18,11 @@ const SVG = 'http://www.w3.org/2000/svg'
 const DURATION = 800
 
 const commands = declareCommands<ProgressBar>(['setValue', 'stop'], elementCommands)
-const properties = declareProperties<ProgressBar>({
-  ...rowProperties(drawnWidgets.ProgressBar),
-  ...Object.fromEntries(
-    Object.keys(drawnWidgets.ProgressBar.properties).map((name) => [
-      name,
-      (bar: ProgressBar, value: unknown) => Object.assign(bar.settings, { [name]: value ?? undefined }),
-    ]),
-  ),
-})
+const properties = declareProperties<ProgressBar>(
+  takenProperties(drawnWidgets.ProgressBar, ({ settings }: ProgressBar, name, value) => {
+    Object.assign(settings, { [name]: value ?? undefined })
+  }),
+)
 
 export class ProgressBar extends Element {
   readonly settings: Settings = {}

@@ -9,7 +9,7 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareCommands, declareProperties, Element } from '../../widget'
 import type { PropertyTable } from '../../widget'
 import { Container, containerCommands } from '../base/container'
-import { rowProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/tableWidgets'
 import { offsetOf, place, shift } from './offsets'
 
 type Settings = {
@@ -39,15 +39,9 @@ const commands = declareCommands<Interactable>(
   ['moveElement', 'undoMovement', 'swapElements'],
   containerCommands,
 )
-const properties = declareProperties<Interactable>({
-  ...rowProperties(gestureWidgets.Interactable),
-  ...Object.fromEntries(
-    Object.keys(gestureWidgets.Interactable.properties).map((name) => [
-      name,
-      (box: Interactable, value: unknown) => box.take(name, value),
-    ]),
-  ),
-})
+const properties = declareProperties<Interactable>(
+  takenProperties(gestureWidgets.Interactable, (box: Interactable, name, value) => box.take(name, value)),
+)
 
 export class Interactable extends Container {
   private readonly settings: Settings = {}

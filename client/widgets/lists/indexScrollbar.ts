@@ -7,20 +7,14 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareProperties, Element } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
 import { addStyle, create } from '../kit/create'
-import { rowProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/tableWidgets'
 import { entriesOf } from './indexEntries'
 
 type Settings = { -readonly [N in keyof PropertiesOf<typeof listWidgets.IndexScrollbar>]?: unknown }
 
-const properties = declareProperties<IndexScrollbar>({
-  ...rowProperties(listWidgets.IndexScrollbar),
-  ...Object.fromEntries(
-    Object.keys(listWidgets.IndexScrollbar.properties).map((name) => [
-      name,
-      (bar: IndexScrollbar, value: unknown) => bar.take(name, value),
-    ]),
-  ),
-})
+const properties = declareProperties<IndexScrollbar>(
+  takenProperties(listWidgets.IndexScrollbar, (bar: IndexScrollbar, name, value) => bar.take(name, value)),
+)
 
 export class IndexScrollbar extends Element {
   private readonly settings: Settings = {}

@@ -5,23 +5,17 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { abs, declareProperties, Element } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
-import { rowProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/tableWidgets'
 
 type Settings = Partial<Record<keyof PropertiesOf<typeof panelWidgets.AppBanner>, string | null>>
 
 /** The browser needs so long to leave for the app. If the page is still seen then, the app isn't there. */
 const UNTIL_STORE = 750
 const CLOSED = 'appBannerClosed'
-const NAMES = Object.keys(panelWidgets.AppBanner.properties)
-
 const properties = declareProperties<AppBanner>({
-  ...rowProperties(panelWidgets.AppBanner),
-  ...Object.fromEntries(
-    NAMES.map((name) => [
-      name,
-      ({ settings }: AppBanner, value: unknown) => Object.assign(settings, { [name]: value }),
-    ]),
-  ),
+  ...takenProperties(panelWidgets.AppBanner, ({ settings }: AppBanner, name, value) => {
+    Object.assign(settings, { [name]: value })
+  }),
   visible: (banner, isShown: unknown) => (banner.bar.hidden = isShown === false),
 })
 
