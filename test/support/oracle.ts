@@ -24,7 +24,11 @@ const CATALOGUE = [
   `create view all_tables as select table_schema owner, table_name from information_schema.tables where table_type = 'BASE TABLE'`,
   `create view all_views as select table_schema owner, table_name view_name from information_schema.views`,
   `create view all_tab_columns as select table_schema owner, table_name, column_name, column_default data_default,
-    left(is_nullable, 1) nullable, data_type, character_maximum_length char_length, numeric_precision data_precision,
+    left(is_nullable, 1) nullable, case upper(data_type) when 'NUMERIC' then 'NUMBER' when 'DECFLOAT' then 'NUMBER'
+      when 'CHARACTER VARYING' then 'VARCHAR2' when 'CHARACTER' then 'CHAR' when 'DOUBLE PRECISION' then 'BINARY_DOUBLE'
+      when 'TIMESTAMP' then decode(datetime_precision, 0, 'DATE', 'TIMESTAMP(' || datetime_precision || ')')
+      when 'TIMESTAMP WITH TIME ZONE' then 'TIMESTAMP(' || datetime_precision || ') WITH TIME ZONE'
+      else upper(data_type) end data_type, character_maximum_length char_length, numeric_precision data_precision,
     numeric_scale data_scale, ordinal_position column_id from information_schema.columns`,
   `create view all_tab_identity_cols as select table_schema owner, table_name, column_name from information_schema.columns
     where is_identity = 'YES'`,

@@ -157,6 +157,19 @@ const DAYS_BEFORE_1970 = 719_162
 /** The types that values go back in. Whatever has no other goes as a text. */
 const COLUMN_TYPES: readonly ColumnType[] = [
   {
+    // Days, and times of the day in milliseconds.
+    fits: (value) => /^\d{4}-\d\d-\d\d$/.test(String(value)),
+    type: Buffer.from([0x28]),
+    write: (value) =>
+      Buffer.concat([Buffer.from([3]), numbers(3, Date.parse(String(value)) / DAY + DAYS_BEFORE_1970)]),
+  },
+  {
+    fits: (value) => /^\d\d:\d\d:\d\d\.\d{3}$/.test(String(value)),
+    type: Buffer.from([0x29, 3]),
+    write: (value) =>
+      Buffer.concat([Buffer.from([4]), numbers(4, Date.parse(`1970-01-01T${String(value)}Z`))]),
+  },
+  {
     fits: (value) => typeof value === 'boolean',
     type: Buffer.from([0x68, 1]),
     write: (value) => Buffer.from([1, Number(value)]),
@@ -204,8 +217,9 @@ function inPieces(bytes: Uint8Array): Buffer {
 
 function table(rows: readonly Readonly<Record<string, unknown>>[]): Buffer {
   const columns = Object.keys(rows[0] ?? { none: null }).map((name) => {
-    const first = rows.map((row) => row[name]).find((value) => value !== null && value !== undefined)
-    return { name, kind: COLUMN_TYPES.find(({ fits }) => fits(first)) ?? TEXT_TYPE }
+    const values = rows.map((row) => row[name]).filter((value) => value !== null && value !== undefined)
+    const kind = values.length > 0 && COLUMN_TYPES.find(({ fits }) => values.every(fits))
+    return { name, kind: kind || TEXT_TYPE }
   })
   const cell = ({ type, write }: ColumnType, value: unknown): Buffer => {
     if (value !== null && value !== undefined) return write(value)

@@ -12,7 +12,7 @@ import { ORACLE } from './dialect'
 const [LITERAL, LONGEST_TEXT] = [1000, 2000]
 const FIRST_DAY = '1970-01-01'
 /** How the driver reads a column with a day and a time. */
-const DAY_AND_TIME = /^(\d{4}-\d\d-\d\d) (\d\d:\d\d:\d\d)$/
+const DAY_AND_TIME = /^(\d{4}-\d\d-\d\d) (\d\d:\d\d:\d\d\.\d{3})$/
 
 export class OracleCompiler extends Compiler {
   override readonly dialect = ORACLE

@@ -102,7 +102,8 @@ function fetchTypes(library: Library): ReadonlyMap<unknown, oracledb.FetchTypeRe
 function writeLocal(value: Date): string {
   const write = (...numbers: number[]): string[] => numbers.map((number) => String(number).padStart(2, '0'))
   const day = write(value.getFullYear(), value.getMonth() + 1, value.getDate()).join('-')
-  return `${day} ${write(value.getHours(), value.getMinutes(), value.getSeconds()).join(':')}`
+  const time = write(value.getHours(), value.getMinutes(), value.getSeconds()).join(':')
+  return `${day} ${time}.${String(value.getMilliseconds()).padStart(3, '0')}`
 }
 
 class OracleConnection implements DriverConnection {

@@ -10,8 +10,8 @@ import { KEYWORDS } from './keywords'
 
 const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
   ['i', ['number']],
-  ['f', ['binary_double', 'number']],
-  ['d', ['number']],
+  ['f', ['binary_double', 'binary_float', 'float']],
+  ['d', ['decimal']],
   ['vc', ['nvarchar2', 'varchar2']],
   ['c', ['char', 'nchar']],
   ['bl', ['blob', 'raw']],
@@ -19,7 +19,15 @@ const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
   ['b', ['number(1)', 'number']],
   ['da', ['date']],
   ['ti', ['date']],
-  ['dt', ['timestamp(3) with time zone', 'timestamp with time zone']],
+  [
+    'dt',
+    [
+      'timestamp(3) with time zone',
+      'timestamp with time zone',
+      'timestamp with local time zone',
+      'timestamp',
+    ],
+  ],
   ['id', ['char']],
   ['ai', ['number']],
   ['j', ['nclob']],

@@ -27,7 +27,10 @@ order by ${kind}_name`
 
   protected override columnsSQL(table: string, schema: string): string {
     return `select column_name as "name", data_default as "default",
-  case when nullable = 'N' then 'NO' else 'YES' end as "nullable", data_type as "datatype",
+  case when nullable = 'N' then 'NO' else 'YES' end as "nullable",
+  case when data_type = 'NUMBER' and data_scale is null then 'FLOAT'
+    when data_type = 'NUMBER' and data_scale > 0 then 'DECIMAL'
+    else regexp_replace(data_type, '[(][0-9]+[)]', '') end as "datatype",
   char_length as "maxlength", data_precision as "precision", data_scale as "scale"
 from all_tab_columns
 where table_name = ${this.catalogueName(table)} and owner = ${this.owner(schema)}

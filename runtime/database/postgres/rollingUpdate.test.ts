@@ -311,11 +311,14 @@ test('what a version has given up goes with the installation after it, when nobo
   await first.end()
 
   const third = open(url, without('Rank', 'Open'))
-  await third.database.updateSchema()
-  expect(await columns(third)).toEqual(['Code', 'Name', 'Open', 'Short'])
+  const install = async (): Promise<string[]> => {
+    await third.database.updateSchema()
+    return columns(third)
+  }
+  // The server may take a moment to see that a version has gone.
+  await expect.poll(install).toEqual(['Code', 'Name', 'Open', 'Short'])
   await second.end()
-  await third.database.updateSchema()
-  expect(await columns(third)).toEqual(['Code', 'Name', 'Short'])
+  await expect.poll(install).toEqual(['Code', 'Name', 'Short'])
 })
 
 test('a version that runs already gets all that it lacks', async () => {

@@ -217,7 +217,7 @@ order by RC.constraint_name, KCU1.ordinal_position`
 
   private importField(column: Row): ImportedField {
     const { maxlength, precision, scale } = column
-    const defaultValue = typeof column.default === 'string' ? column.default : ''
+    const defaultValue = typeof column.default === 'string' ? column.default.trim() : ''
     // A column counts by itself when its default takes the next number of a sequence.
     const counts = defaultValue.toLowerCase().startsWith('nextval(')
     const dataType = counts ? 'ai' : this.convertDataType(String(column.datatype))

@@ -63,7 +63,12 @@ test('whatever happens to a transaction, its only connection serves the next one
     heard.push(text)
     if (text === 'long') await new Promise(() => undefined)
     if (text === 'lost' || (isCut && text === 'commit')) (socket as Socket).destroy()
-    return [{ count: 1 }]
+    return [
+      {
+        count: 1,
+        ...(text === 'first' && { rows: [{ day: '2024-02-29', time: '23:30:00.250', none: null }] }),
+      },
+    ]
   }).listen(0, '127.0.0.1')
   await once(server, 'listening')
   const pools = new SqlServerPools()
@@ -87,7 +92,9 @@ test('whatever happens to a transaction, its only connection serves the next one
   )
   isCut = false
   await database.transaction(async () => {
-    await run('first')
+    expect(await run('first')).toMatchObject({
+      rows: [{ day: '2024-02-29', time: '23:30:00.250', none: null }],
+    })
     await database.savepoint(() => run('long')).catch(() => undefined)
     await run('second')
   })

@@ -4,7 +4,7 @@ import type { config, ConnectionPool, Transaction } from 'mssql'
 import type * as mssql from 'mssql'
 import { ClientPools } from '../clientPools'
 import type { Client } from '../clientPools'
-import type { DriverConnection, StatementResult } from '../driver'
+import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 
 export interface SqlServerOptions extends config {
@@ -92,7 +92,7 @@ class SqlServerConnection implements DriverConnection {
       const [rows] = recordsets as unknown as Recordset[]
       const [counted] = rows ?? []
       return {
-        rows: rows ? [...rows] : [],
+        rows: rows ? this.withTexts(rows) : [],
         affectedRows: rowsAffected[0] ?? 0,
         insertId: typeof counted?.counter === 'number' ? counted.counter : undefined,
         ...(rows?.columns && { columns: Object.values(rows.columns).toSorted((a, b) => a.index - b.index) }),
@@ -133,6 +133,22 @@ class SqlServerConnection implements DriverConnection {
     this.transaction = undefined
   }
 
+  /** Days and times have no zone. As points in time they would get that of whoever reads them. */
+  private withTexts(rows: Recordset): Row[] {
+    const { Date: day, Time: time } = this.library
+    const columns = Object.values(rows.columns ?? {}).filter(({ type }) => type === day || type === time)
+    if (columns.length === 0) return [...rows]
+    return rows.map((row) => {
+      const read = { ...row }
+      for (const { name, type } of columns) {
+        const value = row[name]
+        if (value instanceof Date)
+          read[name] = value.toISOString().slice(...(type === day ? [0, 10] : [11, -1]))
+      }
+      return read
+    })
+  }
+
   private explain(error: ClientError): Error {
     const { code, number } = error
     if (code === ANSWERED && number) return Object.assign(error, { code: String(number) })
@@ -142,7 +158,13 @@ class SqlServerConnection implements DriverConnection {
 }
 
 interface Recordset extends ReadonlyArray<Record<string, unknown>> {
-  readonly columns?: Readonly<Record<string, { readonly index: number; readonly name: string }>>
+  readonly columns?: Readonly<Record<string, RecordsetColumn>>
+}
+
+interface RecordsetColumn {
+  readonly index: number
+  readonly name: string
+  readonly type: unknown
 }
 
 interface ClientError extends Error {
