@@ -40,7 +40,7 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
     expect(JSON.parse(await read(`${pages}/configuration.json`))).toMatchObject({
       launcherUpdateURL: 'https://town.test/shell/updates.json',
       parameters: { syncServerUrl: 'https://town.test' },
-      plugins: { Facebook: { appId: '123', clientToken: 'a&b' } },
+      plugins: { Facebook: { appId: '123', clientToken: 'a&b' }, Notification: { androidPush: false } },
     })
     expect(await read(`${pages}/apps/VYK/client/offlineLocal.html`)).toContain('A small app')
   }

@@ -44,7 +44,7 @@ export interface PhoneSettings {
 /** Writes the pages that the phone opens: the launcher, and the app that it starts first. */
 export async function writePhonePages(
   folder: string,
-  { publicFolder, server, facebook }: PhoneSettings,
+  { publicFolder, server, facebook, pushSettings }: PhoneSettings,
 ): Promise<LauncherConfiguration> {
   const built = join(publicFolder, 'shell')
   const configuration = JSON.parse(
@@ -59,10 +59,14 @@ export async function writePhonePages(
     await writeFile(file, content)
   }
   const address = (relative?: string): string => new URL(relative!, `${server}/shell/`).href
-  const { Facebook, ...plugins } = configuration.plugins
+  const { Facebook, Notification, ...plugins } = configuration.plugins
   const ofPhone: LauncherConfiguration = {
     ...configuration,
-    plugins: { ...plugins, ...(Facebook && facebook && { Facebook: facebook }) },
+    plugins: {
+      ...plugins,
+      ...(Facebook && facebook && { Facebook: facebook }),
+      ...(Notification && { Notification: { androidPush: Boolean(pushSettings) } }),
+    },
     launcherUpdateURL: address(configuration.launcherUpdateURL),
     launcherParamsURL: address(configuration.launcherParamsURL),
     rootFolder: undefined,

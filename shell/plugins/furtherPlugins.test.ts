@@ -18,6 +18,7 @@ beforeAll(async () => {
   const plugins = {
     ...Object.fromEntries([...ADAPTERS.keys()].map((name) => [name, {}])),
     Facebook: { appId: '123', clientToken: 'public' },
+    Notification: { androidPush: false },
   }
   ;[browser, pages] = await Promise.all([launchBrowser(), serveLauncher({ plugins })])
 })
@@ -121,6 +122,12 @@ test.each<Row>([
   const { phone, app } = await (shared ??= start(WORDS))
   expect(await callPlugin(app, plugin, method, parameters)).toEqual({ result })
   expect(phone.asked).toContainEqual({ call: asked, options })
+})
+
+test('an Android phone without a push service is never asked for messages', async () => {
+  const { phone, app } = await open({ PushNotifications: { requestPermissions: nothing, register: nothing } })
+  expect(await callPlugin(app, 'notification', 'register')).toHaveProperty('error')
+  expect(phone.asked.map(({ call }) => call)).not.toContain('PushNotifications.register')
 })
 
 test('a page is printed with the pictures of its site', async () => {

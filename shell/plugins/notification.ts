@@ -38,9 +38,12 @@ const PushNotifications = registerPlugin<PushPlugin>('PushNotifications', {
 })
 
 const DENIED = 'User denied permissions for Notifications'
+const NO_SERVICE = 'The launcher was built without a push service'
 const CANCEL = navigator.language.startsWith('it') ? 'Annulla' : 'Cancel'
 
-export function notification({ dialogs, apps }: Launcher): AdapterOf<'notification'> {
+export function notification({ dialogs, apps, configuration, system }: Launcher): AdapterOf<'notification'> {
+  /** An Android app that doesn't know its push service would end when it asks for messages. */
+  const { androidPush = true } = (configuration.plugins.Notification ?? {}) as { androidPush?: boolean }
   /** Of the app that has registered last. */
   let registration: Listener[] = []
 
@@ -52,6 +55,7 @@ export function notification({ dialogs, apps }: Launcher): AdapterOf<'notificati
 
   /** Resolves with the token under which the push service knows this phone. */
   const register = async (call: DeviceCall): Promise<string> => {
+    if (system === 'android' && !androidPush) throw new Error(NO_SERVICE)
     await Promise.all(registration.map((listener) => listener.remove()))
     const tell = (event: string, { title, body, data = {} }: PushMessage, isInUse: boolean): void =>
       call.event(event, { title, message: body, additionalData: { ...data, foreground: isInUse } })
