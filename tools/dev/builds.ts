@@ -9,7 +9,7 @@ import type { BuildSettings } from '../build'
 import { writeFirstPages } from '../firstPages'
 import { writePalette } from '../resources'
 import { writeWidgetSheets } from '../widgetSheets'
-import { isOfLibrary, librariesOf, withoutLibraries } from './libraries'
+import { Libraries } from './libraries'
 
 /** The sheets of the mobile widgets belong to no bundle. */
 const KIT = /^client\/widgets\/.*\.scss$/
@@ -26,14 +26,14 @@ export interface Builds {
 export async function openBuilds(settings: BuildSettings): Promise<Builds> {
   const folder = publicFolder(settings)
   const { page, whole, cloud, workers } = bundles(settings)
-  const [forBrowsers, libraries, forOthers, forWorkers, forCloud] = await Promise.all([
+  const libraries = new Libraries(page)
+  const [forBrowsers, forOthers, forWorkers, forCloud] = await Promise.all([
     context({
       ...whole,
-      plugins: [withoutLibraries, ...whole.plugins!],
+      plugins: [libraries.plugin, ...whole.plugins!],
       metafile: true,
       logLevel: 'silent',
     }),
-    context({ ...librariesOf(page), logLevel: 'silent' }),
     context({ ...page, logLevel: 'silent' }),
     context({ ...workers, logLevel: 'silent' }),
     context({ ...cloud, write: false, logLevel: 'silent' }),
@@ -50,10 +50,9 @@ export async function openBuilds(settings: BuildSettings): Promise<Builds> {
         forBrowsers.rebuild(),
         forWorkers.rebuild(),
         writePalette(folder),
-        (!saved || saved.some(isOfLibrary)) && libraries.rebuild(),
         (!saved || saved.some((file) => KIT.test(file))) && writeWidgetSheets(folder),
       ])
-      await writeFirstPages(folder)
+      await Promise.all([writeFirstPages(folder), libraries.build(saved)])
       await removeOldScripts(folder, [metafile])
     },
     async cloud() {
