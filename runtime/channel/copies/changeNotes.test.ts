@@ -20,6 +20,8 @@ import type { Session } from '../../session/session'
 import { autoConnectTypes } from '../types'
 import { keepCopies } from './cloudCopies'
 import type { Changes } from './copyKeeper'
+import type { PackageOptions } from './copyPackages'
+import type { Command } from '../syncCmd'
 
 /** Shops of which people of their town keep copies. */
 class Bottega extends documentClass(
@@ -70,6 +72,8 @@ beforeEach(async () => {
       application.remoteDBurls = { DBVyk: database.url }
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
       keepCopies(application, () => '')
+      // Other messages may reach everybody.
+      application.mayHear = () => true
     },
   })
   office = link.cloud.createSession('office')
@@ -128,6 +132,61 @@ test('a phone gets what has changed as it is now, and only what it may load', as
   const pisa = await phoneIn('Pisa')
   expect((await pisa(start.position)).documents).toEqual([expect.objectContaining({ Nome: 'Lontano' })])
   expect((await pisa(news.position)).gone).toEqual([vini.getDNA()])
+})
+
+test('a stranger gets no row and no key, however he asks, and hears only of what is his', async () => {
+  const altrove = await open('Altrove', 'Pisa')
+  const forno = await open('Forno')
+  await phoneIn('Siena')
+  const sync = link.phone.sync!
+  const ask = (command: Command): Promise<unknown> => sync.DO.sendCommand(command)
+  const empty = new Bottega(link.phone).getDNA()
+  expect(await ask({ id: 'resyncClass', dna: empty })).toMatchObject({ documents: [{ Nome: 'Forno' }] })
+  const unknown = new Bottega(office, { Codice: crypto.randomUUID() }).getDNA()
+  // Nobody can tell a foreign shop from one that doesn't exist.
+  const dnas = [altrove.getDNA(), unknown, forno.getDNA()]
+  expect(await ask({ id: 'currentCopies', dnas })).toMatchObject({
+    documents: [{ Nome: 'Forno' }],
+    gone: [altrove.getDNA(), unknown],
+  })
+  await expect(ask({ id: 'currentCopies', dnas: ['"ZOVIR$Utente","x"'] })).rejects.toThrow('ZOVIR')
+
+  const heard: unknown[] = []
+  sync.DO.onProxyMessage = (message) => void heard.push(message)
+  await change(altrove, { Nome: 'Lontano' })
+  // The notes themselves lie among messages that a phone may ask for.
+  sync.sendToProxy('sync', { from: 1, class: 'DO' })
+  await change(forno, { Nome: 'Forno Rossi' })
+  await vi.waitFor(() => expect(heard).toHaveLength(1), PATIENCE)
+  expect(heard).toEqual([{ class: 'DO', type: 'changes', fromProxy: true }])
+})
+
+test('a class may choose its copies, but only among those that the phone may have', async () => {
+  await open('Altrove', 'Pisa')
+  await open('Forno')
+  const vini = await open('Vini')
+  await phoneIn('Siena')
+  const ask = async (hook: (this: Bottega, options: PackageOptions) => unknown): Promise<unknown> => {
+    Bottega.prototype.onResyncClient = hook
+    onTestFinished(() => {
+      delete (Bottega.prototype as Partial<Bottega>).onResyncClient
+    })
+    return link.phone.sync!.DO.sendCommand({ id: 'resyncClass', dna: new Bottega(link.phone).getDNA() })
+  }
+  const one = { documents: [{ Nome: 'Vini' }] }
+  expect(
+    await ask(function () {
+      this.Nome = 'Vini'
+    }),
+  ).toMatchObject(one)
+  expect(
+    await ask(async ({ collection }) => {
+      for (const shop of await Bottega.loadCollection(office, {}))
+        if (shop.Nome !== 'Forno') collection.add(shop)
+    }),
+  ).toMatchObject(one)
+  expect(await ask((options) => (options.skip = true))).toMatchObject({ documents: [] })
+  expect(vini.Nome).toBe('Vini')
 })
 
 test('many changes come in pieces, and a phone that was away for too long begins anew', async () => {

@@ -350,6 +350,8 @@ test('a class comes in pieces, goes on where it was broken off, and later only b
   expect(new Set(asked)).toEqual(new Set(['changes']))
   expect((await copiesOn(phone)).filter(({ Name }) => Name === 'New')).toHaveLength(1)
   expect(await copiesOn(phone)).toHaveLength(1250)
+  const differences = await copies.compareData('Test.Copied')
+  expect([...differences].map(({ deleted }) => deleted)).toEqual([true])
   await copies.reload()
   expect(await copiesOn(phone)).toHaveLength(1249)
   switchOff(phone)

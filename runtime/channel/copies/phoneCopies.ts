@@ -5,6 +5,7 @@
 import { generateUID24 } from '../../../common/ids'
 import { isNull, isRecord } from '../../../common/values'
 import type { Database } from '../../database/database'
+import { Collection } from '../../documents/collection'
 import { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { DocumentJson } from '../../documents/json/documentJson'
@@ -20,6 +21,8 @@ import { InterruptedError } from '../phone/askedCommands'
 import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { CopiedRows } from './copiedRows'
+import { compareData } from './dataComparison'
+import type { ComparisonOptions } from './dataComparison'
 import { getDataStoreHash } from './dataStoreHash'
 import { copiedClasses } from './copyKeeper'
 import { CopyLog } from './copyLog'
@@ -228,6 +231,30 @@ export class PhoneCopies {
    */
   minimizeVariations(): Promise<Record<string, number>> {
     return this.transaction(({ progress: { user }, outbox }) => outbox.minimize(user))
+  }
+
+  /**
+   * What the phone would have to insert, update and delete to have what the cloud has. For those who look for an error: an
+   * exchange does all that by itself. The keys of the class must have the same order on both sides, as identifiers have.
+   */
+  async compareData(className: string): Promise<Collection> {
+    const { session, plugin } = this
+    const contentClass = this.classes.get(className)!
+    const options: ComparisonOptions = {
+      compareData: true,
+      class: contentClass,
+      dataDiff: new Collection(session),
+    }
+    let next: string | undefined = new contentClass(session).getDNA()
+    while (next !== undefined) {
+      const { documents, last }: Package = await this.ask({ id: 'resyncClass', dna: next })
+      const received = new Collection(session, contentClass)
+      for (const json of documents) received.add(this.read(json))
+      received.partial = last !== undefined
+      await compareData(session, received, plugin.sync.maxMessages, options)
+      next = last
+    }
+    return options.dataDiff!
   }
 
   /** Loads all copies of the class anew, or of all classes. Those that are there stay until then. */
