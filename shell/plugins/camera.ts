@@ -11,6 +11,7 @@ import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { fileAddress } from '../files/addresses'
 import { requestForApp } from '../files/http'
+import { readLent } from '../files/lent'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
@@ -116,11 +117,10 @@ async function deliver(
   return undefined
 }
 
-/** An address that the phone's plugin can read, too: it knows nothing of the files of apps. */
+/** An address that the phone's plugin can read, too. */
 async function pictureAddress(path: string, app: LauncherApp): Promise<string> {
-  const isOfPhone = path.startsWith(fileAddress('/'))
-  if (/^(https?|data):/i.test(path) && !isOfPhone) return path
-  const content = isOfPhone ? await (await fetch(path)).blob() : await new AppFiles(app).read({ path })
+  const content = await readLent(path, app)
+  if (!content) return path
   const data = bufferToBase64(new Uint8Array(await content.arrayBuffer()))
   const type = content.type.startsWith('image/') ? content.type : 'image/jpeg'
   return `data:${type};base64,${data}`

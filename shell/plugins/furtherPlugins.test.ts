@@ -141,6 +141,20 @@ test('a page is printed with the pictures of its site', async () => {
   )
 })
 
+test('other apps of the phone get copies of the files that an app shares', async () => {
+  const { phone, app } = await open({ Share: { share: () => ({ activityType: 'mail' }) } })
+  await writeFile(join(pages.folder, 'menu.pdf'), 'pizza')
+  const url = new URL('/menu.pdf?day=1', pages.address).href
+  const shared = { options: { message: 'Ciao', files: [url] } }
+  expect(await callPlugin(app, 'socialSharing', 'shareWithOptions', shared)).toEqual({
+    result: { completed: true, app: 'mail' },
+  })
+  const { options } = phone.asked.find(({ call }) => call === 'Share.share')!
+  const { text, files } = options as { text: string; files: [string] }
+  expect([text, await readFile(new URL(files[0]), 'utf8')]).toEqual(['Ciao', 'pizza'])
+  expect(files[0]).toContain('/CACHE/')
+})
+
 test('a picture is taken on the phone, and saved to its gallery', async () => {
   const { phone, app } = await open({
     Camera: {

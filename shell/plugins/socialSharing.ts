@@ -1,8 +1,10 @@
 // Shares texts and addresses with other apps of the phone.
 
-import { registerPlugin } from '@capacitor/core'
+import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
+import type { LauncherApp } from '../apps/app'
+import { lendFile } from '../files/lent'
 import type { AdapterOf } from './adapter'
 
 interface SharePlugin {
@@ -19,17 +21,17 @@ const AppLauncher = registerPlugin<{ canOpenUrl(options: { url: string }): Promi
 export function socialSharing(): AdapterOf<'socialSharing'> {
   return {
     operations: {
-      async shareWithOptions({ options }) {
+      async shareWithOptions({ options }, { app }) {
         const { message, subject, url, files, chooserTitle } = isRecord(options) ? options : {}
-        const given = { text: message, title: subject, url, files, dialogTitle: chooserTitle }
-        const { activityType = '' } = await Share.share(
-          Object.fromEntries(Object.entries(given).filter(([, value]) => value)),
-        )
-        return { completed: true, app: activityType }
+        return share({ text: message, title: subject, url, dialogTitle: chooserTitle }, files, app)
       },
-      /** Opens the phone's mail program with a new message. */
-      shareViaEmail({ options }) {
-        const { message, subject, toList, ccList, bccList } = isRecord(options) ? options : {}
+      /** Opens the phone's mail program with a new message. With files the user chooses that program himself. */
+      async shareViaEmail({ options }, { app }) {
+        const { message, subject, toList, ccList, bccList, fileList } = isRecord(options) ? options : {}
+        if (namesIn(fileList).length > 0) {
+          await share({ text: message, title: subject }, fileList, app)
+          return true
+        }
         const list = (people: unknown): string =>
           (Array.isArray(people) ? people : []).map((one) => encodeURIComponent(plainText(one))).join(',')
         const fields = Object.entries({
@@ -56,9 +58,24 @@ export function socialSharing(): AdapterOf<'socialSharing'> {
   }
 }
 
+async function share(content: object, files: unknown, app: LauncherApp): Promise<object> {
+  // A browser's page can't give them.
+  const lent = Capacitor.isNativePlatform() ? namesIn(files) : []
+  const given = Object.entries(content).filter(([, value]) => value)
+  const { activityType = '' } = await Share.share({
+    ...Object.fromEntries(given),
+    ...(lent.length > 0 && { files: await Promise.all(lent.map((name) => lendFile(name, app))) }),
+  })
+  return { completed: true, app: activityType }
+}
+
+function namesIn(files: unknown): string[] {
+  return (Array.isArray(files) ? files : [files]).filter((name) => typeof name === 'string' && name !== '')
+}
+
 const browserShare: SharePlugin = {
   canShare: async () => ({ value: 'share' in navigator }),
-  async share({ files: _files, dialogTitle: _dialogTitle, ...shared }: ShareData & { dialogTitle?: string }) {
+  async share({ dialogTitle: _dialogTitle, ...shared }: ShareData & { dialogTitle?: string }) {
     if (!('share' in navigator)) throw new Error('This browser can’t share')
     await navigator.share(shared)
     return {}

@@ -1,0 +1,30 @@
+// Files that an app gives to the phone's other apps. These and the phone's plugins know nothing of the app's own places.
+
+import { Filesystem } from '@capacitor/filesystem'
+import type { LauncherApp } from '../apps/app'
+import { fileAddress } from './addresses'
+import { AppFiles } from './appFiles'
+import { requestForApp } from './http'
+import { placeOf } from './places'
+
+const ELSEWHERE = /^(https?|data):/i
+
+/** `name`: as the app calls its file, or the address under which its page shows it. Undefined when it isn't on the phone. */
+export async function readLent(name: string, app: LauncherApp): Promise<Blob | undefined> {
+  if (name.startsWith(fileAddress('/'))) return (await fetch(name)).blob()
+  return ELSEWHERE.test(name) ? undefined : new AppFiles(app).read({ path: name })
+}
+
+/** Gives the place of a copy in the phone's cache: other apps may read files from there alone. */
+export async function lendFile(name: string, app: LauncherApp): Promise<string> {
+  const files = new AppFiles(app)
+  const title = name.split(/[?#]/)[0]!.replace(/^.*\//, '') || 'file'
+  const copy = { path: `lent/${title}`, type: 'temp' }
+  const content = await readLent(name, app)
+  if (content) await files.store(copy, new Uint8Array(await content.arrayBuffer()))
+  else {
+    const { status, error } = await requestForApp(files, name, 'DOWNLOAD', { _file: copy })
+    if (status !== 200) throw new Error(error ?? `The server answered ${status}`)
+  }
+  return (await Filesystem.getUri(placeOf(app.name, copy))).uri
+}
