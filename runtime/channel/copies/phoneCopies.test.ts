@@ -399,3 +399,31 @@ test('changes that follow each other in the same document leave as one', async (
   expect(await copies.notices()).toEqual([])
   switchOff(phone)
 })
+
+test('a change at which the cloud always fails holds up no others, and its user is told', async () => {
+  const phone = await openPhone('eva', () => 1)
+  const { phone: session, cloud } = phone.link
+  const plugin = session.sync!.DO
+  plugin.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  plugin.sync.autoConnect = autoConnectTypes.manual
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  for (const Name of ['Boom', 'Forno']) {
+    const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'eva' })
+    shop.inserted = true
+    expect(await shop.save()).toBe(true)
+  }
+  phone.link.unreachable = false
+  await session.sync!.connect()
+  phone.link.cloudSession().sync!.DO.onRemoteCall = (shop) => {
+    if ((shop as Copied).Name === 'Boom') throw new Error('out of order')
+  }
+  await exchangeAtLast(phone)
+  const found = await Copied.loadCollection(cloud.createSession('office'), { Owner: 'eva' })
+  expect([...found].map(({ Name }) => Name)).toEqual(['Forno'])
+  expect(values(await copiesOn(phone))).toEqual(values(found))
+  expect(await copiesOf(session).notices()).toMatchObject([{ refused: 'Server exception: out of order' }])
+  switchOff(phone)
+})

@@ -37,6 +37,8 @@ const MOST_RENEWED = 100
 const MOST_FAILURES = 3
 const FIRST_PAUSE = 1000
 const LONGEST_PAUSE = 60_000
+/** Milliseconds after which changes that are being stored can be told. Whoever stores them may take long. */
+const UNSETTLED_PAUSE = 5000
 const TOO_MANY = 429
 const CONFLICT = 409
 const SERVER_FAILURE = 500
@@ -331,7 +333,7 @@ export class PhoneCopies {
     try {
       const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
       this.hasNews ||= news.hasMore
-      if (news.isUnsettled) this.startLater(FIRST_PAUSE)
+      if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
       await this.advance(progress, async ({ rows, progress: known }) => {
         const standing = await this.takeStanding(rows, known, news)
         const next = { ...known, ...standing, claim, tables, position: news.position }
@@ -461,6 +463,8 @@ export class PhoneCopies {
 
   /** The cloud has stored nothing, and would give a repetition no reason. So the change becomes a new request. */
   private async beginAnew(entry: Entry, failures = entry.body.failures ?? 0): Promise<void> {
+    // Before it is sent again the cloud has to answer something else. If it can't, this change isn't to blame.
+    this.hasNews = true
     const uid = generateUID24()
     await this.transaction(({ outbox }) => outbox.update(entry, { failures, uid }))
     const waiter = this.waiters.get(entry.uid)
