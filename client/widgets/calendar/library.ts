@@ -8,7 +8,7 @@ import list from 'fullcalendar/list'
 import italian from 'fullcalendar/locales/it'
 import theme from 'fullcalendar/themes/classic'
 import times from 'fullcalendar/timegrid'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import css from './calendar.scss?inline'
 
 addSheet(css)

@@ -3,7 +3,7 @@
 import '../kit/shared'
 import { callWidgets } from '../../../common/widgets/calls'
 import type { Client } from '../../widget'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import { registerRows } from '../kit/tableWidgets'
 import css from './calls.scss?inline'
 import { CallPopup } from './popup'

@@ -3,7 +3,7 @@
 import '../kit/shared'
 import { drawnWidgets } from '../../../common/widgets/drawn'
 import type { Client } from '../../widget'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import { registerRows } from '../kit/tableWidgets'
 import css from './drawn.scss?inline'
 import { CanvasGauge } from './gauge'

@@ -3,7 +3,7 @@
 import '../kit/shared'
 import { editorWidgets } from '../../../common/widgets/editors'
 import type { Client } from '../../widget'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import { registerRows } from '../kit/tableWidgets'
 import { AceEditor } from './code'
 import css from './editors.scss?inline'

@@ -3,7 +3,7 @@
 import { Dropzone } from 'dropzone'
 import type { DropzoneEventName, DropzoneFile, DropzoneOptions } from 'dropzone'
 import type { DroppedFile, ShownFile } from '../../../common/widgets/files'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { ZoneSettings } from './dropZone'
 import css from './zone.scss?inline'

@@ -3,7 +3,7 @@
 import '../kit/shared'
 import { inputWidgets } from '../../../common/widgets/inputs'
 import type { Client } from '../../widget'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import { registerRows } from '../kit/tableWidgets'
 import { ColorPicker } from './colorPicker'
 import css from './inputs.scss?inline'

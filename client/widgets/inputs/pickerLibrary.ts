@@ -1,7 +1,7 @@
 // The library for choosing colours. It is loaded when the first picker is seen.
 
 import Pickr from '@simonwep/pickr'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { PickerSettings } from './colorPicker'
 import css from './picker.scss?inline'

@@ -3,7 +3,7 @@
 import { create } from 'nouislider'
 import type { API, Options } from 'nouislider'
 import type { SliderValue } from '../../../common/widgets/inputs'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import type { Wrapped } from '../kit/wrappedWidget'
 import css from './slider.scss?inline'
 

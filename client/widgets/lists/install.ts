@@ -3,7 +3,7 @@
 import '../kit/shared'
 import { listWidgets } from '../../../common/widgets/lists'
 import type { Client } from '../../widget'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import { registerRows } from '../kit/tableWidgets'
 import { IndexScrollbar } from './indexScrollbar'
 import { ListSorter } from './listSorter'

@@ -4,7 +4,7 @@ import '../kit/shared'
 import { materialWidgets } from '../../../common/widgets/material'
 import type { Client } from '../../widget'
 import { installSet } from '../kit/set'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import {
   installPopups,
   MDDialog,

@@ -1,7 +1,7 @@
 import '../kit/shared'
 import { panelWidgets } from '../../../common/widgets/panels'
 import type { Client } from '../../widget'
-import { addSheet } from '../kit/sheet'
+import { addSheet } from '../../browser/sheet'
 import { registerRows } from '../kit/tableWidgets'
 import { AppBanner } from './appBanner'
 import { MenuItem, MenuList } from './menuList'

@@ -1,6 +1,9 @@
 // The window over the app in which the user sees what the camera sees.
 
-import './cameraWindow.css'
+import { addSheet } from '../../../../browser/sheet'
+import css from './cameraWindow.scss?inline'
+
+addSheet(css)
 
 export interface CameraWindow {
   readonly video: HTMLVideoElement

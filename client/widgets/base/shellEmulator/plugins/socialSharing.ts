@@ -1,9 +1,12 @@
 // Shares a text or an address: with the phone's own sheet if the browser has one, otherwise on the page of a social
 // network.
 
+import { addSheet } from '../../../../browser/sheet'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
-import './socialSharing.css'
+import css from './socialSharing.scss?inline'
+
+addSheet(css)
 
 interface Shared {
   readonly message: string
