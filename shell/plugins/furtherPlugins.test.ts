@@ -280,3 +280,31 @@ test('an app that looks for devices twice hears of each once, and of lost connec
     { id: 'onConnect', content: { status: 'disconnected', address: 'A' } },
   ])
 })
+
+test('a recording is among the files of the app, and can be played', async () => {
+  const listening = await launchBrowser(
+    '--use-fake-device-for-media-stream',
+    '--autoplay-policy=no-user-gesture-required',
+  )
+  onTestFinished(() => listening.close())
+  const page = await (await listening.newContext({ permissions: ['microphone'] })).newPage()
+  await page.goto(pages.address)
+  const app = (await (await page.waitForSelector('iframe')).contentFrame())!
+  await app.waitForFunction('window.call')
+  const ask = (method: string, parameters = {}): Promise<unknown> =>
+    callPlugin(app, 'media', method, { src: 'note.webm', ...parameters })
+  expect(await ask('exists')).toEqual({ result: false })
+  await ask('startRecord')
+  await page.waitForTimeout(500)
+  await ask('stopRecord')
+  expect(await ask('exists')).toEqual({ result: true })
+  const { result: size } = (await ask('size')) as { result: number }
+  expect(size).toBeGreaterThan(100)
+  await ask('release')
+  await ask('play')
+  const states = async (): Promise<unknown[]> =>
+    (await heardBy(app, 'device-media')).map(({ content }) => content)
+  await expect.poll(states).toContainEqual({ src: 'note.webm', status: 4 })
+  expect(await ask('remove')).toEqual({ result: true })
+  expect(await ask('size')).toEqual({ error: 'FILE_NOT_FOUND' })
+})
