@@ -14,8 +14,11 @@ interface ServiceSetting {
   secret?: true
   /** What it must be, where not every text will do. */
   kind?: SettingKind
-  /** Pages get it too, as an app parameter of the same name. Its address may be a path of this server. */
-  page?: true
+  /**
+   * Pages get it too, as an app parameter of the same name. Its address may be a path of this server. They keep what they
+   * were told, so that an empty text must tell them that a setting is gone. With "whenSet" they needn't know.
+   */
+  page?: true | 'whenSet'
 }
 
 const SETTINGS = {
@@ -73,8 +76,8 @@ const SETTINGS = {
     page: true,
   },
   /** Scripts with which pages of further apps sign people in. Without an address no page may load them. */
-  appleScriptUrl: { variable: 'APPLE_SCRIPT_URL', page: true },
-  linkedInScriptUrl: { variable: 'LINKEDIN_SCRIPT_URL', page: true },
+  appleScriptUrl: { variable: 'APPLE_SCRIPT_URL', page: 'whenSet' },
+  linkedInScriptUrl: { variable: 'LINKEDIN_SCRIPT_URL', page: 'whenSet' },
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
   /** The owner's statistics server. With an address, it gets who uses the app, when and how. */
   analyticsUrl: { variable: 'ANALYTICS_URL', kind: settingKinds.address },
@@ -124,9 +127,9 @@ export function readServiceSettings(environment: Record<string, string | undefin
   ) as ServiceSettings
 }
 
-/** What pages may know of the services that are set. `origin`: the address under which pages reach this server. */
+/** What pages may know of the services. `origin`: the address under which pages reach this server. */
 export function pageSettings(services: ServiceSettings, origin: string): Record<string, string> {
-  const rows = ROWS.filter(([name, { page }]) => page && services[name])
+  const rows = ROWS.filter(([name, { page }]) => page === true || (page && services[name]))
   return Object.fromEntries(
     rows.map(([name, { address }]) => [
       name,

@@ -17,7 +17,8 @@ export function pagePolicy(
   url: string,
 ): PageHeaders {
   const scripts = Object.entries(pageSettings(services, url)).filter(
-    ([name]) => name.endsWith('ScriptUrl') && (name !== 'facebookScriptUrl' || services.facebookSecret),
+    ([name, address]) =>
+      name.endsWith('ScriptUrl') && address && (name !== 'facebookScriptUrl' || services.facebookSecret),
   )
   const origins = new Set(scripts.map(([, address]) => new URL(address, url).origin))
   if (!services.mapsScriptUrl.startsWith('/')) origins.add(MORE_OF_MAPS)

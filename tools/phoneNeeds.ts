@@ -50,7 +50,11 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
   Calendar: {
     packages: ['@ebarooni/capacitor-calendar'],
     android: ['READ_CALENDAR', 'WRITE_CALENDAR'],
-    ios: { NSCalendarsUsageDescription: CALENDAR, NSCalendarsFullAccessUsageDescription: CALENDAR },
+    ios: {
+      NSCalendarsUsageDescription: CALENDAR,
+      NSCalendarsFullAccessUsageDescription: CALENDAR,
+      NSCalendarsWriteOnlyAccessUsageDescription: CALENDAR,
+    },
   },
   Camera: {
     packages: ['@capacitor/camera', '@capacitor-community/media', '@capawesome/capacitor-screenshot'],
