@@ -58,7 +58,7 @@ const PRINT_NAMES = [
   'margin',
   'preferCSSPageSize',
 ] as const
-const TIME_LIMIT = 30_000
+const TIME_LIMIT = 20_000
 /** Milliseconds for the whole work with a page, whatever its scripts do. */
 const WHOLE_LIMIT = 60_000
 /** Bytes of all parts of a page. */

@@ -28,7 +28,8 @@ export interface ConsentOptions {
 }
 
 export const API_ERROR = 'The API returned an error: '
-const TIME_LIMIT = 30_000
+/** Milliseconds. A phone that has asked for it waits for 30 seconds, and shall hear what has failed. */
+const TIME_LIMIT = 20_000
 const NO_CLIENT = 'Missing  parameters for generating the url'
 const NO_TOKEN = 'Missing parameters for authentication'
 
