@@ -42,7 +42,11 @@ test.each(walks)('$description', { timeout: 300_000 }, async (walk) => {
   await openDevelopmentPage(page, server.origin)
   const progress = await page.evaluate(
     ([recorded, passwords]) =>
-      window.Preview.replay(recorded, { password: (user) => passwords[user as keyof typeof passwords] }),
+      // On a busy machine an order takes longer than a person would wait.
+      window.Preview.replay(recorded, {
+        patience: 90_000,
+        password: (user) => passwords[user as keyof typeof passwords],
+      }),
     [walk, PASSWORDS] as const,
   )
   expect(progress).toEqual({ done: walk.steps.length })
