@@ -17,8 +17,12 @@ export function typeChecker(folder: string): () => void {
     isDue = isRunning
     if (isRunning) return
     isRunning = true
-    const compiler = spawn(process.execPath, [COMPILER, ...options], { stdio: 'inherit' })
+    // It starts another program, which has to end with it.
+    const compiler = spawn(process.execPath, [COMPILER, ...options], { stdio: 'inherit', detached: true })
+    const stop = (): boolean => process.kill(-compiler.pid!)
+    process.once('exit', stop)
     compiler.once('exit', () => {
+      process.off('exit', stop)
       isRunning = false
       if (isDue) check()
     })
