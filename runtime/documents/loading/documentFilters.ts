@@ -52,7 +52,7 @@ export function addDOFilter(
   const compared =
     store && !isReference
       ? sql(definition.toSql(object, store))
-      : { expr: generateUID24(), clientRef: true, obj, prop }
+      : { expr: generateUID24(), clientRef: true, dt: definition.datatype, obj, prop }
   const wc = op('=', operand, compared)
   ;(collection.DOFilters ??= []).push({ col: column, obj: object, prop: property, wc })
   const { query } = collection
@@ -80,8 +80,12 @@ export function getCurrentFilters(collection: Collection): Record<string, SentFi
   return current
 }
 
-/** Without a sign a text would also find those that begin with it. */
+/**
+ * Without a sign a text would also find those that begin with it. Nothing equals null: the list of a master without a row
+ * is empty, as it is in a database.
+ */
 function exactly({ schema, app }: Collection, column: string, value: unknown): Pick<SentFilter, 'v' | 'qbe'> {
+  if (value === null) return { v: [], qbe: false }
   const text = value instanceof Date ? schema?.columns.get(column)?.valueToString(value, app) : value
   return typeof text === 'string' ? { v: `=${text}`, qbe: true } : { v: text, qbe: false }
 }
