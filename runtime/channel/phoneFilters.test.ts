@@ -2,6 +2,7 @@
 // and language are.
 
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { plainText } from '../../common/texts'
 import { dice, seeds } from '../../test/support/dice'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
@@ -105,23 +106,19 @@ function register(application: Application): void {
 }
 
 type Column = (typeof COLUMNS)[number]
-type Added =
-  | [how: 'addFilter', column: Column, value: unknown, or?: boolean, qbe?: boolean]
-  | [how: 'addDOFilter', column: Column, value: unknown, property?: string]
+interface Added {
+  addFilter?: Parameters<Collection['addFilter']>
+  addDOFilter?: Parameters<Collection['addDOFilter']>
+}
 
-const rest = <F, R extends unknown[]>([, ...others]: [F, ...R]): R => others
-
-async function find(session: Session, filters: readonly Added[]): Promise<unknown> {
+async function find(session: Session, filters: readonly Added[]): Promise<(number | null)[]> {
   const visits = new Collection<Visit>(session, Visit)
   visits.orderBy = 'Number'
-  for (const filter of filters)
-    if (filter[0] === 'addFilter') visits.addFilter(...rest(filter))
-    else visits.addDOFilter(...rest(filter))
-  try {
-    await visits.load()
-  } catch {
-    return 'refused'
+  for (const { addFilter, addDOFilter } of filters) {
+    if (addFilter) visits.addFilter(...addFilter)
+    if (addDOFilter) visits.addDOFilter(...addDOFilter)
   }
+  await visits.load()
   return Array.from(visits, (visit) => visit.Number)
 }
 
@@ -150,7 +147,7 @@ test.each(seeds(8))('a phone finds what the cloud finds: %i', async (seed) => {
   /** What somebody types who sees the value, with the signs of filters around it. */
   function typed(column: Column): string {
     const shown = () =>
-      String(all.schema!.columns.get(column)!.valueToString(some(visits)[column], phone) ?? '')
+      plainText(all.schema!.columns.get(column)!.valueToString(some(visits)[column], phone) ?? '')
     const text = shown()
     return some([
       () => text,
@@ -170,17 +167,17 @@ test.each(seeds(8))('a phone finds what the cloud finds: %i', async (seed) => {
       const visit = some(visits)
       const { [column]: value } = visit
       return some<() => Added>([
-        () => ['addFilter', column, typed(column), roll(3) === 0],
-        () => ['addFilter', column, value, roll(3) === 0, roll(2) === 0],
-        () => ['addFilter', column, [value, some(visits)[column]]],
-        () => ['addDOFilter', column, value],
-        () => ['addDOFilter', column, visit, column],
+        () => ({ addFilter: [column, typed(column), roll(3) === 0] }),
+        () => ({ addFilter: [column, value, roll(3) === 0, roll(2) === 0] }),
+        () => ({ addFilter: [column, [value, some(visits)[column]]] }),
+        () => ({ addDOFilter: [column, value] }),
+        () => ({ addDOFilter: [column, visit, column] }),
       ])()
     })
     const onCloud = await find(cloud, filters)
     const label = `${timeZone} ${language} ${JSON.stringify(filters)}`
     expect.soft(await find(phone, filters), label).toEqual(onCloud)
-    if (Array.isArray(onCloud) && onCloud.length > 0 && onCloud.length < visits.length) found++
+    if (onCloud.length > 0 && onCloud.length < visits.length) found++
   }
   expect(found).toBeGreaterThan(10)
 
@@ -190,7 +187,7 @@ test.each(seeds(8))('a phone finds what the cloud finds: %i', async (seed) => {
     const same = visits.filter((visit) => value !== null && String(visit[column]) === String(value))
     const numbers = same.map((visit) => visit.Number)
     expect
-      .soft(await find(phone, [['addDOFilter', column, value]]), `${column} ${String(value)}`)
+      .soft(await find(phone, [{ addDOFilter: [column, value] }]), `${column} ${String(value)}`)
       .toEqual(numbers)
   }
 })

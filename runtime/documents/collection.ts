@@ -423,6 +423,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     copy.innerCollection = undefined
     copy.linkedDataMaps = new Set()
     copy.edits = undefined
+    copy.searchOptions = { ...this.searchOptions }
     filters.cloneFilters(this, copy, copies)
     return copy
   }

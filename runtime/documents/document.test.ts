@@ -81,6 +81,17 @@ describe('changes', () => {
     owner.Name = 'Pia'
     owner.deleted = true
     expect([owner.Name, owner.deleted, owner.updated]).toEqual(['Gino', false, false])
+    class Held extends Shop {
+      override getLock(): boolean {
+        return false
+      }
+    }
+    const tag = new Held(town.session).tags.add({ Text: 'a' })
+    tag.Text = 'b'
+    expect(tag.Text).toBe('a')
+    tag.locked = true
+    tag.Text = 'b'
+    expect(tag.Text).toBe('b')
   })
 })
 

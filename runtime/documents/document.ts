@@ -77,6 +77,7 @@ export interface DocumentState extends InternalState {
   /** How often `stopEvents` was called without a `startEvents` after it. */
   stopEvents?: number
   freezeEvents?: boolean
+  locked?: boolean
   /** The notes of all running saves about this document. */
   edits?: Set<Edits> | undefined
   /** The document that this one was copied from for a save. */
@@ -344,9 +345,18 @@ export class Document extends DataRow {
     this.intProps.freezeEvents = freeze
   }
 
-  /** May refuse that the document is changed or deleted. */
-  getLock(parentLevel = ALL_LEVELS): boolean {
-    return state.getLock(this, parentLevel)
+  /** The app holds the document's lock, so that nobody is asked for it. */
+  get locked(): boolean {
+    return this.intProps.locked === true
+  }
+
+  set locked(isLocked: boolean) {
+    this.intProps.locked = isLocked
+  }
+
+  /** May refuse that the document is changed or deleted. A class that keeps locks reads who asks, and why. */
+  getLock(parentLevel = ALL_LEVELS, userInfo = '', lockInfo: unknown = null): boolean {
+    return state.getLock(this, parentLevel, userInfo, lockInfo)
   }
 
   releaseLock(parentLevel = ALL_LEVELS): boolean {

@@ -115,7 +115,12 @@ export function clear(document: Document, childLevel: number): void {
 }
 
 /** Asks the class whether the document may be changed. The runtime keeps no locks itself. */
-export function getLock(document: Document, parentLevel: number): boolean {
-  if (document.inserted || parentLevel <= 0) return true
-  return document.parent?.getLock(parentLevel - 1) ?? true
+export function getLock(
+  document: Document,
+  parentLevel: number,
+  userInfo: string,
+  lockInfo: unknown,
+): boolean {
+  if (document.inserted || document.locked || parentLevel <= 0) return true
+  return document.parent?.getLock(parentLevel - 1, userInfo, lockInfo) ?? true
 }
