@@ -314,6 +314,7 @@ test('a class comes in pieces, goes on where it was broken off, and later only b
   const phone = await openPhone('mia', () => 1)
   const { phone: session, cloud } = phone.link
   const office = cloud.createSession('office')
+  await exchangeAtLast(phone)
   const database = new Copied(office).dataStore!
   // Of these the cloud has no notes.
   await database.executeSQL(

@@ -262,9 +262,9 @@ export class PhoneCopies {
   /** Loads all copies of the class anew, or of all classes. Those that are there stay until then. */
   async reload(className?: string): Promise<void> {
     const names = className === undefined ? [...this.classes.keys()] : [className]
-    await this.advance(await this.readProgress(), async ({ rows, progress }) => ({
-      toLoad: await this.loadAnew(rows, progress, names),
-    }))
+    await this.transaction(async ({ rows, progress, advance }) =>
+      advance({ toLoad: await this.loadAnew(rows, progress, names) }),
+    )
     await this.exchange()
   }
 
