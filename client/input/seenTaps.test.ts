@@ -95,3 +95,19 @@ test('Enter twice presses a button once, if that means something else by then', 
   })
   expect(heard).toEqual(['next onClick', 'next onClick'])
 })
+
+test('whoever taps on and on is heard at last', async () => {
+  const page = await open()
+  await tap(page)
+  await update(page, 'next', { label: 'Consegnato' })
+  await told(page)
+  await expect
+    .poll(
+      async () => {
+        await tap(page)
+        return told(page)
+      },
+      { intervals: [400], timeout: 20_000 },
+    )
+    .toEqual(['next onClick'])
+})

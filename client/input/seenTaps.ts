@@ -8,6 +8,8 @@ import type { Client } from '../client'
 const DECISION = 400
 /** Milliseconds between two taps or presses of Enter that may have been meant for the same thing. */
 const IMPATIENCE = 700
+/** Milliseconds after which even somebody who has tapped on and on has seen what stands there now. */
+const PERSISTENCE = 2500
 /** Pixels within which two taps of a finger are at the same place. */
 const NEAR = 12
 /** Milliseconds between two looks at a page that changes all the time. */
@@ -32,6 +34,8 @@ interface Press {
   readonly time: number
   /** What it was meant for, as the user saw it. Nothing where he has tapped beside everything. */
   readonly sign: string
+  /** When the thing that a series was meant for had gone. */
+  readonly lostAt?: number
 }
 
 interface Seen {
@@ -135,9 +139,13 @@ export class SeenTaps {
   /** All presses of a quick series are meant for what the first one has found. */
   private isSameAsBefore(press: Press, isSeries: (earlier: Place | undefined) => boolean): boolean {
     const { last } = this
+    this.last = press
     const isMore = last !== undefined && press.time - last.time < IMPATIENCE && isSeries(last.place)
-    this.last = isMore ? { ...press, sign: last.sign } : press
-    return !isMore || press.sign === last.sign
+    if (!isMore || press.sign === last.sign) return true
+    const { lostAt = press.time, sign } = last
+    if (press.time - lostAt > PERSISTENCE) return true
+    this.last = { ...press, sign, lostAt }
+    return false
   }
 
   private isSurprised({ timeStamp }: Event, target: Element): boolean {
