@@ -107,7 +107,7 @@ test('whoever taps on and on is heard at last', async () => {
         await tap(page)
         return told(page)
       },
-      { intervals: [400], timeout: 20_000 },
+      { interval: 400, timeout: 20_000 },
     )
     .toEqual(['next onClick'])
 })
