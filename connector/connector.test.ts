@@ -172,8 +172,13 @@ test('nobody can tell how a transaction has ended whose commit got no answer', a
   await expect
     .poll(
       async () =>
-        (await openDatabase().executeSQL("select 1 from pg_stat_activity where query = 'commit'", true)).rows
-          .length,
+        (
+          await openDatabase().executeSQL(
+            `select 1 from pg_stat_activity
+             where query = 'commit' and state = 'active' and datname = current_database()`,
+            true,
+          )
+        ).rows.length,
       { interval: 5 },
     )
     .toBe(1)
