@@ -510,6 +510,32 @@ test('methods run on the cloud when they are declared and allowed', async () => 
   await expect(Bottega.rfc(phone, 'constructor')).rejects.toThrow('cannot be invoked remotely')
 })
 
+test('the app’s own code may answer a load, a save or an operation in place of the cloud', async () => {
+  const { phone, cloudSession } = await connect(LOGIN)
+  const plugin = cloudSession().sync!.DO
+  const [Codice, IDApp] = [crypto.randomUUID().toUpperCase(), TOWN]
+  plugin.onRemoteCall = (_target, _method, _args, options) => {
+    options.result = new Bottega(cloudSession(), { Codice, IDApp, Nome: 'Altrove' })
+    options.skip = true
+  }
+  expect((await Bottega.loadByKey(phone, { Codice }))?.Nome).toBe('Altrove')
+  expect(Array.from(await Bottega.loadCollection(phone, {}), ({ Nome }) => Nome)).toEqual(['Altrove'])
+
+  plugin.onRemoteCall = (target, _method, _args, options) => {
+    for (const shop of target instanceof Collection ? target : [target]) (shop as Bottega).Telefono = '1'
+    options.skip = true
+  }
+  const [single, ...others] = [newShop(phone), newShop(phone), newShop(phone)] as const
+  const shops = new Collection<Bottega>(phone, Bottega)
+  for (const shop of others) shops.add(shop)
+  expect([await single.save(), await shops.save()]).toEqual([true, true])
+  for (const shop of [single, ...shops]) expect([shop.Nome, shop.Telefono]).toEqual(['Nuovo', '1'])
+  expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(0)
+
+  plugin.onRemoteCall = (_target, _method, _args, options) => void (options.cancel = true)
+  await expect(Appl.elencoNegozi(phone, {})).rejects.toThrow('canceled')
+})
+
 test('a method that saves what it gets takes no changes from who may not make them', async () => {
   const codes = [await insertShop('Forno'), await insertShop('Vini')]
   const state = (): Promise<unknown> => Promise.all(codes.map(stored))

@@ -168,11 +168,11 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     }
   }
 
-  /** The answer that the app gives instead of running the operation, if it gives one. */
+  /** The answer that the app gives instead of running the operation. Without one the operation runs. */
   async fireOnRemoteCall(target: unknown, method: string, args: readonly unknown[]): Promise<unknown> {
     const options: RemoteCallOptions = { result: target, skip: false, cancel: false }
     await this.onRemoteCall?.(target, method, args, options)
-    if (options.skip) return options.result ?? target
+    if (options.skip) return options.result
     if (options.cancel) throw options.error ?? new Error('Remote call canceled server side')
     return undefined
   }

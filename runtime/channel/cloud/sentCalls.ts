@@ -25,7 +25,7 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   if (operation) {
     mustAllowCall(session, schema, name, operation.by)
     return withArguments(session, command, async (args) => ({
-      result: await operation.run(session, ...args),
+      result: (await sync.DO.fireOnRemoteCall(target, name, args)) || (await operation.run(session, ...args)),
     }))
   }
   const method = schema.remoteMethods.get(name)

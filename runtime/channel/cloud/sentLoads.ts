@@ -133,12 +133,21 @@ async function loadDocument(
 ): Promise<Collection> {
   const { schema } = document.constructor as DocumentClass
   const conditions = allowedRows(plugin.sync.app, schema, 'load')
-  const answer = await plugin.fireOnRemoteCall(document, 'load', [options])
-  if (answer instanceof Collection) return answer
+  const answer = asCollection(await plugin.fireOnRemoteCall(document, 'load', [options]))
+  if (answer) return answer
   const found = new Collection(plugin.sync.app, document.constructor)
   const { childLevel, useQBE, mayBring } = options
   const loaded = await document.load({ childLevel, useQBE, mayBring, reload: true })
   if (loaded && holds(conditions, (name) => document.getColumn(name))) found.add(document)
+  return found
+}
+
+/** The app may answer a load with a single document. */
+function asCollection(answer: unknown): Collection | undefined {
+  if (answer instanceof Collection) return answer
+  if (!(answer instanceof Document)) return undefined
+  const found = new Collection(answer.app, answer.constructor)
+  found.add(answer)
   return found
 }
 
@@ -175,8 +184,10 @@ async function loadByExample(
   const session = plugin.sync.app
   const ContentClass = template.constructor as DocumentClass
   const conditions = allowedRows(session, ContentClass.schema, 'load')
-  const answer = await plugin.fireOnRemoteCall(ContentClass, 'loadCollection', [template, options])
-  if (answer instanceof Collection) return answerWith(answer, { measure })
+  const answer = asCollection(
+    await plugin.fireOnRemoteCall(ContentClass, 'loadCollection', [template, options]),
+  )
+  if (answer) return answerWith(answer, { measure })
   const collection = new Collection(session, ContentClass)
   const { likeType } = isRecord(command.searchOptions) ? command.searchOptions : {}
   if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions

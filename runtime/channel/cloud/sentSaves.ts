@@ -38,16 +38,21 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const options = saveOptions(command.opts)
     await mustAllowSave(session, document)
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
-    if (given) return { result: given, isStored: true }
+    if (given)
+      return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }
     const isStored = await document.save(options)
     if (!isStored) for (const saved of document.getAllDocuments()) explainMissing(session, saved)
     // The phone takes a document without errors for stored, also when a hook has stopped the save.
     if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
-    const result = visibleJson(session, document.intoJSON(ANSWERED))
-    // Without an answer the phone would begin anew, again and again.
-    if (result === undefined) throw new RefusedError(document.schema, 'load')
-    return { result, isStored }
+    return { result: savedJson(session, document), isStored }
   })
+}
+
+function savedJson(session: Session, document: Document): unknown {
+  const result = visibleJson(session, document.intoJSON(ANSWERED))
+  // Without an answer the phone would begin anew, again and again.
+  if (result === undefined) throw new RefusedError(document.schema, 'load')
+  return result
 }
 
 export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Promise<CommandResult> {
@@ -64,6 +69,10 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     }
     const options = saveOptions(command.opts)
     const given = await plugin.fireOnRemoteCall(collection, 'save', [options])
+    if (given instanceof Collection) {
+      const ok = ([...given] as Document[]).every((document) => document.getDocErrors() === '')
+      return { result: { ok, coll: visibleJson(session, given.intoJSON(ANSWERED)) }, isStored: true }
+    }
     if (given) return { result: given, isStored: true }
     const ok = await collection.save(options)
     const coll = visibleJson(session, collection.intoJSON(ANSWERED))
