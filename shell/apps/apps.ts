@@ -171,10 +171,10 @@ export class Apps {
 
   private goBack(): void {
     if (Date.now() < this.backIgnoredUntil || this.launcher.dialogs.dismiss()) return
-    const app = [...this.all.values()].find(({ frame }) => frame)
-    if (!app) this.launcher.onBackButton()
-    else if (app.config.inplace) history.back()
-    else app.frame?.contentWindow?.history.back()
+    const isRunning = [...this.all.values()].some(({ frame }) => frame)
+    // The launcher's page and its frames share one history, and that of a frame with a page from elsewhere can't be reached.
+    if (isRunning) history.back()
+    else this.launcher.onBackButton()
   }
 }
 
