@@ -4,6 +4,7 @@ import { Filesystem } from '@capacitor/filesystem'
 import type { LauncherApp } from '../apps/app'
 import { fileAddress } from './addresses'
 import { AppFiles } from './appFiles'
+import { filesOf } from './folders'
 import { requestForApp } from './http'
 import { placeOf } from './places'
 
@@ -11,7 +12,10 @@ const ELSEWHERE = /^(https?|data):/i
 
 /** `name`: as the app calls its file, or the address under which its page shows it. Undefined when it isn't on the phone. */
 export async function readLent(name: string, app: LauncherApp): Promise<Blob | undefined> {
-  if (name.startsWith(fileAddress('/'))) return (await fetch(name)).blob()
+  if (name.startsWith(fileAddress('/'))) {
+    if (!isOwn(name, app)) throw new Error('Invalid path')
+    return (await fetch(name)).blob()
+  }
   return ELSEWHERE.test(name) ? undefined : new AppFiles(app).read({ path: name })
 }
 
@@ -27,4 +31,11 @@ export async function lendFile(name: string, app: LauncherApp): Promise<string> 
     if (status !== 200) throw new Error(error ?? `The server answered ${status}`)
   }
   return (await Filesystem.getUri(placeOf(app.name, copy))).uri
+}
+
+/** Whether the address is that of a file in the app's own folders. */
+function isOwn(address: string, { name }: LauncherApp): boolean {
+  const path = decodeURIComponent(new URL(address).pathname)
+  const folders = [filesOf(name), `apps/${name}`]
+  return !path.split('/').includes('..') && folders.some((folder) => path.includes(`/${folder}/`))
 }

@@ -153,6 +153,15 @@ test('other apps of the phone get copies of the files that an app shares', async
   const { text, files } = options as { text: string; files: [string] }
   expect([text, await readFile(new URL(files[0]), 'utf8')]).toEqual(['Ciao', 'pizza'])
   expect(files[0]).toContain('/CACHE/')
+
+  // An address may name any file of the phone.
+  const own = join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK')
+  for (const path of [`${own}/../shop/diary`, `${own}/..%2Fshop/diary`, `${phone.files}/diary?/fs/VYK/`]) {
+    const named = { options: { files: [new URL(`/_capacitor_file_${path}`, pages.address).href] } }
+    expect(await callPlugin(app, 'socialSharing', 'shareWithOptions', named)).toEqual({
+      error: 'Invalid path',
+    })
+  }
 })
 
 test('a picture is taken on the phone, and saved to its gallery', async () => {
