@@ -30,7 +30,7 @@ export class LauncherApp {
   isInstalling = false
   /** Why the last installation has failed. */
   error = ''
-  /** The version whose installation has failed. */
+  /** The version whose package was wrong. */
   refused = ''
   private isStopped = false
   /** What the app shall be told once it runs. */

@@ -13,6 +13,10 @@ const CONNECT_TIME = 20_000
 const READ_TIME = 60_000
 /** So many digits of a package's digest name its folder. */
 const NAME_LENGTH = 16
+const NO_ANSWER = 'CONNECTION_ERR'
+const NOT_FOUND = 'FILE_NOT_FOUND_ERR'
+/** The errors of a package that hasn't come. It may come later. */
+export const NOT_COME: ReadonlySet<string> = new Set([NO_ANSWER, NOT_FOUND])
 
 /**
  * Gives the folder, as `dir` of the app's record. Fails for whatever isn't exactly the package that the record names. `used`:
@@ -22,13 +26,15 @@ export async function installPackage(
   { name, url, digest }: AppConfig,
   used: readonly (string | undefined)[],
 ): Promise<string> {
+  const folder = `apps/${name}/${digest?.slice(0, NAME_LENGTH)}`
+  // Another version may have the same package. Its files must not be written while an app runs from them.
+  if (used.includes(folder)) return folder
   const bytes = await download(url!)
   if (bufferToHex(await crypto.subtle.digest('SHA-256', bytes)) !== digest)
     throw new Error('The package has been changed')
   const files = Object.entries(unzipSync(bytes)).filter(([path]) => !path.endsWith('/'))
   if (!files.some(([path]) => path === FIRST_PAGE)) throw new Error('The package has no first page')
   await removeVersions(name, used)
-  const folder = `apps/${name}/${digest.slice(0, NAME_LENGTH)}`
   for (const [path, content] of files) {
     if (path.split('/').includes('..')) throw new Error(`The package has a wrong path: ${path}`)
     const data = bufferToBase64(content)
@@ -53,8 +59,8 @@ async function download(url: string): Promise<Uint8Array<ArrayBuffer>> {
     connectTimeout: CONNECT_TIME,
     readTimeout: READ_TIME,
   }).catch(() => {
-    throw new Error('CONNECTION_ERR')
+    throw new Error(NO_ANSWER)
   })
-  if (answer.status !== 200) throw new Error('FILE_NOT_FOUND_ERR')
+  if (answer.status !== 200) throw new Error(NOT_FOUND)
   return base64ToBuffer(answer.data as string)
 }

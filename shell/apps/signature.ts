@@ -10,10 +10,21 @@ const SIGNATURE = { name: 'ECDSA', hash: 'SHA-256' }
 /** `publishers`: their public keys, as the launcher's configuration has them. */
 export async function isSigned(record: AppConfig, publishers: readonly string[]): Promise<boolean> {
   if (typeof record.signature !== 'string') return false
+  const signature = decoded(record.signature)
+  if (!signature) return false
   const text = stringToBuffer(signedText(record))
   for (const publisher of publishers) {
     const key = await crypto.subtle.importKey('spki', base64ToBuffer(publisher), KEY, false, ['verify'])
-    if (await crypto.subtle.verify(SIGNATURE, key, base64ToBuffer(record.signature), text)) return true
+    if (await crypto.subtle.verify(SIGNATURE, key, signature, text)) return true
   }
   return false
+}
+
+/** Undefined for a text that isn't base64. */
+function decoded(text: string): Uint8Array<ArrayBuffer> | undefined {
+  try {
+    return base64ToBuffer(text)
+  } catch {
+    return undefined
+  }
 }

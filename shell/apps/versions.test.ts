@@ -1,9 +1,9 @@
-import { rm } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Browser } from 'playwright-core'
 import { launchBrowser } from '../../test/support/browser'
-import { SMALL_APP, serveLauncher } from '../../test/support/launcherPages'
+import { callPlugin, serveFolder, serveLauncher, SMALL_APP } from '../../test/support/launcherPages'
 import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
 import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
@@ -92,6 +92,69 @@ test.each<[when: string, isThen: (call: string, options: Record<string, unknown>
   await expect.poll(() => prepared(phone)).toBe(true)
   await phone.restart()
   expect(await shown(phone)).toBe('The new app')
+})
+
+test('leaves the files of the running version alone when a newer one has the same', async () => {
+  const phone = await open()
+  await pages.publish('2', { page: NEW })
+  await phone.fire('App', 'resume')
+  await expect.poll(() => prepared(phone)).toBe(true)
+  await phone.restart()
+  expect(await shown(phone)).toBe('The new app')
+
+  phone.asked.length = 0
+  await pages.publish('3', { page: NEW })
+  await phone.fire('App', 'resume')
+  await expect.poll(() => prepared(phone)).toBe(true)
+  expect(phone.asked.map(({ call }) => call)).not.toContain('Filesystem.writeFile')
+  await phone.restart()
+  expect(await shown(phone)).toBe('The new app')
+})
+
+test('fetches a package that was missing as soon as it is there, whatever else the list contains', async () => {
+  const phone = await open()
+  const warned = phone.page.waitForEvent('console', (message) => message.text().includes("isn't installed"))
+  await pages.publish('2', { page: NEW, change: () => null })
+  await phone.fire('App', 'resume')
+  await warned
+  const record = await pages.publish('2', { page: NEW })
+  const records = [{ ...record, signature: 'Not base64!' }, record]
+  await writeFile(join(pages.folder, 'shell/updates.json'), JSON.stringify(records))
+  await phone.fire('App', 'resume')
+  await expect.poll(() => prepared(phone)).toBe(true)
+})
+
+test('starts the app that came with the launcher when the list of apps is lost and nobody answers', async () => {
+  const phone = await open()
+  await pages.publish('2', { page: NEW })
+  await phone.fire('App', 'resume')
+  await expect.poll(() => prepared(phone)).toBe(true)
+  await phone.page.evaluate(() => localStorage.removeItem('app-list'))
+  phone.answers = (call) => !call.startsWith('CapacitorHttp')
+  await phone.restart()
+  expect(await shown(phone)).toBe('A small app')
+})
+
+test('the back button leads from a page from elsewhere to the app, and that page gets no answers', async () => {
+  const phone = await open()
+  const elsewhere = await serveFolder(pages.folder)
+  onTestFinished(async () => {
+    await elsewhere.close()
+  })
+  await (
+    await phone.app()
+  ).evaluate((url) => location.assign(url), `${elsewhere.origin}/client/offlineLocal.html`)
+  await expect.poll(async () => (await phone.app()).url()).toContain(elsewhere.origin)
+  const page = await phone.app()
+  await page.waitForFunction(() => 'call' in window)
+  const answer = callPlugin(page, 'lscookies', 'getCookies').catch(() => 'none')
+  await phone.fire('App', 'pause')
+  expect(await page.evaluate(() => (window as { heard?: unknown[] }).heard)).toEqual([])
+
+  await phone.fire('App', 'backButton')
+  await expect.poll(async () => (await phone.app()).url()).toContain(pages.address)
+  expect(await answer).toBe('none')
+  expect(await shown(phone)).toBe('A small app')
 })
 
 test('goes back to the version before when a new one never runs', async () => {

@@ -6,7 +6,7 @@ import { inBackground } from '../launcher/background'
 import { store } from '../launcher/storage'
 import { errorText } from '../plugins/errors'
 import type { LauncherApp } from './app'
-import { installPackage } from './install'
+import { installPackage, NOT_COME } from './install'
 import { asShipped, isShipped, versionOf } from './record'
 
 /** A new version that has been started so often without ever running gives way to the one before. */
@@ -49,8 +49,8 @@ async function prepareVersion(app: LauncherApp, config: AppConfig): Promise<void
     if (app.config.root) rememberRoot(app)
   } catch (error) {
     app.error = errorText(error)
-    // It's tried again when the launcher has been started anew.
-    app.refused = versionOf(config)
+    // A wrong package is only fetched again when the launcher has been started anew.
+    if (!NOT_COME.has(app.error)) app.refused = versionOf(config)
     console.warn(`The new version of ${app.name} isn't installed: ${app.error}`)
   }
   app.isInstalling = false

@@ -125,6 +125,8 @@ export class Launcher {
       forget('root')
       forget('rootVersion')
     }
+    // The list of apps may have been lost.
+    if (!this.apps.get(stored('root') ?? '')) forget('root')
     const name = stored('root') ?? rootApp.name
     if (stored('root')) console.log('Launching updated root app')
     else {

@@ -111,7 +111,9 @@ export async function serveFolder(folder: string): Promise<{ origin: string; clo
 }
 
 function packed(page: string): AppPackage {
-  const content = zipSync({ client: { 'offlineLocal.html': strToU8(page), 'other.js': strToU8('//') } })
+  const files = { client: { 'offlineLocal.html': strToU8(page), 'other.js': strToU8('//') } }
+  // The same page gives the same package, as in real builds.
+  const content = zipSync(files, { mtime: new Date(2000, 0) })
   return { content, digest: createHash('sha256').update(content).digest('hex') }
 }
 
