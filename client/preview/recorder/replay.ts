@@ -4,7 +4,7 @@
 import type { Client } from '../../client'
 import type { AppFrame } from '../appFrame'
 import type { TestedSession } from './testedSession'
-import { findAll, findElement, isShown, markNode, readSight, readThere } from './things'
+import { findAll, findElement, isSame, isShown, markNode, readSight, readThere } from './things'
 import { nameOf } from './walk'
 import type { Progress, Step, Thing, Walk } from './walk'
 
@@ -46,7 +46,7 @@ async function makeSteps(
   let user = ''
   for (const [done, step] of walk.steps.entries()) {
     await options.next?.({ done })
-    const failure = await new Attempt(frame, session, step, options, user).run()
+    const failure = await new Attempt(frame, session, walk.steps, done, options, user).run()
     if (failure) return { done, failure }
     if (step.do === 'type' && step.text !== undefined) user = step.text
   }
@@ -57,14 +57,18 @@ async function makeSteps(
 class Attempt {
   private readonly begun = performance.now()
   private place = ''
+  private readonly step: Step
 
   constructor(
     private readonly frame: AppFrame,
     private readonly session: TestedSession,
-    private readonly step: Step,
+    private readonly steps: readonly Step[],
+    private readonly index: number,
     private readonly options: ReplayOptions,
     private readonly user: string,
-  ) {}
+  ) {
+    this.step = steps[index]!
+  }
 
   /** Gives why it couldn't be done. */
   async run(): Promise<string | undefined> {
@@ -129,11 +133,19 @@ class Attempt {
   }
 
   private do(node: HTMLElement): void {
-    const { step, options, user } = this
+    const { step, steps, index, options, user } = this
     if (step.do === 'tap') node.click()
-    if (step.do === 'type') fill(node as HTMLInputElement, step.text ?? options.password?.(user) ?? '')
-    if (step.do === 'enter') pressEnter(node)
+    if (step.do === 'type') {
+      fill(node as HTMLInputElement, step.text ?? options.password?.(user) ?? '')
+      if (!endsTyping(step, steps[index + 1])) reportChange(node)
+    }
+    if (step.do === 'enter') pressEnter(node, endsTyping(steps[index - 1], step))
   }
+}
+
+/** Whether Enter ends what is being typed. What the app then does may take the field away. */
+function endsTyping(typing: Step | undefined, next: Step | undefined): boolean {
+  return typing?.do === 'type' && next?.do === 'enter' && isSame(typing.on, next.on)
 }
 
 function explain(client: Client, thing: Thing): string {
@@ -159,12 +171,20 @@ function scrollOn({ root }: Client): void {
 function fill(field: HTMLInputElement, value: string): void {
   field.focus()
   field.value = value
-  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+  field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-function pressEnter(node: HTMLElement): void {
-  for (const type of ['keydown', 'keypress', 'keyup'])
+function reportChange(field: HTMLElement): void {
+  field.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+function pressEnter(node: HTMLElement, hasTyped: boolean): void {
+  const press = (type: string): unknown =>
     node.dispatchEvent(
       new KeyboardEvent(type, { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }),
     )
+  press('keydown')
+  press('keypress')
+  if (hasTyped) reportChange(node)
+  press('keyup')
 }
