@@ -2,8 +2,10 @@
 // row; the list answers with its new rows, and those are shown.
 
 import type { Calendar, CalendarOptions, EventApi } from 'fullcalendar'
+import { plainText } from '../../../common/texts'
 import { calendarWidgets } from '../../../common/widgets/calendar'
 import type { CalendarEvent, DayNotice, EventNotice } from '../../../common/widgets/calendar'
+import { isScriptAddress } from '../../widget'
 import type { Rows } from '../kit/rows'
 import { readSettings, showTheme } from './settings'
 import { wrappedWidget } from '../kit/wrappedWidget'
@@ -21,7 +23,7 @@ function change(calendar: Calendar, { initialView, theme, ...options }: Calendar
   if (theme !== undefined) showTheme(calendar.el, theme)
   for (const [name, value] of Object.entries(options))
     calendar.setOption(name as keyof CalendarOptions, value as never)
-  if (initialView !== undefined) calendar.changeView(initialView)
+  if (initialView) calendar.changeView(initialView)
   return true
 }
 
@@ -70,7 +72,7 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       goToDate: (calendar, date) => calendar.gotoDate(date),
       getDate: (calendar) => local(calendar.formatIso(calendar.getDate())),
       addEvent: (calendar, id, title, start, end, more) =>
-        void calendar.addEvent({ id, title, start, end, ...more }, true),
+        void calendar.addEvent({ id, title, start, end, ...withoutScript(more) }, true),
       removeEvents: (calendar, id) => calendar.getEventById(id)?.remove(),
       prevYear: (calendar) => calendar.prevYear(),
       nextYear: (calendar) => calendar.nextYear(),
@@ -100,7 +102,7 @@ function updateEvent(event: EventApi | null, { start, end, ...others }: Partial<
   if (!event) return
   if (start !== undefined) event.setStart(start)
   if (end !== undefined) event.setEnd(end)
-  for (const [name, value] of Object.entries(others)) {
+  for (const [name, value] of Object.entries(withoutScript(others))) {
     if (name in event.extendedProps) event.setExtendedProp(name, value)
     else event.setProp(name, value)
   }
@@ -127,8 +129,16 @@ function findEvents(
 function eventsOf({ columns, rows }: Rows): CalendarOptions['events'] {
   return rows.map((row) => {
     const values = row.map((value, place) => [FIRST[place] ?? columns[place], value])
-    return Object.fromEntries(values.filter(([, value]) => value !== null && value !== undefined))
+    return withoutScript(
+      Object.fromEntries(values.filter(([, value]) => value !== null && value !== undefined)),
+    )
   })
+}
+
+/** A tap on an event opens its address, which a stranger can have typed. */
+function withoutScript(event: object = {}): Record<string, unknown> {
+  const { url, ...others } = event as Record<string, unknown>
+  return url === undefined || isScriptAddress(plainText(url ?? '')) ? others : { ...others, url }
 }
 
 /** Tells the list of each change, by the names of its columns. */

@@ -1,7 +1,7 @@
 // Settings as screens may write them: under the library's earlier names, and as a text.
 
 import type { CalendarOptions } from 'fullcalendar'
-import { isRecord } from '../../../common/values'
+import { givenRecord } from '../kit/givenRecord'
 
 const NEW_NAMES: Readonly<Record<string, string>> = {
   allDayText: 'allDayContent',
@@ -35,8 +35,8 @@ const THEMES: Readonly<Record<string, readonly [event: string, page?: string, te
 }
 
 export function readSettings(given: unknown): CalendarOptions {
-  const record: unknown = typeof given === 'string' ? JSON.parse(given) : given
-  if (!isRecord(record)) return {}
+  const record = givenRecord(given)
+  if (!record) return {}
   const { isRTL, theme: _, ...options } = record
   const named = Object.entries(options).map(([name, value]) => [
     Object.hasOwn(NEW_NAMES, name) ? NEW_NAMES[name] : name,

@@ -1,6 +1,7 @@
 import type { Chart, ChartOptions, ChartType } from 'chart.js'
 import { chartWidgets } from '../../../common/widgets/chart'
 import { wantsLessMotion } from '../../widget'
+import { givenRecord } from '../kit/givenRecord'
 import type { Rows } from '../kit/rows'
 import { wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
@@ -42,7 +43,7 @@ export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, Cha
     },
     settings: {
       type: (type) => ({ type }),
-      options: (options) => ({ options: typeof options === 'string' ? parse(options) : options }),
+      options: (options) => ({ options: givenRecord(options) ?? {} }),
     },
     rows: ({ columns, rows }) => ({ rows: { columns, rows } }),
     methods: {},
@@ -70,5 +71,3 @@ function withoutSeries(options: SentOptions): ChartOptions {
   delete others.datasets
   return others
 }
-
-const parse = (text: string): SentOptions => JSON.parse(text) as SentOptions

@@ -2,7 +2,7 @@
 
 import { chartWidgets } from '../../../common/widgets/chart'
 import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
+import { givenRecord } from '../kit/givenRecord'
 import type { Rows } from '../kit/rows'
 import { vendorScript } from '../kit/vendorScript'
 import { wrappedWidget } from '../kit/wrappedWidget'
@@ -49,7 +49,7 @@ export const GoogleCharts = wrappedWidget<typeof chartWidgets.GoogleCharts, Draw
     resize: (drawing) => drawing.draw(),
     settings: {
       type: (type) => ({ type }),
-      options: (options) => ({ options: typeof options === 'string' ? recordOf(options) : options }),
+      options: (options) => ({ options: givenRecord(options) ?? {} }),
       material: (material) => ({ material }),
       seriesNames: (seriesNames) => ({ seriesNames }),
       version: (version) => ({ version }),
@@ -134,11 +134,6 @@ class Drawing {
 }
 
 const serviceOf = (): Service => (window as unknown as { google: Service }).google
-
-function recordOf(text: string): object {
-  const record: unknown = JSON.parse(text)
-  return isRecord(record) ? record : {}
-}
 
 function tableOf({ columns, kinds, rows }: Rows, names: readonly string[] = []): unknown[][] {
   const heads = columns.map((name, at) => names[at] ?? name)

@@ -1,5 +1,5 @@
 import { diagramWidgets } from '../../../common/widgets/diagram'
-import { isRecord } from '../../../common/values'
+import { givenRecord } from '../kit/givenRecord'
 import { wrappedWidget } from '../kit/wrappedWidget'
 
 export interface DiagramSettings {
@@ -17,18 +17,9 @@ export const Mermaid = wrappedWidget<typeof diagramWidgets.Mermaid, () => void, 
     destroy: (remove) => remove(),
     live: {},
     settings: {
-      value: (value) => ({ value: value.replaceAll('\\n', '\n') }),
-      options: (options) => ({ options: typeof options === 'string' ? parse(options) : options }),
+      value: (value) => ({ value }),
+      options: (options) => ({ options: givenRecord(options) ?? {} }),
     },
     methods: {},
   },
 )
-
-function parse(text: string): object {
-  try {
-    const record: unknown = JSON.parse(text)
-    return isRecord(record) ? record : {}
-  } catch {
-    return {}
-  }
-}

@@ -19,7 +19,7 @@ export function drawDiagram(node: HTMLElement, { value, options }: DiagramSettin
       const theme = isDark(node) ? 'dark' : 'default'
       // Texts may come from people, so they never bring scripts, whatever the settings say.
       mermaid.initialize({ theme, ...options, startOnLoad: false, securityLevel: 'strict' })
-      const { svg } = await mermaid.render(id, value || SAMPLE)
+      const { svg } = await mermaid.render(id, (value || SAMPLE).replaceAll('\\n', '\n'))
       if (isWanted) node.innerHTML = svg
     } catch (error) {
       console.error('A diagram can not be drawn:', error)

@@ -32,11 +32,11 @@ export class Gauge {
     this.tell()
   }
 
-  /** Another type needs a new gauge. */
+  /** Another type needs a new gauge, and so does a setting that is taken away. */
   change({ type, ...changes }: GaugeSettings): boolean {
-    if (type !== undefined) return false
-    this.settings = { ...this.settings, ...changes }
     const { value, ...options } = changes
+    if (type !== undefined || Object.values(options).includes(null)) return false
+    this.settings = { ...this.settings, ...changes }
     const hasNewRange = 'minValue' in changes || 'maxValue' in changes
     if (Object.keys(options).length > 0)
       this.drawn.update({

@@ -46,6 +46,18 @@ test('a formatted text is told when the user leaves it, without scripts', async 
   expect((value as string[])[1]).not.toContain('onerror')
 })
 
+test('a text that comes back as it stands leaves the cursor where it is', async () => {
+  const page = await open({ class: 'HtmlEditor', value: 'Ciao', events: ['onInput'] })
+  const text = page.getByRole('textbox', { name: 'Testo' })
+  await text.press('End')
+  await page.keyboard.type('!')
+  const [value] = (await told(page)) as [[string, string]]
+  await update(page, 'text', { value: value[1] })
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await page.keyboard.type('?')
+  expect(await text.innerText()).toBe('Ciao!?')
+})
+
 test('the source can be edited, and a link is asked for', async () => {
   const page = await open({ class: 'HtmlEditor', btns: 'viewHTML;link', value: 'Menu' })
   await page.getByRole('textbox', { name: 'Testo' }).press('Control+a')

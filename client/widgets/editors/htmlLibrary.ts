@@ -57,8 +57,11 @@ export class TextEditor {
     this.settings = { ...this.settings, ...changes }
     if (btns !== undefined || 'hideButtonTexts' in changes) this.drawBar()
     if (value !== undefined) {
-      this.editor.setHTML(value ?? '')
-      this.source.value = value ?? ''
+      // A text that stands here already would only move the cursor.
+      if (value !== this.html) {
+        this.editor.setHTML(value ?? '')
+        this.source.value = value ?? ''
+      }
       this.isChanged = false
     }
     const { autogrow, autogrowOnEnter, resetCss } = this.settings

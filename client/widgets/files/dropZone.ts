@@ -1,5 +1,6 @@
 import { fileWidgets } from '../../../common/widgets/files'
 import type { PropertiesOf } from '../../../common/widgetTable'
+import { safeHtml } from '../../widget'
 import { uploadFiles } from '../base/upload'
 import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { Zone } from './zoneLibrary'
@@ -11,8 +12,12 @@ export const DropZone = wrappedWidget<Row, Zone, ZoneSettings>(fileWidgets.DropZ
   async load() {
     const { Zone } = await import('./zoneLibrary')
     return (node, settings, element) =>
-      new Zone(node, settings, element, (files) =>
-        uploadFiles(element.client, { msgType: 'dropzone', objId: element.id }, files),
+      new Zone(
+        node,
+        settings,
+        element,
+        (files) => uploadFiles(element.client, { msgType: 'dropzone', objId: element.id }, files),
+        (markup) => safeHtml(element.client, markup),
       )
   },
   destroy: (zone) => zone.destroy(),

@@ -38,6 +38,9 @@ const NAMES: Readonly<Partial<Record<keyof ZoneSettings, keyof DropzoneOptions>>
   serverUrl: 'url',
 }
 
+/** Texts that the library takes as markup. */
+const MARKUP: ReadonlySet<string> = new Set(['cancelUploadText', 'defaultMessage', 'removeFileText'])
+
 /** What is told of a file, by the library's names. */
 const FILE_EVENTS = [
   ['processing', 'onProcessingFile', 'file'],
@@ -70,11 +73,12 @@ export class Zone {
     settings: ZoneSettings,
     private readonly element: Wrapped,
     private readonly send: (files: readonly File[]) => Promise<string>,
+    private readonly safe: (markup: unknown) => string,
   ) {
     const place = document.createElement('div')
     place.className = 'dropzone dropzone__area'
     node.replaceChildren(place)
-    this.zone = new Dropzone(place, { ...texts, ...optionsOf(settings), url: settings.serverUrl || '/' })
+    this.zone = new Dropzone(place, { ...texts, ...this.optionsOf(settings), url: settings.serverUrl || '/' })
     if (!settings.serverUrl) this.zone.uploadFiles = (files) => this.sendOwn(files)
     this.listen()
   }
@@ -82,12 +86,12 @@ export class Zone {
   /** Only these can change while the zone stands. Others need a new one, which would forget its files. */
   change(changes: ZoneSettings): true {
     const { acceptedFiles, clickable, defaultMessage } = changes
-    Object.assign(this.zone.options, optionsOf(changes))
+    Object.assign(this.zone.options, this.optionsOf(changes))
     const input = this.zone.hiddenFileInput
     if (input && acceptedFiles) input.accept = acceptedFiles
     if (input && clickable !== undefined) input.disabled = clickable === false
     const message = this.zone.element.querySelector('.dz-message button')
-    if (message && defaultMessage) message.textContent = defaultMessage
+    if (message && defaultMessage) message.innerHTML = this.safe(defaultMessage)
     return true
   }
 
@@ -122,7 +126,9 @@ export class Zone {
     this.zone.displayExistingFile(file as DropzoneFile, address, null, crossOrigin, true)
   }
 
+  /** The files leave with the zone: nobody has removed them. */
   destroy(): void {
+    this.zone.off()
     this.zone.destroy()
   }
 
@@ -166,6 +172,17 @@ export class Zone {
       on(name, (dragged: DragEvent) => tell(event, { event: element.saveEvent(dragged) }))
   }
 
+  /** Properties that are empty keep the usual. */
+  private optionsOf(settings: ZoneSettings): DropzoneOptions {
+    const given = Object.entries(settings).filter(([, value]) => value !== null && value !== '')
+    return Object.fromEntries(
+      given.map(([name, value]) => [
+        NAMES[name as keyof ZoneSettings] ?? name,
+        MARKUP.has(name) ? this.safe(value) : value,
+      ]),
+    )
+  }
+
   private describe(file: DropzoneFile): DroppedFile {
     const { accepted, height, lastModified, name, processing, size, status, type, width } = file
     return {
@@ -184,24 +201,22 @@ export class Zone {
 
   private sendOwn(files: DropzoneFile[]): void {
     const { zone } = this
+    /** Without those that the user has taken back. */
+    const wanted = (): DropzoneFile[] => files.filter(({ status }) => status !== Dropzone.CANCELED)
     const progress = (share: number): void => {
-      for (const file of files) zone.emit('uploadprogress', file, share, (file.size * share) / 100)
+      for (const file of wanted()) zone.emit('uploadprogress', file, share, (file.size * share) / 100)
     }
     progress(0)
     this.send(files).then(
       (answer) => {
-        const arrived = files.filter(({ status }) => status !== Dropzone.CANCELED)
         progress(100)
-        return zone._finished(arrived, answer, undefined)
+        return zone._finished(wanted(), answer, undefined)
       },
       (error: unknown) =>
-        zone._errorProcessing(files, error instanceof Error ? error.message : zone.options.dictResponseError),
+        zone._errorProcessing(
+          wanted(),
+          error instanceof Error ? error.message : zone.options.dictResponseError,
+        ),
     )
   }
-}
-
-/** Properties that are empty keep the usual. */
-function optionsOf(settings: ZoneSettings): DropzoneOptions {
-  const given = Object.entries(settings).filter(([, value]) => value !== null && value !== '')
-  return Object.fromEntries(given.map(([name, value]) => [NAMES[name as keyof ZoneSettings] ?? name, value]))
 }

@@ -4,6 +4,9 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { openWidgets, told } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
 
 let browser: Browser
 beforeAll(async () => {
@@ -47,6 +50,28 @@ test('an element that is dropped on a place is told with it', async () => {
   await page.mouse.up()
   expect(await told(page)).toEqual(['gestures onDragStart', 'gestures onDrop', 'gestures onDragEnd'])
   expect(await left(page)).toBeGreaterThan(250)
+})
+
+test('elements that two widgets name can still be dragged when one of them has gone', async () => {
+  const gestures = (id: string): object => ({
+    class: 'Interactable',
+    id,
+    dragAcceptedElements: 'food',
+    events: ['onDragEnd'],
+  })
+  const children = [gestures('below'), gestures('above')]
+  const page = await openWidgets(
+    browser,
+    [box('pizza', 20, 'food'), { class: 'Container', id: 'box', children }],
+    {
+      fixture: 'client/widgets/others.fixture.ts',
+    },
+  )
+  await page.evaluate(() => fixture.run([{ obj: 'box', id: 'removeChild', cnt: { id: 'above' } }]))
+  await drag(page, [60, 90], [160, 90])
+  await page.mouse.up()
+  expect(await told(page)).toEqual(['below onDragEnd'])
+  expect(await left(page)).toBe(120)
 })
 
 test('Escape puts a dragged element back', async () => {

@@ -43,9 +43,12 @@ const properties = declareProperties<Interactable>(
   takenProperties(gestureWidgets.Interactable, (box: Interactable, name, value) => box.take(name, value)),
 )
 
+/** The library has one set-up for all widgets that name the same elements. */
+const sharers = new WeakMap<Target, Set<Interactable>>()
+
 export class Interactable extends Container {
   private readonly settings: Settings = {}
-  private targets: Target[] = []
+  private readonly targets = new Set<Target>()
   private isWaiting = false
   /** Where the last drag began, on the screen. */
   private start = { left: 0, top: 0 }
@@ -78,7 +81,7 @@ export class Interactable extends Container {
     this.isWaiting = true
     nextTurn(() => {
       this.isWaiting = false
-      if (this.domObj.isConnected) this.listen()
+      if (!this.leaving.signal.aborted) this.listen()
     })
   }
 
@@ -111,16 +114,27 @@ export class Interactable extends Container {
   private listen(): void {
     this.release()
     const { dragAcceptedElements, dropAcceptedElements, resizeAcceptedElements } = this.settings
-    if (dropAcceptedElements)
-      this.targets.push(this.makeDropZones(this.find('droppable', dropAcceptedElements)))
-    if (dragAcceptedElements)
-      this.targets.push(this.makeDraggable(this.find('draggable', dragAcceptedElements)))
-    if (resizeAcceptedElements)
-      this.targets.push(this.makeResizable(this.find('resizable', resizeAcceptedElements)))
+    if (dropAcceptedElements) this.hold(this.makeDropZones(this.find('droppable', dropAcceptedElements)))
+    if (dragAcceptedElements) this.hold(this.makeDraggable(this.find('draggable', dragAcceptedElements)))
+    if (resizeAcceptedElements) this.hold(this.makeResizable(this.find('resizable', resizeAcceptedElements)))
   }
 
+  private hold(target: Target): void {
+    this.targets.add(target)
+    sharers.set(target, (sharers.get(target) ?? new Set()).add(this))
+  }
+
+  /** The other widgets that name the same elements, such as those of the page below, begin anew. */
   private release(): void {
-    for (const target of this.targets.splice(0)) target.unset()
+    const others = new Set<Interactable>()
+    for (const target of this.targets) {
+      target.unset()
+      for (const one of sharers.get(target) ?? []) {
+        one.targets.delete(target)
+        if (one !== this) others.add(one)
+      }
+    }
+    for (const one of others) one.listen()
   }
 
   private find(kind: Kind, which: string): Target {

@@ -13,6 +13,7 @@ export const ColorPicker = wrappedWidget<Row, Picker, PickerSettings>(inputWidge
   },
   destroy: (picker) => picker.destroy(),
   live: (picker, changes) => picker.change(changes),
+  chosen: (picker) => ({ value: picker.saved }),
   settings: asGiven(inputWidgets.ColorPicker),
   methods: { getColor: (picker, format) => picker.colour(format) },
 })

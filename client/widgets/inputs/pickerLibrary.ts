@@ -1,6 +1,7 @@
 // The library for choosing colours. It is loaded when the first picker is seen.
 
 import Pickr from '@simonwep/pickr'
+import { htmlEscape } from '../../../common/texts'
 import { addSheet } from '../../browser/sheet'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { PickerSettings } from './colorPicker'
@@ -54,7 +55,12 @@ export class Picker {
           cancel: !hideButtons,
         },
       },
-      i18n: { ...texts, 'btn:save': saveString ?? 'Save', 'btn:cancel': cancelString ?? 'Cancel' },
+      // These texts become markup.
+      i18n: {
+        ...texts,
+        'btn:save': htmlEscape(saveString ?? 'Save'),
+        'btn:cancel': htmlEscape(cancelString ?? 'Cancel'),
+      },
     })
     this.picker.on('init', () => this.show(value || FIRST))
     this.picker.on('save', (colour: Pickr.HSVaColor | null) => {
@@ -76,6 +82,10 @@ export class Picker {
   colour(format: string | undefined): string {
     const colour = this.picker.getColor()
     return format === 'hexa' || format === 'hex' ? colour.toHEXA().toString() : colour.toRGBA().toString(2)
+  }
+
+  get saved(): string {
+    return this.picker.getSelectedColor()?.toHEXA().toString() ?? ''
   }
 
   destroy(): void {

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../common/values'
 import { inputWidgets } from '../../../common/widgets/inputs'
 import type { SliderValue } from '../../../common/widgets/inputs'
+import { givenRecord } from '../kit/givenRecord'
 import { wrappedWidget } from '../kit/wrappedWidget'
 import type { Slider, SliderSettings } from './sliderLibrary'
 
@@ -14,15 +14,10 @@ export const NoUiSlider = wrappedWidget<typeof inputWidgets.NoUiSlider, Slider, 
     destroy: (slider) => slider.destroy(),
     live: (slider, changes) => slider.change(changes),
     settings: {
-      options: (options) => ({ options: recordOf(options) }),
+      options: (options) => ({ options: givenRecord(options) }),
       value: (value) => ({ value: value as SliderValue }),
       disabled: (disabled) => ({ disabled }),
     },
     methods: { setValue: (slider, value) => slider.set(value), getValue: (slider) => slider.get() },
   },
 )
-
-function recordOf(options: unknown): SliderSettings['options'] {
-  const record: unknown = typeof options === 'string' ? JSON.parse(options) : options
-  return isRecord(record) ? record : undefined
-}

@@ -11,6 +11,8 @@ export interface ComponentKind<Component, Settings extends object> {
   destroy(component: Component): void
   /** Settings that can be changed on the running component. All others need a new one. */
   readonly live: LiveSettings<Component, Settings>
+  /** Settings that the user has changed on the component. A new one gets them. */
+  chosen?(component: Component): Partial<Settings>
   /** For components that don't notice by themselves that their node has another size. */
   resize?(component: Component): void
 }
@@ -24,6 +26,9 @@ export type CreateComponent<Component, Settings> = (node: HTMLElement, settings:
 
 export class WrappedComponent<Component, Settings extends object> {
   current: Component | undefined
+  private isClosed = false
+  /** The present settings have been tried, and may have failed. */
+  private isTried = false
   private create: CreateComponent<Component, Settings> | undefined
   private isLoading = false
   private changes: Partial<Settings> = {}
@@ -54,14 +59,21 @@ export class WrappedComponent<Component, Settings extends object> {
     })
   }
 
+  /** The node may still be seen for a while, until it has left. */
   close(): void {
+    this.isClosed = true
     this.sizes.disconnect()
-    if (this.current !== undefined) this.kind.destroy(this.current)
+    this.destroy()
+  }
+
+  private destroy(): void {
+    const { current } = this
     this.current = undefined
+    if (current !== undefined) this.kind.destroy(current)
   }
 
   private apply(): void {
-    if (this.isWaiting || !this.node.isConnected || this.node.offsetWidth === 0) return
+    if (this.isClosed || this.isWaiting || !this.node.isConnected || this.node.offsetWidth === 0) return
     const { create, kind, settings } = this
     if (!create) {
       this.load()
@@ -72,10 +84,17 @@ export class WrappedComponent<Component, Settings extends object> {
     this.changes = {}
     Object.assign(settings, changes)
     const { current } = this
-    if (current !== undefined && names.length === 0) return
-    if (current !== undefined && changeLive(kind.live, current, changes)) return
-    if (current !== undefined) kind.destroy(current)
-    this.current = create(this.node, settings)
+    if (this.isTried && names.length === 0) return
+    this.isTried = true
+    try {
+      if (current !== undefined && changeLive(kind.live, current, changes)) return
+      // What the user has chosen since is told already, so it doesn't come again.
+      if (current !== undefined) Object.assign(settings, { ...kind.chosen?.(current), ...changes })
+      this.destroy()
+      this.current = create(this.node, withoutNulls(settings))
+    } catch (error) {
+      console.error('A widget can not be drawn with its settings:', error)
+    }
   }
 
   /** If loading fails the node stays as it is until another try brings the library. */
@@ -94,6 +113,11 @@ export class WrappedComponent<Component, Settings extends object> {
       })
       .finally(() => (this.isLoading = false))
   }
+}
+
+/** Null takes a setting away. */
+function withoutNulls<Settings extends object>(settings: Settings): Settings {
+  return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== null)) as Settings
 }
 
 function changeLive<Component, Settings>(

@@ -29,6 +29,8 @@ export interface Wrapping<R extends WidgetRow, Component, Settings extends objec
   /** Settings that can be changed on the running component. All others need a new one. */
   live: ComponentKind<Component, Settings>['live']
   resize?: (component: Component) => void
+  /** Settings that the user has changed on the component. */
+  chosen?: (component: Component) => Partial<Settings>
   settings: {
     [Name in keyof PropertiesOf<R>]-?: (value: NonNullable<PropertiesOf<R>[Name]>) => Partial<Settings>
   }
@@ -141,6 +143,7 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
         },
         destroy: parts.destroy,
         live: parts.live,
+        ...(parts.chosen && { chosen: parts.chosen }),
         ...(parts.resize && { resize: parts.resize }),
       }
     }

@@ -35,11 +35,14 @@ export class IndexScrollbar extends Element {
     const node = create('div', 'index-scrollbar')
     Object.assign(node, { role: 'listbox', ariaLabel: 'Indice', tabIndex: 0 })
     node.addEventListener('pointerdown', (event) => {
-      this.isSliding = event.isPrimary
+      if (!event.isPrimary) return
+      this.isSliding = true
       node.setPointerCapture(event.pointerId)
       this.slide(event)
     })
-    node.addEventListener('pointermove', (event) => this.isSliding && this.slide(event))
+    node.addEventListener('pointermove', (event) => {
+      if (this.isSliding && event.isPrimary) this.slide(event)
+    })
     node.addEventListener('pointerup', (event) => this.end(event))
     node.addEventListener('pointercancel', (event) => this.end(event))
     node.addEventListener('keydown', (event) => this.onKey(event))
@@ -105,6 +108,7 @@ export class IndexScrollbar extends Element {
   }
 
   private end(event: PointerEvent): void {
+    if (!this.isSliding) return
     this.isSliding = false
     if (this.value !== this.told || this.asked.has('onInput')) this.tell(event, 'onChange')
   }

@@ -22,8 +22,8 @@ const properties = declareProperties<ListSorter>({
   showIcon: (sorter, isShown: unknown) => sorter.showHandle(isShown !== false),
 })
 
-/** One for each list, whose first handle makes it. */
-const sortables = new WeakMap<HTMLElement, SortableList>()
+/** One for each list. The first handle makes it, and it leaves with the last: the library would keep it for ever. */
+const sortables = new WeakMap<HTMLElement, { sortable: SortableList; handles: Set<ListSorter> }>()
 
 export class ListSorter extends Element {
   override get commands(): ReadonlySet<string> {
@@ -55,8 +55,20 @@ export class ListSorter extends Element {
     super.build(description)
     if (description.src === undefined) this.draw('ion:reorder')
     const list = this.list()
-    if (!list || sortables.has(list.domObj) || ('rowCount' in list && list.rowCount)) return
-    sortables.set(list.domObj, this.makeSortable(list))
+    if (!list || ('rowCount' in list && list.rowCount)) return
+    const known = sortables.get(list.domObj)
+    if (known) known.handles.add(this)
+    else sortables.set(list.domObj, { sortable: this.makeSortable(list), handles: new Set([this]) })
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    const list = this.list()
+    const known = list && sortables.get(list.domObj)
+    if (known?.handles.delete(this) && known.handles.size === 0) {
+      known.sortable.destroy()
+      sortables.delete(list!.domObj)
+    }
+    super.close(firstLevel, triggerAnimation)
   }
 
   draw(source: string): void {
@@ -77,7 +89,7 @@ export class ListSorter extends Element {
 
   cancel(): void {
     const list = this.list()
-    const sortable = list && sortables.get(list.domObj)
+    const sortable = list && sortables.get(list.domObj)?.sortable
     if (!sortable) return
     // Without the list's permission a drag ends at once.
     sortable.option('disabled', true)

@@ -1,11 +1,11 @@
 // Scrolls its content by the browser's means. Pages stop at their edges, and pulling the content down can renew it.
 
-import { isRecord } from '../../../common/values'
 import { listWidgets } from '../../../common/widgets/lists'
 import { declareCommands, declareProperties, onDrag } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container, containerCommands } from '../base/container'
 import { create } from '../kit/create'
+import { givenRecord } from '../kit/givenRecord'
 import { rowProperties } from '../kit/tableWidgets'
 
 const commands = declareCommands<ScrollContainer>(
@@ -88,8 +88,8 @@ export class ScrollContainer extends Container {
   }
 
   setDistances(given: unknown): void {
-    const options: unknown = typeof given === 'string' ? JSON.parse(given) : given
-    if (!isRecord(options)) return
+    const options = givenRecord(given)
+    if (!options) return
     this.revealOffset = Number(options.revealOffset) || this.revealOffset
     this.refreshOffset = Number(options.refreshOffset) || this.refreshOffset
   }

@@ -62,6 +62,7 @@ const itemProperties = declareProperties<MenuItem>({
 export class MenuItem extends Element {
   private readonly caption = create('div', 'menu-item-name')
   private readonly detail = create('div', 'menu-item-detail')
+  private shown: PropertySet = {}
 
   override get properties(): PropertyTable {
     return itemProperties
@@ -74,15 +75,18 @@ export class MenuItem extends Element {
   }
 
   override updateElement(props: PropertySet): void {
-    const { caption, detail, hllen, hlpos, image } = props
-    if (image) {
-      const picture = pictureFor(this.client, plainText(image))
-      picture.classList.add('menu-item-img')
+    this.shown = { ...this.shown, ...props }
+    const { caption, detail, hllen, hlpos, image } = this.shown
+    if (props.image !== undefined) {
       this.domObj.querySelector('.menu-item-img')?.remove()
-      this.domObj.prepend(picture)
+      if (image) {
+        const picture = pictureFor(this.client, plainText(image))
+        picture.classList.add('menu-item-img')
+        this.domObj.prepend(picture)
+      }
     }
-    if (caption) this.showName(plainText(caption), Number(hlpos ?? 0), Number(hllen ?? 0))
-    if (detail) this.detail.textContent = plainText(detail)
+    this.showName(plainText(caption ?? ''), Number(hlpos ?? 0), Number(hllen ?? 0))
+    this.detail.textContent = plainText(detail ?? '')
     super.updateElement(props)
   }
 
