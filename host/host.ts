@@ -3,6 +3,7 @@
 
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
+import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import type { Socket } from 'socket.io'
@@ -24,6 +25,7 @@ import { pagePolicy } from './pagePolicy'
 import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
 import { APP_ADDRESS, publicFolders, sendPublicFile } from './publicFiles'
+import { isFromOtherSite } from './otherSites'
 import { addressReader } from './remoteAddress'
 import { Renderers } from './renderers'
 import { copyResources } from './resourceFiles'
@@ -76,7 +78,9 @@ export async function startHost(
   const http = createServer((request, response) => answer(request, response))
   let stopping = false
   const addressOf = addressReader(settings.trustProxy)
-  const io = openSockets(http, () => !stopping, addressOf)
+  const isWelcome = (request: IncomingMessage): boolean =>
+    !settings.development || !isFromOtherSite(request, settings.publicUrl)
+  const io = openSockets(http, (request) => !stopping && isWelcome(request), addressOf)
   const database = await connectHosts(io, settings.databaseUrl)
   await mustBeSameKey(database, settings.services.cipherKey)
   const changedParameters = await readParameters(database)

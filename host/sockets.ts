@@ -29,10 +29,10 @@ class TextDecoder extends Decoder {
 
 export const textParser = { protocol, Encoder, Decoder: TextDecoder }
 
-/** `isOpen`: whether a new socket may come. `addressOf`: from where a request comes. */
+/** `isOpen`: whether a new socket may come with this request. `addressOf`: from where a request comes. */
 export function openSockets(
   http: HttpServer,
-  isOpen: () => boolean,
+  isOpen: (request: IncomingMessage) => boolean,
   addressOf: (request: IncomingMessage) => string,
 ): Server {
   const [crowd, pace] = [new Crowd(MOST_OF_NETWORK), new Pace(PACE)]
@@ -41,7 +41,7 @@ export function openSockets(
     // for.
     allowRequest(request, decide) {
       const address = addressOf(request)
-      const decideThen = (): void => decide(null, isOpen() && crowd.hasRoom(address))
+      const decideThen = (): void => decide(null, isOpen(request) && crowd.hasRoom(address))
       pace.wait(address, 1).then(decideThen, () => decide(null, false))
     },
     // Long polling would need several requests, and a balancer may send each of them to another host.

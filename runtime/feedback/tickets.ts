@@ -69,7 +69,8 @@ export function takeTickets(application: Application): void {
 
 async function answer(session: Session, sent: unknown, picture: unknown): Promise<Reply> {
   const command = isRecord(sent) ? sent : {}
-  const isDeveloper = session.getParameter('development') === 'true'
+  // Apps elsewhere have no session here, and nobody knows who sends their tickets.
+  const isDeveloper = !session.isSS && session.getParameter('development') === 'true'
   const operation = command.op === 'addticket' ? add : isDeveloper && FOR_DEVELOPERS.get(command.op)
   if (!session.feedback.enabled || !operation) return { err: OFF }
   const { databaseList } = session.application

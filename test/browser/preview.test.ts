@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import type { OutgoingHttpHeaders } from 'node:http'
 import type { Browser, BrowserContextOptions, FrameLocator, Page } from 'playwright-core'
+import { io } from 'socket.io-client'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Element } from '../../client/element/element'
 import { PREVIEW_PAGE } from '../../tools/dev/previewPage'
@@ -351,6 +352,34 @@ test('whoever is not at this machine, or comes from the page of another site, fi
     ])
       expect(await ask(path, headers), `${path} ${JSON.stringify(headers)}`).toBe(404)
   }
+})
+
+test('the page of another site neither reads tickets nor votes', async () => {
+  const ask = async (command: object): Promise<unknown> => {
+    const body = JSON.stringify(command)
+    return (await fetch(`${server.origin}/?mode=rest&msgType=feedback`, { method: 'POST', body })).json()
+  }
+  const { res } = (await ask({ op: 'addticket', description: 'Da fuori' })) as { res: { fid: string } }
+  const vote = { op: 'updateticket', type: 'addvote', id: res.fid, act: '{"AuthorID":"x"}' }
+  for (const command of [{ op: 'gettickets' }, vote]) expect(await ask(command)).not.toHaveProperty('res')
+
+  const connect = (origin: string): Promise<string> =>
+    new Promise((resolve) => {
+      const socket = io(server.origin, {
+        forceNew: true,
+        reconnection: false,
+        transports: ['websocket'],
+        extraHeaders: { origin },
+      })
+      const end = (how: string) => () => {
+        socket.close()
+        resolve(how)
+      }
+      socket.on('connect', end('open')).on('connect_error', end('refused'))
+    })
+  for (const origin of [server.origin, 'capacitor://localhost']) expect(await connect(origin)).toBe('open')
+  for (const origin of ['https://evil.example', 'http://localhost:1', 'null'])
+    expect(await connect(origin), origin).toBe('refused')
 })
 
 test('the frame shows no page of another server, whatever the address says', async () => {
