@@ -66,6 +66,26 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     expect((await Promise.all(others)).flat().map(({ Visits }) => Visits)).toEqual([2, 3, 4, 5, 6])
   })
 
+  test('whoever has waited for a lock reads what was stored meanwhile', async () => {
+    await insert('a')
+    const visits = field('Visits')
+    const read = async (source: Database): Promise<number> => {
+      const [row] = await source.rows({ select: [visits], from: [table('Shop')] })
+      return Number(row!.Visits ?? 0)
+    }
+    const visit = async (): Promise<void> => {
+      const own = store.open(model)
+      await own.transaction(async () => {
+        await read(own)
+        await own.lock('visits')
+        const more = value((await read(own)) + 1)
+        await own.update({ table: 'Shop', select: [set('Visits', more)], returning: [visits] })
+      })
+    }
+    await Promise.all([visit(), visit(), visit()])
+    expect(await read(database)).toBe(3)
+  })
+
   test('a failed statement whose error is swallowed undoes the transaction', async () => {
     const saving = database.transaction(async () => {
       await insert('one')

@@ -15,6 +15,8 @@ export interface MysqlOptions extends PoolOptions {
 /** Texts, names and points in time as the standard has them, whatever the server's own settings are. */
 const SESSION = `set time_zone = '+00:00', names utf8mb4, sql_mode = 'ANSI_QUOTES,NO_BACKSLASH_ESCAPES,\
 STRICT_ALL_TABLES,NO_ENGINE_SUBSTITUTION,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE'`
+/** Otherwise whoever has waited for a lock would still read what was there when his transaction began. */
+const ISOLATION = 'set session transaction isolation level read committed'
 
 /** All databases of a server share the names of its locks. `kind`: keeps those around transactions from those inside. */
 export const lockName = (kind: string): string => `sha2(concat(database(), ' ${kind} ', ?), 256)`
@@ -22,6 +24,8 @@ export const lockName = (kind: string): string => `sha2(concat(database(), ' ${k
 /** Milliseconds that the answer to an ended statement may take to arrive. */
 const ANSWER_TIME = 10_000
 const IDLE_TIME = 30_000
+/** Hardly any text comes twice, and all programs on a server share its 16,382 prepared statements. */
+const MOST_PREPARED = 50
 /** Codes of a server that closes the connection: it shuts down, or somebody has ended the connection. */
 const LAST_WORDS: ReadonlySet<number> = new Set([1053, 1927, 4031])
 /** MariaDB's code for many reasons, and the one that says more. */
@@ -53,14 +57,18 @@ async function loadClient(): Promise<Client<MysqlOptions, Pool>> {
         timezone: 'Z',
         dateStrings: ['DATE'],
         jsonStrings: true,
+        maxPreparedStatements: MOST_PREPARED,
         idleTimeout: IDLE_TIME,
+        // The client looks for idle connections only when it may keep fewer than it may open.
+        maxIdle: Math.max(1, (options.connectionLimit ?? 1) - 1),
       })
       // Each server skips the other's setting. MySQL limits only selects by itself.
       const limits = `/*M! , max_statement_time = ${statementTime / 1000} */ /*!50708 , max_execution_time = ${statementTime} */`
-      pool.pool.on('connection', (connection) =>
-        // With other settings it would read texts and times wrongly.
-        connection.query(`${SESSION} ${limits}`, (error) => error && connection.destroy()),
-      )
+      pool.pool.on('connection', (connection) => {
+        for (const settings of [`${SESSION} ${limits}`, ISOLATION])
+          // With other settings it would read texts and times wrongly.
+          connection.query(settings, (error) => error && connection.destroy())
+      })
       return pool
     },
     async take(pool, { acquireTimeout = 0, statementTime = 0 }) {

@@ -108,13 +108,23 @@ test('a statement that takes too long ends', async () => {
   expect((await database.executeSQL('select 1 as x', true)).rows).toEqual([{ x: 1 }])
 })
 
+test('a connection leaves the server room for the prepared statements of others', async () => {
+  const database = open()
+  const { rows } = await database.transaction(async () => {
+    for (let i = 0; i < 100; i++) await database.executeSQL(`select ${i} as x where 1 = ?`, true, [1])
+    return database.executeSQL(`show session status like 'Com_stmt_close'`, true)
+  })
+  expect(Number(rows[0]!.Value)).toBeGreaterThanOrEqual(50)
+})
+
 test('a commit without an answer is neither a success nor a failure', async () => {
   const { port } = new URL(server.url)
   const relay = createServer((client) => {
     const onward = connect(Number(port), '127.0.0.1').on('error', () => client.destroy())
     client.on('error', () => onward.destroy()).on('close', () => onward.destroy())
     client.on('data', (data) => {
-      if (data.includes('commit')) onward.removeAllListeners('data').once('data', () => client.destroy())
+      if (String(data).endsWith('commit'))
+        onward.removeAllListeners('data').once('data', () => client.destroy())
       onward.write(data)
     })
     onward.on('data', (data) => client.write(data))
