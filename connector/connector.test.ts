@@ -1,8 +1,11 @@
+import { once } from 'node:events'
 import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
+import { connect } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { CONNECTOR_KEY, CONNECTOR_NAME, openConnector } from '../test/support/connectors'
@@ -22,6 +25,8 @@ import type { Postgres } from '../runtime/database/postgres/postgres'
 import { SqlServerPools } from '../runtime/database/sqlserver/connection'
 import { sqlServerClass } from '../runtime/database/sqlserver/sqlServer'
 import { hasUnknownOutcome } from '../runtime/database/statementError'
+import type { MessageToApp } from '../common/hostProtocol'
+import { Connectors } from '../host/connectors'
 import type { AppWorker } from '../host/worker'
 import { Connector } from './connector'
 import type { Session } from '../runtime/session/session'
@@ -110,6 +115,34 @@ test('nobody joins or asks without the key', async () => {
   await expect(openDatabase('here', 'x').executeSQL('select 1', true)).rejects.toThrow('key')
   await expect(openDatabase('other').ping()).rejects.toThrow('no database other')
   await openDatabase().ping()
+})
+
+test('neither a line that stays half open nor an odd answer harms the host', async () => {
+  const http = createServer()
+  await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
+  const { port } = http.address() as AddressInfo
+  const answers: unknown[] = []
+  const worker = { send: (message: MessageToApp) => answers.push(message) } as unknown as AppWorker
+  const host = new Connectors(http, new Map([['odd', 'k']]), { broadcast: () => undefined }, () => undefined)
+  const stranger = connect({ port, host: '127.0.0.1', allowHalfOpen: true })
+  stranger.write(
+    'GET /connectors/odd HTTP/1.1\r\nhost: a\r\nconnection: upgrade\r\nupgrade: websocket\r\n\r\n',
+  )
+  await once(stranger.resume(), 'end')
+  await expect.poll(() => promisify(http.getConnections.bind(http))()).toBe(0)
+  stranger.destroy()
+
+  const odd = new WebSocket(`http://127.0.0.1:${port}/connectors/odd`, {
+    headers: { authorization: 'Bearer k' },
+  })
+  await once(odd, 'open')
+  host.ask(worker, { conn: 'odd', data: { cmd: 'ping', cbid: 'asked' } })
+  for (const cbid of [{ toString: 1 }, 'not asked', 'asked', 'asked'])
+    odd.send(JSON.stringify({ cbid, data: { result: cbid } }))
+  odd.close()
+  await once(odd, 'close')
+  expect(answers).toMatchObject([{ cnt: { cbid: 'asked', data: { result: 'asked' } } }])
+  http.close()
 })
 
 test('a question that comes with the first moment of the line is answered', async () => {

@@ -58,6 +58,8 @@ export class Connectors {
       else if (refusal) {
         this.say('WARN', `A cloud connector was not let in: ${REFUSALS[refusal]}`, OF_STRANGER)
         line.on('error', () => undefined)
+        // The other end may never close it.
+        line.once('finish', () => line.destroy())
         line.end(`HTTP/1.1 ${refusal} Refused\r\nconnection: close\r\ncontent-length: 0\r\n\r\n`)
       } else this.server.handleUpgrade(request, line, head, (socket) => this.join(name, socket, request))
     })
@@ -132,9 +134,9 @@ export class Connectors {
 /** Only questions that this connector was asked count. */
 function take({ questions }: Connector, message: unknown): void {
   const { cbid, data } = (isRecord(message) ? message : {}) as Partial<MessageFromConnector>
-  const question = questions.get(String(cbid))
+  const question = typeof cbid === 'string' && questions.get(cbid)
   if (!question) return
-  questions.delete(String(cbid))
+  questions.delete(cbid)
   answer(question, isRecord(data) ? data : {})
 }
 
