@@ -28,6 +28,8 @@ const IDLE_TIME = 30_000
 const MOST_PREPARED = 50
 /** Codes of a server that closes the connection: it shuts down, or somebody has ended the connection. */
 const LAST_WORDS: ReadonlySet<number> = new Set([1053, 1927, 4031])
+/** Codes after which nothing is left of a transaction: a deadlock, too many locks, and on some servers a long wait for one. */
+const UNDOING: ReadonlySet<number> = new Set([1205, 1206, 1213])
 /** MariaDB's code for many reasons, and the one that says more. */
 const NOT_CREATED = 1005
 const HAS_TWIN = 'errno: 121'
@@ -91,6 +93,8 @@ interface ClientError extends Error {
 class MysqlConnection implements DriverConnection {
   usable = true
   private isOpen = false
+  /** The server would store each further statement by itself. */
+  private isUndone = false
 
   /** `timeout`: milliseconds after which the client stops waiting for an answer. */
   constructor(
@@ -100,6 +104,7 @@ class MysqlConnection implements DriverConnection {
 
   async query(sql: string, parameters: readonly unknown[]): Promise<StatementResult> {
     if (!this.usable) throw new Error('The connection to the database is lost')
+    if (this.isUndone) throw new Error('The database has undone the transaction')
     const statement = { sql, values: parameters as string[], ...(this.timeout && { timeout: this.timeout }) }
     try {
       const [answer, fields] = (await (parameters.length > 0
@@ -113,6 +118,7 @@ class MysqlConnection implements DriverConnection {
       // Without an answer from the server nobody knows whether the statement still runs. Errors of the system are negative.
       const isAnswer = errno > 0 && !fatal && !LAST_WORDS.has(errno)
       if (!isAnswer) this.usable = false
+      this.isUndone = this.isOpen && UNDOING.has(errno)
       throw isAnswer ? Object.assign(error as Error, { code: codeOf(code, errno, message) }) : error
     }
   }
@@ -133,6 +139,7 @@ class MysqlConnection implements DriverConnection {
   }
 
   async rollback(): Promise<void> {
+    this.isUndone = false
     await this.query('rollback', [])
     await this.end()
   }

@@ -108,6 +108,28 @@ test('a statement that takes too long ends', async () => {
   expect((await database.executeSQL('select 1 as x', true)).rows).toEqual([{ x: 1 }])
 })
 
+test('after a deadlock nothing is stored of the transaction that the server has undone', async () => {
+  for (const mail of ['left', 'right']) await insert(mail)
+  let [waiting, meet] = [2, (): void => undefined]
+  const bothHold = new Promise<void>((done) => (meet = done))
+  const cross = (mine: string, other: string): Promise<unknown> => {
+    const database = open()
+    const take = (mail: string): Promise<unknown> =>
+      database.executeSQL(`update person set age = 1 where mail = '${mail}'`, false)
+    return database.transaction(async () => {
+      await take(mine)
+      if (--waiting === 0) meet()
+      await bothHold
+      await database.savepoint(() => take(other)).catch(() => undefined)
+      await database.executeSQL(`insert into person (mail) values ('after ${mine}')`, false)
+    })
+  }
+  const outcomes = await Promise.allSettled([cross('left', 'right'), cross('right', 'left')])
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  const { rows } = await open().executeSQL(`select mail from person where mail like 'after %'`, true)
+  expect(rows).toHaveLength(1)
+})
+
 test('a connection leaves the server room for the prepared statements of others', async () => {
   const database = open()
   const { rows } = await database.transaction(async () => {
