@@ -21,3 +21,8 @@ export function networkOf(address: string): string {
     .map((group) => group.replace(/^0+(?=.)/, ''))
     .join(':')}::/64`
 }
+
+/** Whether the address is that of this machine itself. */
+export function isOwnMachine(address: string): boolean {
+  return address === '::1' || networkOf(address).startsWith('127.')
+}

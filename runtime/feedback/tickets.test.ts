@@ -32,9 +32,13 @@ beforeEach(async () => {
 
 const ticket = { op: 'addticket', authorname: 'Ada', description: "'); drop table z_issues; --" }
 
-async function connect(): Promise<Session> {
-  return (await cloud.connect()).phone
+async function connectFrom(address: string): Promise<Session> {
+  const { phone, cloudSession } = await cloud.connect()
+  cloudSession().device.ipAddress = address
+  return phone
 }
+
+const connect = (): Promise<Session> => connectFrom('127.0.0.1')
 
 async function ask(phone: Session, command: object): Promise<unknown> {
   const { res, err } = await askForTickets(phone, command)
@@ -82,12 +86,16 @@ test('the page of development votes and comments, and reads no address of a test
   expect(await update('constructor', vote)).toEqual({ err: 'Invalid update' })
 })
 
+const FILED = { fid: expect.any(String), code: 1 }
+const DEVELOPMENT = { feedback: 'true', development: 'true' }
+
 test.each([
-  ['while feedback is off', {}, [OFF, OFF, OFF]],
-  ['of a server for users', { feedback: 'true' }, [{ fid: expect.any(String), code: 1 }, OFF, OFF]],
-])('strangers %s read and change nothing', async (_case, settings, answers) => {
+  ['while feedback is off', {}, '127.0.0.1', [OFF, OFF, OFF]],
+  ['of a server for users', { feedback: 'true' }, '127.0.0.1', [FILED, OFF, OFF]],
+  ['at another machine than the developer’s', DEVELOPMENT, '192.168.1.7', [FILED, OFF, OFF]],
+])('strangers %s read and change nothing', async (_case, settings, address, answers) => {
   params = settings
-  const phone = await connect()
+  const phone = await connectFrom(address)
   const commands = [ticket, { op: 'gettickets' }, { op: 'updateticket', type: 'addvote', id: 'x', act: '{}' }]
   for (const [i, command] of commands.entries()) expect(await ask(phone, command)).toEqual(answers[i])
 })

@@ -1,8 +1,9 @@
 // Keeps the tickets on the cloud. Testers may file them while feedback is on. Only the developer's page, which no other
-// server has, may read them, vote and comment.
+// server has, may read them, vote and comment, and only at the machine of that server.
 
 import type { FiledTicket } from '../../common/feedback'
 import { generateUID24, isGuid, UID36ToUID24 } from '../../common/ids'
+import { isOwnMachine } from '../../common/networks'
 import { plainText } from '../../common/texts'
 import { isRecord, parseJson } from '../../common/values'
 import { forNetwork, mayUse } from '../channel/cloud/limits'
@@ -70,7 +71,8 @@ export function takeTickets(application: Application): void {
 async function answer(session: Session, sent: unknown, picture: unknown): Promise<Reply> {
   const command = isRecord(sent) ? sent : {}
   // Apps elsewhere have no session here, and nobody knows who sends their tickets.
-  const isDeveloper = !session.isSS && session.getParameter('development') === 'true'
+  const isHere = !session.isSS && isOwnMachine(session.device.ipAddress ?? '')
+  const isDeveloper = isHere && session.getParameter('development') === 'true'
   const operation = command.op === 'addticket' ? add : isDeveloper && FOR_DEVELOPERS.get(command.op)
   if (!session.feedback.enabled || !operation) return { err: OFF }
   const { databaseList } = session.application
