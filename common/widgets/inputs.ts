@@ -43,7 +43,7 @@ export const inputWidgets = {
   ClockPicker: { tag: 'input', isField: true },
   Switch: {
     tag: 'input',
-    reports: { checked: 'input' },
+    reports: { checked: 'input', errorText: 'input' },
     shows: 'checked',
     properties: { checked: { own: 'flag' }, options: given<SwitchLook>() },
     events: { onChange: told<object>() },

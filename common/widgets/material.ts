@@ -205,7 +205,7 @@ export const materialWidgets = {
   },
   MDToggle: {
     tag: 'input',
-    reports: { checked: 'input' },
+    reports: { checked: 'input', errorText: 'input' },
     shows: 'checked',
     properties: {
       ...common,

@@ -172,7 +172,10 @@ export class TextEditor {
       this.run(kind, Object.fromEntries(names.map((name, at) => [name, fields[at]!.value.trim()])))
     })
     form.addEventListener('keydown', ({ key }) => {
-      if (key === 'Escape') form.remove()
+      if (key !== 'Escape') return
+      form.remove()
+      this.editor.setSelection(selection)
+      this.editor.focus()
     })
     this.bar.querySelector('form')?.remove()
     this.bar.append(form)

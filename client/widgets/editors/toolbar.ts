@@ -1,6 +1,7 @@
 // The buttons of the text editor, by the names that screens give them.
 
 import type Squire from 'squire-rte'
+import { isScriptAddress } from '../../widget'
 
 export interface ToolbarButton {
   readonly label: string
@@ -53,7 +54,8 @@ export const BUTTONS: Readonly<Record<string, ToolbarButton>> = {
     label: 'Collegamento',
     sign: 'URL',
     asks: ['address'],
-    run: (editor, { address = '' }) => (address ? editor.makeLink(address) : editor.removeLink()),
+    run: (editor, { address = '' }) =>
+      address && !isScriptAddress(address) ? editor.makeLink(address) : editor.removeLink(),
   },
   unlink: { label: 'Togli collegamento', sign: 'URL×', run: (editor) => editor.removeLink() },
   insertImage: {

@@ -22,6 +22,7 @@ const texts = {
   dictUploadCanceled: 'Caricamento annullato.',
   dictCancelUploadConfirmation: 'Annullare il caricamento?',
   dictRemoveFile: 'Togli',
+  dictThumbnailError: 'Questa immagine non si può leggere.',
   dictMaxFilesExceeded: 'Non si possono caricare altri file.',
 }
 

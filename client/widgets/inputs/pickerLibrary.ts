@@ -39,6 +39,8 @@ export class Picker {
       el,
       theme: theme ?? 'monolith',
       appClass: 'color-picker-obj',
+      // The theme's colours are known there.
+      container: element.client.root,
       inline: isInline,
       showAlways: isInline,
       useAsButton: isInline,
