@@ -219,6 +219,16 @@ test('nobody can tell how a transaction has ended whose commit got no answer', a
   expect(hasUnknownOutcome(await failure)).toBe(true)
 })
 
+test('sessions take over the connections that others have left', async () => {
+  const backends = new Set<unknown>()
+  for (let i = 0; i < 5; i++) {
+    const store = new (postgresClass(new PostgresPools()))(session.application.createSession())
+    store.setRemoteConnector(`${CONNECTOR_NAME}/here`)
+    backends.add((await store.executeSQL('select pg_backend_pid() as id', true)).rows[0]!.id)
+  }
+  expect(backends.size).toBe(1)
+})
+
 test('what a killed process has left open is closed', async () => {
   const killed = openCloud()
   const store = new (postgresClass(new PostgresPools()))(killed.session)

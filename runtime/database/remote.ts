@@ -9,8 +9,11 @@ import type { ConnectorPlace } from '../application/hostQuestions'
 import type { DriverConnection, Row, StatementResult } from './driver'
 import { UnknownOutcomeError } from './statementError'
 
-/** Milliseconds for which an unused connection stays open: each opening is a way to the connector and back. */
-const KEPT = 10_000
+/**
+ * Milliseconds for which an unused connection stays open: each opening is a way to the connector and back. Meanwhile other
+ * processes may wait for it.
+ */
+const KEPT = 2000
 
 /** What a connector answers to a statement. */
 export interface RemoteResult {
@@ -24,25 +27,33 @@ export interface RemoteResult {
   readonly times: { readonly qry: number }
 }
 
-/** The connections of one database object. */
-export class RemoteDatabase {
-  private readonly unused = new Map<RemoteConnection, NodeJS.Timeout>()
+type Unused = Map<RemoteConnection, NodeJS.Timeout>
 
+/**
+ * By the database and the key. All sessions share them: the connector has few connections, and would let the others wait
+ * until one is given back.
+ */
+const unusedOnes = new WeakMap<Application, Map<string, Unused>>()
+
+export class RemoteDatabase {
   /** `name`: the connector's name, a slash, and the database's name on the connector. */
   constructor(
     readonly name: string,
     private readonly key?: string,
   ) {}
 
-  async connect({ hostQuestions }: Application): Promise<DriverConnection> {
-    for (const [connection, timer] of this.unused) {
+  async connect(application: Application): Promise<DriverConnection> {
+    const unused = this.unusedIn(application)
+    // The last one first, so that those which aren't needed any more come to their end.
+    for (const [connection, timer] of [...unused].reverse()) {
       clearTimeout(timer)
-      this.unused.delete(connection)
+      unused.delete(connection)
       if (connection.usable) return connection
     }
     const [conn = '', dm] = this.name.split('/')
-    const connection = new RemoteConnection(hostQuestions, { conn, key: this.key }, dm, () =>
-      this.keep(connection),
+    const place = { conn, key: this.key }
+    const connection = new RemoteConnection(application.hostQuestions, place, dm, () =>
+      keep(connection, unused),
     )
     await connection.open()
     return connection
@@ -54,22 +65,22 @@ export class RemoteDatabase {
     await hostQuestions.askConnector({ conn, key: this.key }, { cmd: 'ping', dm })
   }
 
-  /** Closes the connections that nothing uses. */
-  close(): void {
-    for (const [connection, timer] of this.unused) {
-      clearTimeout(timer)
-      connection.close()
-    }
-    this.unused.clear()
+  private unusedIn(application: Application): Unused {
+    const all = unusedOnes.get(application) ?? new Map<string, Unused>()
+    unusedOnes.set(application, all)
+    const place = JSON.stringify([this.name, this.key])
+    const unused: Unused = all.get(place) ?? new Map()
+    all.set(place, unused)
+    return unused
   }
+}
 
-  private keep(connection: RemoteConnection): void {
-    const end = (): void => {
-      this.unused.delete(connection)
-      connection.close()
-    }
-    this.unused.set(connection, setTimeout(end, KEPT).unref())
+function keep(connection: RemoteConnection, unused: Unused): void {
+  const end = (): void => {
+    unused.delete(connection)
+    connection.close()
   }
+  unused.set(connection, setTimeout(end, KEPT).unref())
 }
 
 class RemoteConnection implements DriverConnection {

@@ -73,11 +73,6 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     return other
   }
 
-  override async closeConnection(): Promise<void> {
-    await super.closeConnection()
-    this.remote?.close()
-  }
-
   /** A connection for a cloud connector, whose statements come from elsewhere. Whoever opens it must release it. */
   openApart(): Promise<DriverConnection> {
     return this.connect()
