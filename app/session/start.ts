@@ -30,6 +30,8 @@ import type { Claim } from './visitor'
 const VERSION = version.replace('-', '')
 const NAME = 'Lunaverde'
 const NEXT_TRY = 2000
+/** Milliseconds after which an empty screen says what it waits for. */
+const PATIENCE = 3000
 const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di nuovo il login.' }
 
 const SCONOSCIUTA = { t: 'Questa app non è attiva.' }
@@ -81,14 +83,15 @@ export async function startApp(session: Session): Promise<void> {
 /** Finds out who the user is, what is in his cart, and which town this is if the page hasn't said so. */
 async function greet(session: Session, claim: Claim, known?: Appl): Promise<Appl> {
   // Together, so that a slow network is waited for once.
-  const [app, person] = await keepTrying(session, () =>
-    Promise.all([
+  const [app, person] = await keepTrying(session, () => {
+    const answers = Promise.all([
       known ?? findTenant(session, claim),
       findPerson(session, claim),
       loadCart(session),
       mustConnect(session),
-    ]),
-  )
+    ])
+    return known ? answers : tellIfLate(session, answers)
+  })
   if (hasOldPage(session)) {
     loadNewPage(session)
     // Until then the old page does nothing more.
@@ -141,6 +144,12 @@ async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> 
   const app = await Appl.loadByKey(session, { IDLauncher: launcher })
   if (!app) throw new UnknownAppError(`There is no app ${launcher}`)
   return app
+}
+
+/** A network that is there and says nothing fails only after half a minute. */
+async function tellIfLate<T>(session: Session, answers: Promise<T>): Promise<T> {
+  const isLate = await Promise.race([answers.then(() => false), session.sleep(PATIENCE).then(() => true)])
+  return isLate ? whileWaiting(session, CONNESSIONE, () => answers, { id: 'late' }) : answers
 }
 
 async function keepTrying<T>(session: Session, load: () => Promise<T>): Promise<T> {

@@ -51,6 +51,14 @@ test('an app that was used once opens without a network, says so, and goes on wh
   await page.getByText('Attività in evidenza').waitFor()
 })
 
+test('a stored app says that it waits for a network that is there and answers nothing', async () => {
+  const silent = await context.newPage()
+  await silent.routeWebSocket(/socket\.io/, () => undefined)
+  await silent.goto(`${server.origin}/index.html`)
+  await silent.getByText('Connessione in corso').waitFor({ timeout: 10_000 })
+  await silent.close()
+})
+
 test('the browser finds nothing that keeps it from the home screen', async () => {
   await page.touchscreen.tap(5, 5)
   await page.locator('link[rel=manifest]').waitFor({ state: 'attached' })
