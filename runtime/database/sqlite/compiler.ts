@@ -31,7 +31,9 @@ export class SqliteCompiler extends Compiler {
 
   override forSql(value: unknown, dataType?: DataType): unknown {
     // SQLite keeps dates as texts. Texts can only be compared when all have the same form.
-    return pointInTime(value, dataType) ?? super.forSql(value, dataType)
+    const prepared = pointInTime(value, dataType) ?? super.forSql(value, dataType)
+    // A statement would end at this character. The cloud's database can't hold it either.
+    return typeof prepared === 'string' ? prepared.replaceAll('\0', '') : prepared
   }
 
   override convertValue(value: unknown, dataType?: DataType): unknown {

@@ -282,6 +282,16 @@ test.each(texts)('%j is written, found and read', async (text) => {
   }
 })
 
+test('a text with a character that no statement can hold loses it on both sides', async () => {
+  for (const database of [cloud, phone])
+    for (const token of [value, param]) {
+      await run(database, { type: 'd', table: 'Icona' })
+      await run(database, insert('Icona', { Codice: id(1), Filename: '', Descrizione: "a\0'b" }, token))
+      const query: QueryObject = { type: 's', select: [field('Descrizione')], from: [table('Icona')] }
+      expect(await run(database, query, { Descrizione: 'vc' })).toEqual([{ Descrizione: "a'b" }])
+    }
+})
+
 test('bytes, and a row that replaces another', async () => {
   const store = await stores.SQLite()
   const database = store.open({
