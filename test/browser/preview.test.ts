@@ -135,8 +135,8 @@ test.for(Object.entries(hands))(
     const markup = (): Promise<string> =>
       page.evaluate(() => {
         const copy = window.Preview.frame.client!.root.cloneNode(true) as HTMLElement
-        // The slider at the foot of the home screen moves by itself.
-        for (const moving of copy.querySelectorAll('[class*=swiper]')) moving.remove()
+        // The slider at the foot of the home screen moves by itself, and a long list marks its end at any time.
+        for (const moving of copy.querySelectorAll('[class*=swiper], .more-rows')) moving.remove()
         return copy.outerHTML.replaceAll('>', '>\n')
       })
     const selected = (): Promise<number> =>
