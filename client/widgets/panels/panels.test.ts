@@ -43,6 +43,24 @@ test('the left panel goes when the screen is turned upright, and lies over the o
   expect((await told(page)).filter((one) => one === 'split onVisibilityChange')).toHaveLength(4)
 })
 
+test('a new left panel takes the place of the old one', async () => {
+  const panel = (id: string): object => ({ class: 'Container', id, innerText: id })
+  const split = { class: 'SplitView', id: 'split', children: ['list', 'detail'].map(panel) }
+  const page = await openWidgets(browser, [split], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.evaluate(
+    ([child]) =>
+      fixture.run([
+        { obj: 'split', id: 'removeChild', cnt: { id: 'list' } },
+        { obj: 'split', id: 'insertBefore', cnt: { child, sib: 'detail' } },
+      ]),
+    [panel('search')] as const,
+  )
+  const texts = await page
+    .locator('#split > div')
+    .evaluateAll((nodes) => nodes.map((node) => node.textContent))
+  expect(texts).toEqual(['search', 'detail'])
+})
+
 test('a menu opens beside its element, and closes with a choice', async () => {
   const item = {
     class: 'MenuItem',

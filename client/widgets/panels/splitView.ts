@@ -57,6 +57,13 @@ export class SplitView extends Container {
     ;(this.left.childElementCount === 0 ? this.left : this.right).append(node)
   }
 
+  /** New content for an empty left panel comes before that of the right one, but doesn't join it. */
+  override onPositionChildObject(position: number): void {
+    super.onPositionChildObject(position)
+    if (position === 0 && this.left.childElementCount === 0)
+      this.left.append(...(this.elements?.[0]?.rootNodes() ?? []))
+  }
+
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.sizes.disconnect()
     super.close(firstLevel, triggerAnimation)
