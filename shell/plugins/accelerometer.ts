@@ -1,6 +1,7 @@
 // Tells how the phone moves.
 
 import { registerPlugin } from '@capacitor/core'
+import type { PluginListenerHandle } from '@capacitor/core'
 import type { AdapterOf } from './adapter'
 import { Watches } from './watches'
 
@@ -9,7 +10,7 @@ interface Motion {
 }
 
 interface MotionPlugin {
-  addListener(event: 'accel', listener: (motion: Motion) => void): Promise<{ remove(): Promise<void> }>
+  addListener(event: 'accel', listener: (motion: Motion) => void): Promise<PluginListenerHandle>
 }
 
 /** Its package belongs to shell/package.json. */

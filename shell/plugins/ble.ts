@@ -1,6 +1,7 @@
 // Talks to small devices near the phone. Apps name a device by its `address`; the phone calls that its id.
 
 import { registerPlugin } from '@capacitor/core'
+import type { PluginListenerHandle } from '@capacitor/core'
 import { isRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { inBackground } from '../launcher/background'
@@ -11,7 +12,7 @@ type Result = Readonly<Record<string, unknown>> | undefined
 type Plugin = Readonly<Record<string, (options?: object) => Promise<Result>>>
 
 interface Listening {
-  addListener(event: string, listener: (result: object | null) => void): Promise<{ remove(): Promise<void> }>
+  addListener(event: string, listener: (result: object | null) => void): Promise<PluginListenerHandle>
 }
 
 /** Its package belongs to shell/package.json. */
@@ -56,7 +57,7 @@ export function ble(): AdapterOf<'ble'> {
   const hasDevice = (parameters: Parameters): boolean => connected.has(optionsOf(parameters).deviceId)
 
   /** What apps hear of, by the app and the phone's event. */
-  const heard = new Map<string, { app: LauncherApp; listener: { remove(): Promise<void> } }>()
+  const heard = new Map<string, { app: LauncherApp; listener: PluginListenerHandle }>()
 
   /** Tells the app by events how it goes on. The first one, which is the answer, too, says that it has begun. */
   const follow = async (

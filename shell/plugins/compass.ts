@@ -1,6 +1,7 @@
 // Tells where the phone points.
 
 import { registerPlugin } from '@capacitor/core'
+import type { PluginListenerHandle } from '@capacitor/core'
 import { isRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 import { Watches } from './watches'
@@ -14,10 +15,7 @@ interface CompassPlugin {
   getCurrentHeading(): Promise<Heading>
   startListening(options: { minInterval?: number }): Promise<void>
   stopListening(): Promise<void>
-  addListener(
-    event: 'headingChange',
-    listener: (heading: Heading) => void,
-  ): Promise<{ remove(): Promise<void> }>
+  addListener(event: 'headingChange', listener: (heading: Heading) => void): Promise<PluginListenerHandle>
 }
 
 /** Its package belongs to shell/package.json. */

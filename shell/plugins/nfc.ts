@@ -1,6 +1,7 @@
 // Reads and writes what is held to the phone. What an app wants written goes to the first tag that comes.
 
 import { registerPlugin } from '@capacitor/core'
+import type { PluginListenerHandle } from '@capacitor/core'
 import { bufferToHex, stringToBuffer } from '../../common/buffers'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
@@ -30,7 +31,7 @@ interface NfcPlugin {
   erase(): Promise<void>
   makeReadOnly(): Promise<void>
   showSettings(): Promise<void>
-  addListener(event: 'nfcEvent', listener: (event: TagEvent) => void): Promise<{ remove(): Promise<void> }>
+  addListener(event: 'nfcEvent', listener: (event: TagEvent) => void): Promise<PluginListenerHandle>
 }
 
 /** Its package belongs to shell/package.json. */

@@ -1,6 +1,7 @@
 // Questions to the user, notifications of the phone itself, and push messages.
 
 import { Capacitor, registerPlugin } from '@capacitor/core'
+import type { PluginListenerHandle } from '@capacitor/core'
 import { LocalNotifications } from '@capacitor/local-notifications'
 import type { LocalNotificationSchema } from '@capacitor/local-notifications'
 import { beep } from '../../common/device/beep'
@@ -16,15 +17,11 @@ interface PushMessage {
   data?: Record<string, unknown>
 }
 
-interface Listener {
-  remove(): Promise<void>
-}
-
 /** Its package belongs to shell/package.json. In a browser `browser/push.ts` takes its place. */
 interface PushPlugin {
   requestPermissions(): Promise<{ receive: string }>
   register(): Promise<void>
-  addListener(event: string, listener: (content: never) => void): Promise<Listener>
+  addListener(event: string, listener: (content: never) => void): Promise<PluginListenerHandle>
 }
 
 interface BadgePlugin {
@@ -45,7 +42,7 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
   /** An Android app that doesn't know its push service would end when it asks for messages. */
   const { androidPush = true } = (configuration.plugins.Notification ?? {}) as { androidPush?: boolean }
   /** Of the app that has registered last. */
-  let registration: Listener[] = []
+  let registration: PluginListenerHandle[] = []
 
   const tellAll = (event: string, shown: LocalNotificationSchema): void => {
     const state = document.hidden ? 'background' : 'foreground'

@@ -1,6 +1,7 @@
 // Speaks texts, and writes down what somebody says.
 
 import { registerPlugin } from '@capacitor/core'
+import type { PluginListenerHandle } from '@capacitor/core'
 import { isRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 import { errorText } from './errors'
@@ -15,7 +16,7 @@ interface Recognition {
   addListener(
     event: 'partialResults',
     listener: (result: { matches?: string[] }) => void,
-  ): Promise<{ remove(): Promise<void> }>
+  ): Promise<PluginListenerHandle>
 }
 
 /** Their packages belong to shell/package.json. */
@@ -25,7 +26,7 @@ const TextToSpeech = registerPlugin<{ speak(options: object): Promise<void>; sto
 )
 
 export function speech(): AdapterOf<'speech'> {
-  let partial: { remove(): Promise<void> } | undefined
+  let partial: PluginListenerHandle | undefined
   return {
     operations: {
       async speak({ msg }) {
