@@ -37,6 +37,11 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
+/** For what others have sent: anything else counts as an empty record. */
+export function asRecord(value: unknown): Readonly<Record<string, unknown>> {
+  return isRecord(value) ? value : {}
+}
+
 /**
  * Whether two column values count as equal. "Never set" and null differ; dates compare by their point in time,
  * bytes by content, other records by their JSON text.

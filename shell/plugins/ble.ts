@@ -2,7 +2,7 @@
 
 import { registerPlugin } from '@capacitor/core'
 import type { PluginListenerHandle } from '@capacitor/core'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { inBackground } from '../launcher/background'
 import type { AdapterOf, Operation, Parameters } from './adapter'
@@ -148,7 +148,7 @@ export function ble(): AdapterOf<'ble'> {
 }
 
 function optionsOf({ params }: Parameters): Readonly<Record<string, unknown>> {
-  const { address, ...others } = isRecord(params) ? params : {}
+  const { address, ...others } = asRecord(params)
   return address === undefined ? others : { ...others, deviceId: address }
 }
 

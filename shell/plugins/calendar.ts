@@ -2,7 +2,7 @@
 
 import { registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { AdapterOf, Parameters } from './adapter'
 
 interface CalendarEvent {
@@ -58,7 +58,7 @@ export const calendar = (): AdapterOf<'calendar'> => ({
       return events.filter((event) => event.calendarId === id)
     },
     createEvent: async ({ options }) => {
-      const { title, location, notes, startDate, endDate, interactive, ...others } = recordOf(options)
+      const { title, location, notes, startDate, endDate, interactive, ...others } = asRecord(options)
       const event = {
         ...others,
         title: plainText(title || 'New event'),
@@ -69,9 +69,9 @@ export const calendar = (): AdapterOf<'calendar'> => ({
       }
       return (await (interactive ? Calendar.createEventWithPrompt(event) : Calendar.createEvent(event))).id
     },
-    findEvent: ({ options }) => find(recordOf(options)),
+    findEvent: ({ options }) => find(asRecord(options)),
     deleteEvent: async ({ options }) => {
-      const { calendarName, ...wanted } = recordOf(options)
+      const { calendarName, ...wanted } = asRecord(options)
       // Everything of the coming year would match.
       if (!MARKS.some((name) => wanted[name])) throw new Error('No event is named')
       const id = calendarName ? await calendarId(calendarName) : undefined
@@ -79,14 +79,14 @@ export const calendar = (): AdapterOf<'calendar'> => ({
       return (await Calendar.deleteEventsById({ ids: found.map((event) => event.id) })).result
     },
     modifyEvent: async ({ oldEvent, newEvent }) => {
-      const { notes, startDate, endDate, ...others } = recordOf(newEvent)
+      const { notes, startDate, endDate, ...others } = asRecord(newEvent)
       const changes = {
         ...others,
         ...(notes !== undefined && { description: notes }),
         ...(startDate !== undefined && { startDate: momentOf(startDate) }),
         ...(endDate !== undefined && { endDate: momentOf(endDate) }),
       }
-      for (const { id } of await find(recordOf(oldEvent))) await Calendar.modifyEvent({ ...changes, id })
+      for (const { id } of await find(asRecord(oldEvent))) await Calendar.modifyEvent({ ...changes, id })
       return true
     },
   },
@@ -128,8 +128,4 @@ export function momentOf(date: unknown): number {
   const text = plainText(date ?? '')
   const found = [text, `${text.slice(0, 10)}T${text.slice(11)}`].map((each) => Date.parse(each))
   return found.find((time) => !Number.isNaN(time)) ?? Date.now()
-}
-
-function recordOf(value: unknown): Readonly<Record<string, unknown>> {
-  return isRecord(value) ? value : {}
 }

@@ -6,7 +6,7 @@ import type { MediaResult } from '@capacitor/camera'
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { bufferToBase64 } from '../../common/buffers'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord, isRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { fileAddress } from '../files/addresses'
@@ -37,13 +37,13 @@ export function camera({ configuration, system }: Launcher): AdapterOf<'camera'>
   return {
     operations: {
       async getPicture({ options }, call) {
-        const given = isRecord(options) ? options : {}
+        const given = asRecord(options)
         return deliver(await takePicture(given), given, call)
       },
       async getScreenshot({ options }, call) {
         const { uri } = await Screenshot.take()
         const content = await (await fetch(fileAddress(uri))).blob()
-        return deliver({ content, name: nameIn(uri) }, isRecord(options) ? options : {}, call)
+        return deliver({ content, name: nameIn(uri) }, asRecord(options), call)
       },
       /** `path`: a file of the app, or an address. */
       async saveImageToGallery({ path }, { app }) {

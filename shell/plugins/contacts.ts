@@ -3,7 +3,7 @@
 
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord, isRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 
 type Fields = Record<string, unknown>
@@ -87,7 +87,7 @@ export const contacts = (): AdapterOf<'contacts', 'pick'> => ({
     async update({ id, info }) {
       const known = await find(id)
       if (!known) return NOT_FOUND
-      await Contacts.createContact({ contact: changed(known, recordOf(info)) })
+      await Contacts.createContact({ contact: changed(known, asRecord(info)) })
       await Contacts.deleteContact({ contactId: id })
       return 'success'
     },
@@ -125,11 +125,11 @@ function projection(): object {
 
 /** The entries of a list get an id, by which an app can change them. */
 function toApp({ contactId, name, organization, birthday, urls, image, ...lists }: Fields): Fields {
-  const company = translated(recordOf(organization), swapped(ORGANIZATION))
-  const picture = recordOf(image).base64String
+  const company = translated(asRecord(organization), swapped(ORGANIZATION))
+  const picture = asRecord(image).base64String
   return {
     id: contactId,
-    name: { ...translated(recordOf(name), swapped(NAME)), formatted: recordOf(name).display },
+    name: { ...translated(asRecord(name), swapped(NAME)), formatted: asRecord(name).display },
     ...Object.fromEntries(
       Object.entries(LISTS).map(([title, { list, names }]) => [
         title,
@@ -172,9 +172,9 @@ function changed({ contactId: _contactId, ...known }: Fields, info: Fields): Fie
   ]
   const [organization] = entriesOf(info.organizations)
   if (organization)
-    contact.organization = { ...recordOf(known.organization), ...translated(organization, ORGANIZATION) }
+    contact.organization = { ...asRecord(known.organization), ...translated(organization, ORGANIZATION) }
   if (isRecord(info.birthday)) contact.birthday = info.birthday
-  const picture = entriesOf(info.photos)[0]?.value ?? recordOf(known.image).base64String
+  const picture = entriesOf(info.photos)[0]?.value ?? asRecord(known.image).base64String
   // The phone tells the kind of the picture before its data, but doesn't want to hear it.
   if (picture) contact.image = { base64String: plainText(picture).replace(/^data:.*?,/, '') }
   return contact
@@ -200,8 +200,4 @@ function textsOf(list: unknown): string[] {
 
 function namesIn(list: unknown): string[] | undefined {
   return Array.isArray(list) ? list.map(plainText) : undefined
-}
-
-function recordOf(value: unknown): Fields {
-  return isRecord(value) ? value : {}
 }

@@ -2,7 +2,7 @@
 
 import { Geolocation } from '@capacitor/geolocation'
 import type { Position, PositionOptions } from '@capacitor/geolocation'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 import { errorText } from './errors'
 import { Watches } from './watches'
@@ -41,7 +41,7 @@ export function geolocation(): AdapterOf<'geolocation'> {
 }
 
 function optionsOf(options: unknown): PositionOptions {
-  const given: PositionOptions = isRecord(options) ? options : {}
+  const given: PositionOptions = asRecord(options)
   return { ...given, timeout: given.timeout || TIMEOUT }
 }
 

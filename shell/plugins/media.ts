@@ -2,7 +2,7 @@
 
 import { Clip } from '../../common/device/clip'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { requestForApp } from '../files/http'
@@ -84,7 +84,7 @@ export function media(): AdapterOf<'media'> {
 
       async upload(parameters, { app }) {
         const name = nameIn(parameters)
-        const { url, fileName = name, cmd = 'audio' } = recordOf(parameters.options)
+        const { url, fileName = name, cmd = 'audio' } = asRecord(parameters.options)
         const address = plainText(url ?? app.config.url).split('?')[0]!
         const session = app.config.online ? `&sid=${app.sid}` : ''
         const answer = await requestForApp(
@@ -98,7 +98,7 @@ export function media(): AdapterOf<'media'> {
       },
       async download(parameters, { app }) {
         const name = nameIn(parameters)
-        const { headers } = recordOf(parameters.options) as { headers?: Record<string, string> }
+        const { headers } = asRecord(parameters.options) as { headers?: Record<string, string> }
         const answer = await requestForApp(new AppFiles(app), plainText(parameters.url), 'DOWNLOAD', {
           _file: { path: name },
           headers,
@@ -132,8 +132,4 @@ function nameIn({ src }: Parameters): string {
 function mustBeDone({ error, status }: AppResponse): void {
   if (error) throw new Error(error)
   if (status !== 200) throw new Error('FILE_NOT_FOUND_ERR')
-}
-
-function recordOf(options: unknown): Readonly<Record<string, unknown>> {
-  return isRecord(options) ? options : {}
 }

@@ -4,7 +4,7 @@ import { registerPlugin } from '@capacitor/core'
 import type { PluginListenerHandle } from '@capacitor/core'
 import { bufferToHex, stringToBuffer } from '../../common/buffers'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
 import { errorText } from './errors'
@@ -59,7 +59,7 @@ export function nfc(): AdapterOf<'nfc', 'showSettings' | 'beginSession' | 'inval
 
       listen: ({ type, options }, call) =>
         watches.begin(call.app, async () => {
-          const { mimeType, ...others }: Wishes = isRecord(options) ? options : {}
+          const { mimeType, ...others }: Wishes = asRecord(options)
           let wishes: Wishes | undefined = others
           const hear = async (event: TagEvent): Promise<void> => {
             if (!isWanted(event, type, mimeType)) return

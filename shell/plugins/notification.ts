@@ -6,7 +6,7 @@ import { LocalNotifications } from '@capacitor/local-notifications'
 import type { LocalNotificationSchema } from '@capacitor/local-notifications'
 import { beep } from '../../common/device/beep'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord, isRecord } from '../../common/values'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
@@ -144,7 +144,7 @@ function labels(given: unknown): string[] {
 
 /** Apps say `text`, `at` and `data`. */
 function toPhone(given: unknown): LocalNotificationSchema {
-  const { id, title, text, body, at, data, trigger, ...others } = isRecord(given) ? given : {}
+  const { id, title, text, body, at, data, trigger, ...others } = asRecord(given)
   const time = at ?? (isRecord(trigger) ? trigger.at : undefined)
   return {
     ...others,

@@ -2,7 +2,7 @@
 
 import { CapacitorHttp, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 
 interface PrinterPlugin {
@@ -26,7 +26,7 @@ export const pdf = (): AdapterOf<'pdf'> => ({
 })
 
 async function print(html: string, options: unknown): Promise<void> {
-  const { filename, type } = isRecord(options) ? options : {}
+  const { filename, type } = asRecord(options)
   if (type === 'base64') throw new Error('The phone gives no content of a PDF file')
   await Printer.printHtml({ html, ...(filename !== undefined && { name: plainText(filename) }) })
 }

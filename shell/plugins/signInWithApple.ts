@@ -2,7 +2,7 @@
 
 import { registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 
 interface Login {
@@ -28,7 +28,7 @@ export const signInWithApple = (): AdapterOf<'signInWithApple', 'getCredentialSt
     },
     /** Whoever lets somebody in by the token must have the cloud check it first. */
     async request({ options }) {
-      const { scope, clientId, redirectURI, state, nonce } = isRecord(options) ? options : {}
+      const { scope, clientId, redirectURI, state, nonce } = asRecord(options)
       await SocialLogin.initialize({ apple: { clientId, redirectUrl: redirectURI } })
       const scopes = SCOPES.filter((word) => plainText(scope ?? '').includes(word))
       const wanted = { scopes, state, nonce }

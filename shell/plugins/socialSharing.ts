@@ -2,7 +2,7 @@
 
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { lendFile } from '../files/lent'
 import type { AdapterOf } from './adapter'
@@ -22,12 +22,12 @@ export function socialSharing(): AdapterOf<'socialSharing'> {
   return {
     operations: {
       async shareWithOptions({ options }, { app }) {
-        const { message, subject, url, files, chooserTitle } = isRecord(options) ? options : {}
+        const { message, subject, url, files, chooserTitle } = asRecord(options)
         return share({ text: message, title: subject, url, dialogTitle: chooserTitle }, files, app)
       },
       /** Opens the phone's mail program with a new message. With files the user chooses that program himself. */
       async shareViaEmail({ options }, { app }) {
-        const { message, subject, toList, ccList, bccList, fileList } = isRecord(options) ? options : {}
+        const { message, subject, toList, ccList, bccList, fileList } = asRecord(options)
         if (namesIn(fileList).length > 0) {
           await share({ text: message, title: subject }, fileList, app)
           return true

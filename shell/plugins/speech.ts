@@ -2,7 +2,7 @@
 
 import { registerPlugin } from '@capacitor/core'
 import type { PluginListenerHandle } from '@capacitor/core'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
 import { errorText } from './errors'
 
@@ -30,7 +30,7 @@ export function speech(): AdapterOf<'speech'> {
   return {
     operations: {
       async speak({ msg }) {
-        const { text = msg, locale, ...others } = isRecord(msg) ? msg : {}
+        const { text = msg, locale, ...others } = asRecord(msg)
         await TextToSpeech.speak({ text, ...(locale !== undefined && { lang: locale }), ...others })
         return true
       },
@@ -44,7 +44,7 @@ export function speech(): AdapterOf<'speech'> {
         ),
       /** A failure is the result, too. With `showPartial` events tell what has been understood so far. */
       async startListening({ options }, call) {
-        const { showPartial, ...wanted } = isRecord(options) ? options : {}
+        const { showPartial, ...wanted } = asRecord(options)
         await partial?.remove()
         partial = undefined
         if (showPartial) {
