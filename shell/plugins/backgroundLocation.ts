@@ -49,7 +49,14 @@ export function backgroundLocation(): AdapterOf<'backgroundLocation'> {
       async start(_parameters, call) {
         if (watching.has(call.app)) return
         watching.set(call.app, call)
-        if (watching.size === 1) await follow()
+        if (watching.size > 1) return
+        try {
+          await follow()
+        } catch (error) {
+          // The next try shall not count as one that follows already.
+          watching.clear()
+          throw error
+        }
       },
       stop: (_parameters, { app }) => leave(app),
       async configure({ options }) {

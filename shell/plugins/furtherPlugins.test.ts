@@ -130,6 +130,13 @@ test('an Android phone without a push service is never asked for messages', asyn
   expect(phone.asked.map(({ call }) => call)).not.toContain('PushNotifications.register')
 })
 
+test('an app that could not be followed hears so at each try', async () => {
+  const { app } = await open({})
+  const start = (): Promise<unknown> => callPlugin(app, 'backgroundLocation', 'start')
+  expect(await start()).toHaveProperty('error')
+  expect(await start()).toHaveProperty('error')
+})
+
 test('a page is printed with the pictures of its site', async () => {
   const { phone, app } = await open({ Printer: { printHtml: nothing } })
   await writeFile(join(pages.folder, 'bill.html'), '<img src="logo.png"><a href="//town.test">Town</a>')
