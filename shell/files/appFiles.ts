@@ -9,7 +9,7 @@ import type { LauncherApp } from '../apps/app'
 import { fileAddress } from './addresses'
 import { NOT_FOUND } from './errors'
 import { isThere, makeFolders, removeFolder } from './folders'
-import { contentOf, placeOf, resourceAddress } from './places'
+import { contentOf, placeOf, resourceAddress, sizeOf } from './places'
 import type { NamedPlace, Place } from './places'
 
 /** The app gives a file an id when it opens it. */
@@ -101,7 +101,7 @@ export class AppFiles {
     const start = typeof position === 'number' && position >= 0 ? position : state.writePosition
     state.writePosition = start + bytes.length
     const place = await this.place(state.place)
-    const length = await this.fileLength(state.place)
+    const length = await sizeOf(place)
     if (start === length) {
       await Filesystem.appendFile({ ...place, data: bufferToBase64(bytes) })
       return
@@ -135,8 +135,7 @@ export class AppFiles {
 
   async fileLength(file: NamedPlace): Promise<number> {
     if (await resourceAddress(this.app, file)) return (await this.read(file)).size
-    // In a browser the plugin tells the size of the text that it keeps.
-    return (await contentOf(await this.place(file))).size
+    return sizeOf(await this.place(file))
   }
 
   async fileDateTime(file: NamedPlace): Promise<Date> {

@@ -109,16 +109,12 @@ async function send({ method, url, headers, body }: Sent): Promise<Received> {
     ...(body && { data: bufferToBase64(body), dataType: 'file' }),
   }).catch(unknown)
   const named = Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value])
-  return {
-    status: answer.status,
-    headers: Object.fromEntries(named) as Received['headers'],
-    bytes: bytesOf(answer),
-  }
+  const answered = Object.fromEntries(named) as Received['headers']
+  return { status: answer.status, headers: answered, bytes: bytesOf(answer, answered['content-type']) }
 }
 
 /** Phones read JSON by themselves, whatever was asked for. Android also gives what comes with an error as text. */
-function bytesOf({ data, headers, status }: HttpResponse): Uint8Array<ArrayBuffer> {
-  const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1]
+function bytesOf({ data, status }: HttpResponse, type: string | undefined): Uint8Array<ArrayBuffer> {
   if (typeof data !== 'string' || type?.includes('json')) return stringToBuffer(JSON.stringify(data))
   const isText = status >= 400 && Capacitor.getPlatform() === 'android'
   return isText ? stringToBuffer(data) : base64ToBuffer(data)

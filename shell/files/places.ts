@@ -48,6 +48,12 @@ export async function contentOf(place: Place): Promise<Blob> {
   return typeof data === 'string' ? new Blob([base64ToBuffer(data)]) : data
 }
 
+/** In bytes. In a browser the plugin only tells the size of the text that it keeps. */
+export async function sizeOf(place: Place): Promise<number> {
+  const { size } = Capacitor.isNativePlatform() ? await Filesystem.stat(place) : await contentOf(place)
+  return size
+}
+
 function segmentsOf(path: string): string[] {
   const kept: string[] = []
   for (const segment of path.replaceAll('\\', '/').split('/')) {
