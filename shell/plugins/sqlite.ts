@@ -14,7 +14,7 @@ import { errorText } from './errors'
 interface Connection {
   app: LauncherApp
   name: string
-  database: SqliteDatabase
+  database: Promise<SqliteDatabase>
   /** So often it was opened, and not closed yet. */
   users: number
   /** Statements run one after the other. */
@@ -43,7 +43,7 @@ export function sqlite(): AdapterOf<'sqlite'> {
     async (config) => (await import('sql.js')).default({ ...config, locateFile }),
     storage,
   )
-  const connections = new Map<string, Promise<Connection>>()
+  const connections = new Map<string, Connection>()
   let isLogging = false
   let log: LogEntry[] | undefined
 
@@ -65,17 +65,16 @@ export function sqlite(): AdapterOf<'sqlite'> {
     }
   }
 
-  const connect = async (app: LauncherApp, name: string): Promise<Connection> => ({
-    app,
-    name,
-    database: await engine.open(placeOf(app, name)),
-    users: 0,
-    last: Promise.resolve(),
-    isInTransaction: false,
-  })
+  const connect = (app: LauncherApp, name: string): [id: string, connection: Connection] => {
+    const id = generateUID36()
+    const database = engine.open(placeOf(app, name))
+    const connection = { app, name, database, users: 0, last: Promise.resolve(), isInTransaction: false }
+    connections.set(id, connection)
+    return [id, connection]
+  }
 
-  const connectionOf = async (id: unknown, app: LauncherApp): Promise<Connection> => {
-    const connection = await connections.get(plainText(id))
+  const connectionOf = (id: unknown, app: LauncherApp): Connection => {
+    const connection = connections.get(plainText(id))
     if (connection?.app !== app) throw new Error(NOT_OPEN)
     return connection
   }
@@ -84,17 +83,11 @@ export function sqlite(): AdapterOf<'sqlite'> {
     operations: {
       openDatabase: ({ name }, { app }) =>
         noted('openDatabase', { name }, async () => {
-          for (const [id, opening] of connections) {
-            const known = await opening
-            if (known.app !== app || known.name !== name) continue
-            known.users++
-            return id
-          }
-          const id = generateUID36()
-          const opening = connect(app, plainText(name))
-          connections.set(id, opening)
+          const known = [...connections].find(([, each]) => each.app === app && each.name === name)
+          const [id, connection] = known ?? connect(app, plainText(name))
+          connection.users++
           try {
-            ;(await opening).users++
+            await connection.database
           } catch (error) {
             connections.delete(id)
             throw error
@@ -104,16 +97,16 @@ export function sqlite(): AdapterOf<'sqlite'> {
 
       closeDatabase: ({ id }, { app }) =>
         noted('closeDatabase', { id }, async () => {
-          const connection = await connectionOf(id, app)
+          const connection = connectionOf(id, app)
           if (--connection.users > 0) return 'ok'
           connections.delete(plainText(id))
           await connection.last
-          await connection.database.close()
+          await (await connection.database).close()
           return 'ok'
         }),
 
       async query({ id, sql, params }, { app, cbId }) {
-        const connection = await connectionOf(id, app)
+        const connection = connectionOf(id, app)
         const [text, values] = [plainText(sql ?? ''), Array.isArray(params) ? (params as unknown[]) : []]
         const details = { id, sql: text, ...(values.length > 0 && { params: values }) }
         const result = connection.last.then(() =>
@@ -139,22 +132,25 @@ export function sqlite(): AdapterOf<'sqlite'> {
     },
 
     stopApp(app) {
-      const close = async (id: string, opening: Promise<Connection>): Promise<void> => {
-        const connection = await opening
-        if (connection.app !== app) return
-        connections.delete(id)
+      const close = async (connection: Connection): Promise<void> => {
+        const database = await connection.database
         await connection.last
-        if (connection.isInTransaction) await connection.database.rollback()
-        await connection.database.close()
+        if (connection.isInTransaction) await database.rollback()
+        await database.close()
       }
-      for (const [id, opening] of connections) inBackground(close(id, opening))
+      for (const [id, connection] of connections) {
+        if (connection.app !== app) continue
+        connections.delete(id)
+        inBackground(close(connection))
+      }
     },
   }
 }
 
 /** Transactions are begun and ended only once, whatever an app sends. */
 async function run(connection: Connection, sql: string, values: readonly unknown[]): Promise<SqliteResult> {
-  const { database, error, isInTransaction } = connection
+  const database = await connection.database
+  const { error, isInTransaction } = connection
   const control = CONTROL.exec(sql)?.[1]
   if (!control) return database.query(sql, values, READING.test(sql))
   if (isInTransaction === (control === 'begin')) return NOTHING
