@@ -130,6 +130,8 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
       }
       application.identify = async (session, { name }) => {
         session.visitor = { user: String(name) }
+        // Everybody has a network of his own. The cloud limits what one network saves in an hour.
+        session.device.ipAddress = String(name)
       }
       const own = { Owner: 'user' } as const
       const part = cloudPart(Copied, {
