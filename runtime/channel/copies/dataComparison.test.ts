@@ -21,7 +21,7 @@ test('what the phone lacks, has otherwise or has too much is found over all pack
   for (const i of [1, 2, 3, 4, 5, 7, 8, 9]) own.insert({ Code: codeOf(i), Name: `Shop ${i}` })
   expect(await own.save()).toBe(true)
 
-  const options: ComparisonOptions = { compareData: true, class: Shop }
+  const options: ComparisonOptions = { class: Shop }
   const receive = async (...shops: [number, string?][]): Promise<void> => {
     const received = new Collection(session, Shop)
     for (const [i, Name = `Shop ${i}`] of shops) received.add({ Code: codeOf(i), Name })

@@ -10,7 +10,6 @@ import type { Session } from '../../session/session'
 
 /** The state of a comparison. It is passed on from one package of a class to the next. */
 export interface ComparisonOptions {
-  compareData?: boolean
   class: DocumentClass
   /** What the phone would have to insert, update and delete. */
   dataDiff?: Collection
@@ -25,7 +24,6 @@ export async function compareData(
   pageSize: number,
   options: ComparisonOptions,
 ): Promise<void> {
-  if (!options.compareData) return
   const differences = (options.dataDiff ??= new Collection(session))
   const local = (options.lDM ??= new LocalDocuments(session, options.class, pageSize))
   const isLast = received.length !== pageSize || received.partial === false

@@ -242,11 +242,7 @@ export class PhoneCopies {
   async compareData(className: string): Promise<Collection> {
     const { session, plugin } = this
     const contentClass = this.classes.get(className)!
-    const options: ComparisonOptions = {
-      compareData: true,
-      class: contentClass,
-      dataDiff: new Collection(session),
-    }
+    const options: ComparisonOptions = { class: contentClass }
     let next: string | undefined = new contentClass(session).getDNA()
     while (next !== undefined) {
       const { documents, last }: Package = await this.ask({ id: 'resyncClass', dna: next })
@@ -581,7 +577,7 @@ export class PhoneCopies {
     const { plugin, session } = this
     const { dataStore } = plugin
     if (!dataStore) throw new Error('The phone has no database for copies')
-    const store = given ?? new (dataStore.constructor as new (session: Session) => Database)(session)
+    const store = given ?? dataStore.apart()
     const messages = openMessages(plugin.sync, plugin.id, store)
     return store.transaction(async () => {
       const progress = await readProgress(messages)

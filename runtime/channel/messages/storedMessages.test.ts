@@ -16,7 +16,6 @@ import { postgresClass } from '../../database/postgres/postgres'
 import { SqlitePools } from '../../database/sqlite/pools'
 import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../database/sqlite/sqlite'
-import type { Session } from '../../session/session'
 import { getLastSynchronization } from './storedMessages'
 import type { Sync } from '../sync'
 import { SyncPlugin } from '../syncPlugin'
@@ -246,8 +245,7 @@ test('a table first needed in a transaction that fails is there for the next mes
 test('a message whose transaction ends late arrives, though later ones were first', async () => {
   await reconnect()
   const store = office.dataStore as Database
-  const open = (): Database => new (store.constructor as new (app: Session) => Database)(office.app)
-  const [first, second] = [open(), open()]
+  const [first, second] = [store.apart(), store.apart()]
   // The first transaction begins earlier, but stores its message after the second.
   const [early, late] = [await first.beginTransaction(), await second.beginTransaction()]
   onTestFinished(() => late.rollback())

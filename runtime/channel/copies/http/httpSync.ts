@@ -6,10 +6,9 @@ import { parseJson, isRecord } from '../../../../common/values'
 import { plainText } from '../../../../common/texts'
 import type { Database } from '../../../database/database'
 import { DataMap } from '../../../dataMaps/dataMap'
-import { loadByDNA } from '../../../documents/dna'
+import { loadByDNA, parseDNA } from '../../../documents/dna'
 import { Document } from '../../../documents/document'
 import { findDocumentClass } from '../../../documents/documentClasses'
-import { parseDNA } from '../../../documents/dna'
 import { toError } from '../../../errors/exceptions'
 import type { Session } from '../../../session/session'
 import type { DataType } from '../../../values/convert'
@@ -318,9 +317,9 @@ export class HttpSync {
   private transaction<T>(work: (step: Step) => Promise<T>): Promise<T> {
     const { session } = this
     const model = copiedClasses(session.application)[0]?.schema.datamodel
-    const known = model && session.getDefaultInstance(model)
+    const known = model && (session.getDefaultInstance(model) as Database | undefined)
     if (!known) throw new Error('The phone has no database to synchronise')
-    const store = new (known.constructor as new (session: Session) => Database)(session)
+    const store = known.apart()
     const messages = openMessages(session.sync!, HANDLER, store)
     return store.transaction(async () => {
       const [row] = await messages.load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
