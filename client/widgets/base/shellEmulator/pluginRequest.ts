@@ -17,13 +17,11 @@ export class PluginRequest {
   readonly method: string
   readonly params: Readonly<Record<string, unknown>>
   readonly cbId: string | undefined
-  /** What the plugin's events for this request contain. */
-  result: unknown
 
   constructor(
     call: ClientCommand,
     readonly plugin: string,
-    private readonly answer: (message: ShellMessage) => void,
+    private readonly send: (message: ShellMessage) => void,
   ) {
     this.method = call.id
     this.params = isRecord(call.cnt) ? call.cnt : {}
@@ -34,11 +32,16 @@ export class PluginRequest {
     const message: ShellMessage =
       cnt === undefined ? { obj: this.target, id, content: this.content({ result }) } : { id, cnt }
     if (client) message.client = true
-    this.answer(message)
+    this.send(message)
   }
 
   setError(error: unknown): void {
-    this.answer({ obj: this.target, id: `${this.method}CB`, content: this.content({ error }) })
+    this.send({ obj: this.target, id: `${this.method}CB`, content: this.content({ error }) })
+  }
+
+  /** Sends an event of the plugin, "onPosition". */
+  event(name: string, content: unknown): void {
+    this.send({ obj: this.target, id: `on${name}`, content })
   }
 
   get target(): string {

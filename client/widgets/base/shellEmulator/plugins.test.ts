@@ -132,6 +132,15 @@ test('the heading is counted as on a compass', async () => {
     dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha: 270 })),
   )
   expect(await heading).toMatchObject({ result: { magneticHeading: 90 } })
+
+  await page.evaluate(async () => {
+    kit.device.processRequest({ obj: 'device-compass', id: 'watchHeading', cnt: { frequency: 50 } })
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    for (const alpha of [180, 181])
+      dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha }))
+  })
+  const told = await page.evaluate(() => kit.sent.filter(({ id }) => id === 'onHeading'))
+  expect(told).toMatchObject([{ obj: 'device-compass', content: { magneticHeading: 180 } }])
 })
 
 test('what somebody says is told as it is understood, and answered when he is silent', async () => {

@@ -46,10 +46,6 @@ export class ShellEmulator implements Shell {
     this.serve(request).catch((error: unknown) => request.setError(errorText(error)))
   }
 
-  sendEvent(request: PluginRequest, eventName: string, objId?: string): void {
-    this.sendMessage({ obj: objId ?? request.target, id: `on${eventName}`, content: request.result })
-  }
-
   private async serve(request: PluginRequest): Promise<void> {
     const PluginClass = FIRST_PLUGINS.get(request.plugin) ?? (await loadPlugin(request.plugin))
     if (!PluginClass) {

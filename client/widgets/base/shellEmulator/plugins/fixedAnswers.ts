@@ -1,6 +1,6 @@
 // Devices that no browser has, and things that it does by itself. Each operation has one answer, whatever it is asked.
 
-import type { PluginClass, ShellEmulator } from '../shellEmulator'
+import type { PluginClass } from '../shellEmulator'
 import type { PluginRequest } from '../pluginRequest'
 
 /** Answers with the value. */
@@ -13,12 +13,10 @@ const silence = (): void => undefined
 
 const [yes, record, list, nothing] = [value(true), value({}), value([]), value()]
 
-type Operation = (this: { emulator: ShellEmulator }, request: PluginRequest) => void
+type Operation = (request: PluginRequest) => void
 
 function plugin(operations: Readonly<Record<string, Operation>>): PluginClass {
-  class FixedPlugin {
-    constructor(readonly emulator: ShellEmulator) {}
-  }
+  class FixedPlugin {}
   Object.assign(FixedPlugin.prototype, operations)
   return FixedPlugin
 }
@@ -33,10 +31,7 @@ export const Beacon = plugin({
   stopAdvertising: silence,
   startMonitoringForRegion: silence,
   stopMonitoringForRegion: silence,
-  requestStateForRegion(request) {
-    request.result = {}
-    this.emulator.sendEvent(request, 'RegionState')
-  },
+  requestStateForRegion: (request) => request.event('RegionState', {}),
   getMonitoredRegions: list,
   startRangingBeaconsInRegion: silence,
   stopRangingBeaconsInRegion: silence,

@@ -27,10 +27,7 @@ export class Geolocation {
   /** Sends each position as an event; a failure is one with an `error`. */
   watchPosition(request: PluginRequest): void {
     if (!this.emulator.isNotSlave) return
-    const tell = (position: object): void => {
-      request.result = position
-      this.emulator.sendEvent(request, 'Position')
-    }
+    const tell = (position: object): void => request.event('Position', position)
     this.clearWatch()
     this.watch = navigator.geolocation.watchPosition(
       ({ coords }) => tell(recordOf(coords)),

@@ -3,12 +3,9 @@
 import { Clip } from '../../../../../common/device/clip'
 import { plainText } from '../../../../../common/texts'
 import type { PluginRequest } from '../pluginRequest'
-import type { ShellEmulator } from '../shellEmulator'
 
 export class Media {
   private readonly clips = new Map<string, Clip>()
-
-  constructor(private readonly emulator: ShellEmulator) {}
 
   play(request: PluginRequest): Promise<void> {
     return this.clip(request).play()
@@ -98,13 +95,9 @@ export class Media {
     const name = plainText(request.params.src)
     const known = this.clips.get(name)
     if (known) return known
-    const tell = (event: string, content: unknown): void => {
-      request.result = content
-      this.emulator.sendEvent(request, event)
-    }
     const clip = new Clip(name, {
-      onState: (status) => tell('StatusChange', { src: name, status }),
-      onError: (error) => tell('Error', error),
+      onState: (status) => request.event('StatusChange', { src: name, status }),
+      onError: (error) => request.event('Error', error),
     })
     this.clips.set(name, clip)
     return clip

@@ -1,7 +1,6 @@
 // Reads what is held to the phone, in browsers that can.
 
 import type { PluginRequest } from '../pluginRequest'
-import type { ShellEmulator } from '../shellEmulator'
 
 interface Reading extends Event {
   readonly serialNumber: string
@@ -18,8 +17,6 @@ type WithReader = Window & { NDEFReader?: new () => Reader }
 export class Nfc {
   private listening: AbortController | undefined
 
-  constructor(private readonly emulator: ShellEmulator) {}
-
   isAvailable(request: PluginRequest): void {
     request.setResult('NDEFReader' in window)
   }
@@ -29,10 +26,7 @@ export class Nfc {
     if (!NDEFReader) return
     this.unListen()
     const { signal } = (this.listening = new AbortController())
-    const tell = (content: unknown): void => {
-      request.result = content
-      this.emulator.sendEvent(request, 'Tag')
-    }
+    const tell = (content: unknown): void => request.event('Tag', content)
     const reader = new NDEFReader()
     reader.addEventListener('reading', (event) => tell(recordOf(event as Reading)), { signal })
     await reader.scan({ signal }).catch((error: Error) => tell({ error: error.message }))

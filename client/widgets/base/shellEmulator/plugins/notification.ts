@@ -5,7 +5,6 @@ import { plainText } from '../../../../../common/texts'
 import { isRecord } from '../../../../../common/values'
 import type { NotificationAnswer, NotificationContent } from '../../../../notifications/content'
 import type { PluginRequest } from '../pluginRequest'
-import type { ShellEmulator } from '../shellEmulator'
 
 const WORKER = 'notifications/worker.js'
 const UNKNOWN = 'This browser does not support desktop notification'
@@ -17,13 +16,10 @@ export class Notification {
   private readonly shown = new Map<string, PluginRequest>()
   private registration: Promise<ServiceWorkerRegistration> | undefined
 
-  constructor(private readonly emulator: ShellEmulator) {
+  constructor() {
     if (!('serviceWorker' in navigator)) return
     navigator.serviceWorker.addEventListener('message', ({ data }: MessageEvent<NotificationAnswer>) => {
-      const request = this.shown.get(data.reqId)
-      if (!request) return
-      request.result = data.result
-      this.emulator.sendEvent(request, 'Click')
+      this.shown.get(data.reqId)?.event('Click', data.result)
     })
   }
 

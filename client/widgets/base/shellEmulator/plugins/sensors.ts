@@ -10,25 +10,29 @@ const INTERVAL = 1000
 const PATIENCE = 5000
 const DENIED = 'The user doesn’t allow it'
 
-/** Reports what one sensor says, once every so many milliseconds. */
-class SensorWatch {
+/** Tells apps what one sensor says, but nothing to the guests of a shared session. */
+class Sensor {
   private stopWatch: (() => void) | undefined
 
   /** `read` finds nothing in the one event that browsers send where there is no sensor. */
   constructor(
+    private readonly emulator: ShellEmulator,
     private readonly event: string,
     private readonly read: (event: Event) => object | undefined,
   ) {}
 
-  async begin(interval: unknown, report: (content: object) => void): Promise<void> {
+  /** Sends events of this name, one in so many milliseconds at most. */
+  async watch(request: PluginRequest, eventName: string): Promise<void> {
+    if (!this.emulator.isNotSlave) return
     this.end()
     await askUser(this.event)
+    const interval = Number(request.params.frequency) || INTERVAL
     let last = -Infinity
     const hear = (event: Event): void => {
       const content = this.read(event)
-      if (!content || event.timeStamp - last < (Number(interval) || INTERVAL)) return
+      if (!content || event.timeStamp - last < interval) return
       last = event.timeStamp
-      report(content)
+      request.event(eventName, content)
     }
     addEventListener(this.event, hear)
     this.stopWatch = () => removeEventListener(this.event, hear)
@@ -40,7 +44,8 @@ class SensorWatch {
   }
 
   /** Rejects where there is no sensor: some browsers then send no event at all. */
-  async once(): Promise<object> {
+  async answer(request: PluginRequest): Promise<void> {
+    if (!this.emulator.isNotSlave) return
     await askUser(this.event)
     const event = await new Promise<Event | undefined>((resolve) => {
       addEventListener(this.event, resolve, { once: true })
@@ -51,54 +56,49 @@ class SensorWatch {
     })
     const content = event && this.read(event)
     if (!content) throw new Error('This device has no such sensor')
-    return content
+    request.setResult(content)
   }
 }
 
 export class Accelerometer {
-  private readonly watch = new SensorWatch('devicemotion', accelerationIn)
+  private readonly sensor: Sensor
 
-  constructor(private readonly emulator: ShellEmulator) {}
-
-  async getCurrentAcceleration(request: PluginRequest): Promise<void> {
-    if (this.emulator.isNotSlave) request.setResult(await this.watch.once())
+  constructor(emulator: ShellEmulator) {
+    this.sensor = new Sensor(emulator, 'devicemotion', accelerationIn)
   }
 
-  async watchAcceleration(request: PluginRequest): Promise<void> {
-    if (!this.emulator.isNotSlave) return
-    await this.watch.begin(request.params.frequency, (content) => {
-      request.result = content
-      this.emulator.sendEvent(request, 'Acceleration')
-    })
+  getCurrentAcceleration(request: PluginRequest): Promise<void> {
+    return this.sensor.answer(request)
+  }
+
+  watchAcceleration(request: PluginRequest): Promise<void> {
+    return this.sensor.watch(request, 'Acceleration')
   }
 
   clearWatch(): void {
-    this.watch.end()
+    this.sensor.end()
   }
 }
 
 export class Compass {
-  private readonly watch = new SensorWatch(
-    'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation',
-    headingIn,
-  )
+  private readonly sensor: Sensor
 
-  constructor(private readonly emulator: ShellEmulator) {}
-
-  async getCurrentHeading(request: PluginRequest): Promise<void> {
-    if (this.emulator.isNotSlave) request.setResult(await this.watch.once())
+  constructor(emulator: ShellEmulator) {
+    const hasNorth = 'ondeviceorientationabsolute' in window
+    const event = hasNorth ? 'deviceorientationabsolute' : 'deviceorientation'
+    this.sensor = new Sensor(emulator, event, headingIn)
   }
 
-  async watchHeading(request: PluginRequest): Promise<void> {
-    if (!this.emulator.isNotSlave) return
-    await this.watch.begin(request.params.frequency, (content) => {
-      request.result = content
-      this.emulator.sendEvent(request, 'Heading')
-    })
+  getCurrentHeading(request: PluginRequest): Promise<void> {
+    return this.sensor.answer(request)
+  }
+
+  watchHeading(request: PluginRequest): Promise<void> {
+    return this.sensor.watch(request, 'Heading')
   }
 
   clearWatch(): void {
-    this.watch.end()
+    this.sensor.end()
   }
 }
 
@@ -109,8 +109,6 @@ export class BackgroundLocation {
   private counted = 0
   private options: Readonly<Record<string, unknown>> = {}
 
-  constructor(private readonly emulator: ShellEmulator) {}
-
   configure({ params }: PluginRequest): void {
     this.options = isRecord(params.options) ? params.options : {}
   }
@@ -118,10 +116,7 @@ export class BackgroundLocation {
   start(request: PluginRequest): void {
     this.stop()
     const { desiredAccuracy, maxLocations } = this.options
-    const tell = (content: object): void => {
-      request.result = content
-      this.emulator.sendEvent(request, 'Location')
-    }
+    const tell = (content: object): void => request.event('Location', content)
     this.watch = navigator.geolocation.watchPosition(
       ({ coords }) => {
         const location = { ...recordOf(coords), timeStamp: new Date(), id: String(++this.counted) }

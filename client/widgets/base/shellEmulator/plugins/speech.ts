@@ -3,7 +3,6 @@
 import { plainText } from '../../../../../common/texts'
 import { isRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
-import type { ShellEmulator } from '../shellEmulator'
 
 interface Alternative {
   readonly transcript: string
@@ -36,7 +35,7 @@ const VOICES_TIME = 2000
 export class Speech {
   private recognition: Recognition | undefined
 
-  constructor(private readonly emulator: ShellEmulator) {
+  constructor() {
     addEventListener('beforeunload', () => speechSynthesis.cancel())
   }
 
@@ -116,8 +115,7 @@ export class Speech {
       })
       const final = heard.filter(({ isFinal }) => isFinal)
       texts = final.map(({ transcript }) => transcript)
-      request.result = interimResults ? heard : final
-      this.emulator.sendEvent(request, 'SpeechRecognized')
+      request.event('SpeechRecognized', interimResults ? heard : final)
     })
     recognition.addEventListener('error', (event) =>
       request.setError((event as Event & { error?: string }).error),
