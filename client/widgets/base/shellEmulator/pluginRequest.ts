@@ -1,7 +1,7 @@
 // A device call that a plugin of the shell emulator handles.
 
 import type { ClientCommand } from '../../../../common/protocol'
-import { isRecord } from '../../../../common/values'
+import { asRecord } from '../../../../common/values'
 import type { ShellMessage } from '../shell'
 
 export interface ResultOptions {
@@ -24,7 +24,7 @@ export class PluginRequest {
     private readonly send: (message: ShellMessage) => void,
   ) {
     this.method = call.id
-    this.params = isRecord(call.cnt) ? call.cnt : {}
+    this.params = asRecord(call.cnt)
     this.cbId = call.cbId
   }
 

@@ -1,7 +1,7 @@
 // Takes a picture with the camera, or lets the user choose one. The app gets it as an uploaded file.
 
 import { plainText } from '../../../../../common/texts'
-import { isRecord } from '../../../../../common/values'
+import { asRecord } from '../../../../../common/values'
 import { uploadFiles } from '../../upload'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
@@ -18,7 +18,7 @@ export class Camera {
   constructor(private readonly emulator: ShellEmulator) {}
 
   async getPicture(request: PluginRequest): Promise<void> {
-    const options = isRecord(request.params.options) ? request.params.options : {}
+    const options = asRecord(request.params.options)
     const picture = await (GALLERY.has(options.sourceType) ? choosePicture() : takePicture(options))
     // Whoever closes the window wants no picture.
     if (picture) await uploadFiles(this.emulator.client, { msgType: 'device-camera' }, [picture])

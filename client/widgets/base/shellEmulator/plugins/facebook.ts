@@ -1,7 +1,7 @@
 // Signs the user in at the social network, with the script that the network provides.
 
 import { plainText } from '../../../../../common/texts'
-import { isRecord } from '../../../../../common/values'
+import { asRecord, isRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
 
@@ -70,7 +70,7 @@ export class Facebook {
 
   showDialog(request: PluginRequest): void {
     const { options } = request.params
-    const shown = { display: 'popup', ...(isRecord(options) ? options : {}) }
+    const shown = { display: 'popup', ...asRecord(options) }
     this.ask(
       request,
       (sdk, answer) => sdk.ui(shown, answer),

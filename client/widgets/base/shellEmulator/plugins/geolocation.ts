@@ -1,6 +1,6 @@
 // Finds the device's position, if the user allows it.
 
-import { isRecord } from '../../../../../common/values'
+import { asRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
 
@@ -43,7 +43,7 @@ export class Geolocation {
 }
 
 function optionsOf({ params: { options } }: PluginRequest): PositionOptions {
-  return isRecord(options) ? options : {}
+  return asRecord(options)
 }
 
 /** The browser's own object can't be sent. */

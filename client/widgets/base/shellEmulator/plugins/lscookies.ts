@@ -1,6 +1,6 @@
 // Keeps the app's cookies in the page's local storage, each with the moment it expires.
 
-import { isRecord, parseObject } from '../../../../../common/values'
+import { asRecord, parseObject } from '../../../../../common/values'
 import { patientFetch } from '../../../../loading/patientFetch'
 import { siteStorage } from '../../../../browser/storage'
 import type { PluginRequest } from '../pluginRequest'
@@ -47,7 +47,7 @@ async function takeLasting(): Promise<void> {
   if (!storage || Object.keys(storage).some((key) => key.startsWith(PREFIX))) return
   const response = await patientFetch(LASTING.address)
   const kept = response.ok ? parseObject(await response.text()) : undefined
-  for (const [name, entry] of Object.entries(isRecord(kept) ? kept : {}))
+  for (const [name, entry] of Object.entries(asRecord(kept)))
     storage.setItem(PREFIX + name, JSON.stringify(entry))
 }
 
@@ -85,7 +85,7 @@ function withParameters(
   parameters: unknown,
 ): Record<string, unknown> {
   const known = parseObject(parameters)
-  const merged = { ...(isRecord(known) ? known : {}), ...told }
+  const merged = { ...asRecord(known), ...told }
   return { $info: { launcherID }, [PARAMETERS]: JSON.stringify(merged) }
 }
 
@@ -106,6 +106,6 @@ function entriesOf(storage: Storage): [name: string, entry: Record<string, unkno
     .filter((key) => key.startsWith(PREFIX))
     .map((key) => {
       const entry = parseObject(storage.getItem(key))
-      return [key.slice(PREFIX.length), isRecord(entry) ? entry : {}]
+      return [key.slice(PREFIX.length), asRecord(entry)]
     })
 }

@@ -2,7 +2,7 @@
 
 import { beep } from '../../../../../common/device/beep'
 import { plainText } from '../../../../../common/texts'
-import { isRecord } from '../../../../../common/values'
+import { asRecord, isRecord } from '../../../../../common/values'
 import type { NotificationAnswer, NotificationContent } from '../../../../notifications/content'
 import type { PluginRequest } from '../pluginRequest'
 
@@ -73,7 +73,7 @@ export class Notification {
     permission()
     if ((await window.Notification.requestPermission()) !== 'granted') throw new Error(DENIED)
     const { pushManager } = await this.worker()
-    const { keys, resubscribe } = isRecord(request.params.options) ? request.params.options : {}
+    const { keys, resubscribe } = asRecord(request.params.options)
     if (!isRecord(keys) || typeof keys.publicKey !== 'string' || !keys.privateKey) {
       request.setResult()
       return

@@ -1,6 +1,6 @@
 // How the device moves and where it points, and its way while the app does something else.
 
-import { isRecord } from '../../../../../common/values'
+import { asRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
 import { recordOf, textOf } from './geolocation'
@@ -110,7 +110,7 @@ export class BackgroundLocation {
   private options: Readonly<Record<string, unknown>> = {}
 
   configure({ params }: PluginRequest): void {
-    this.options = isRecord(params.options) ? params.options : {}
+    this.options = asRecord(params.options)
   }
 
   start(request: PluginRequest): void {

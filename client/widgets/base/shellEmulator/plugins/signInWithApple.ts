@@ -2,7 +2,7 @@
 
 import { fromBase64 } from '../../../../../common/buffers'
 import { plainText } from '../../../../../common/texts'
-import { isRecord, parseObject } from '../../../../../common/values'
+import { asRecord, isRecord, parseObject } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
 
@@ -28,9 +28,7 @@ export class SignInWithApple {
   async request(request: PluginRequest): Promise<void> {
     const script = await this.load()
     if (!script) throw new Error(NOT_THERE)
-    const { clientId, scope, redirectURI, state } = isRecord(request.params.options)
-      ? request.params.options
-      : {}
+    const { clientId, scope, redirectURI, state } = asRecord(request.params.options)
     script.auth.init({ clientId, scope, redirectURI, state, usePopup: true })
     try {
       const { user, authorization } = await script.auth.signIn()

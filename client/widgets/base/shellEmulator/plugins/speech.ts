@@ -1,7 +1,7 @@
 // Speaks with the browser's voices, and writes down what somebody says, where the browser can.
 
 import { plainText } from '../../../../../common/texts'
-import { isRecord } from '../../../../../common/values'
+import { asRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
 
 interface Alternative {
@@ -40,7 +40,7 @@ export class Speech {
   }
 
   speak(request: PluginRequest): void {
-    const { text = '', locale, voice, rate } = isRecord(request.params.msg) ? request.params.msg : {}
+    const { text = '', locale, voice, rate } = asRecord(request.params.msg)
     speechSynthesis.cancel()
     const spoken = new SpeechSynthesisUtterance(plainText(text))
     const chosen = speechSynthesis.getVoices().find(({ name }) => name === voice)
@@ -89,9 +89,7 @@ export class Speech {
   startListening(request: PluginRequest): void {
     const SpeechRecognition = recognitionClass()
     if (!SpeechRecognition) throw new Error(UNKNOWN)
-    const { continuos, interimResults, language, timeOut } = isRecord(request.params.options)
-      ? request.params.options
-      : {}
+    const { continuos, interimResults, language, timeOut } = asRecord(request.params.options)
     const isEndless = Boolean(continuos) && !timeOut
     if (isEndless) request.setResult()
     this.recognition?.stop()
