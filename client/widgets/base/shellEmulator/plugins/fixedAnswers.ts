@@ -16,9 +16,9 @@ const [yes, record, list, nothing] = [value(true), value({}), value([]), value()
 type Operation = (request: PluginRequest) => void
 
 function plugin(operations: Readonly<Record<string, Operation>>): PluginClass {
-  class FixedPlugin {}
-  Object.assign(FixedPlugin.prototype, operations)
-  return FixedPlugin
+  function FixedPlugin(): void {}
+  FixedPlugin.prototype = operations
+  return FixedPlugin as unknown as PluginClass
 }
 
 export const Beacon = plugin({
