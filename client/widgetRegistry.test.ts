@@ -31,3 +31,21 @@ test('a screen waits until the network brings the script of its widgets, and the
   await page.locator('.late').waitFor({ state: 'attached' })
   expect(await page.getByText('Connessione in corso...').count()).toBe(0)
 })
+
+test('a set is installed once, however many of its widgets a screen has', async () => {
+  const page = await openRendererPage(browser)
+  const installs = await page.evaluate(async () => {
+    const { client, run } = kit.startClient()
+    let count = 0
+    const install: WidgetSet = ({ widgets }) => {
+      count++
+      for (const name of ['One', 'Two']) widgets.register(name, widgets.get('Box')!)
+    }
+    client.widgets.registerLater(['One', 'Two'], async () => install)
+    const elements = ['One', 'Two'].map((c) => ({ id: c, c, cn: 'late' }))
+    run([{ id: 'openView', cnt: { id: 'view', elements } }])
+    while (document.querySelectorAll('.late').length < 2) await new Promise((resolve) => setTimeout(resolve))
+    return count
+  })
+  expect(installs).toBe(1)
+})

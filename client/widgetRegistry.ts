@@ -14,6 +14,7 @@ export type WidgetSet = (client: Client) => void
 export class WidgetRegistry {
   private readonly classes = new Map<string, WidgetClass>()
   private readonly later = new Map<string, () => Promise<WidgetSet>>()
+  private readonly installed = new Set<WidgetSet>()
   /** Finds the set of any other widget. */
   others?: (name: string) => Promise<WidgetSet>
 
@@ -38,9 +39,12 @@ export class WidgetRegistry {
     )
   }
 
+  /** Each widget of a screen asks for its set, which is installed once. */
   async load(client: Client, name: string): Promise<void> {
     // The screen that needs the widget can't be shown without it.
     const install = await loadScripts(this.later.get(name) ?? (() => this.others!(name)))
+    if (this.installed.has(install)) return
     install(client)
+    this.installed.add(install)
   }
 }

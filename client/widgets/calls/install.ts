@@ -10,7 +10,6 @@ import { CallPopup } from './popup'
 import { WebRTC } from './webRtc'
 
 export function installCalls(client: Client): void {
-  if (client.sharedCall) return
   addSheet(css)
   client.sharedCall = new CallPopup(client)
   registerRows(client, callWidgets, { WebRTC })
