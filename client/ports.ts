@@ -21,12 +21,12 @@ export interface ApplicationChannel {
   stopApplication?(): void
 }
 
-/** The device object, as far as the core needs it. It is registered as "device-ui". */
 interface ShellHearer {
   readonly id: string
   handleRegisteredEvent(message: { id: string; content?: unknown }): void
 }
 
+/** The device object, as far as the core needs it. It is registered as "device-ui". */
 export interface ClientDevice extends ClientObject {
   readonly isMobile: boolean
   readonly type: 'desktop' | 'smartphone' | 'tablet'

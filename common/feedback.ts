@@ -30,8 +30,6 @@ export interface FeedbackSettings {
   showInPreview?: boolean
 }
 
-export const FEEDBACK_COMMANDS = ['addticket', 'gettickets', 'updateticket'] as const
-
 /** What a ticket is about. Once it is stored, these are design ids. */
 export interface TicketSource {
   viewId?: string | undefined

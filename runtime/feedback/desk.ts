@@ -13,7 +13,7 @@ import type { Session } from '../session/session'
 import { Ticket } from './ticket'
 import type { Reply, TicketCommand } from './ticket'
 
-const OFF = 'Il servizio di feedback non è abilitato'
+export const OFF = 'Il servizio di feedback non è abilitato'
 
 export const askForTickets: FeedbackDesk = async (session, content, picture) => {
   const command = isRecord(content) ? content : {}

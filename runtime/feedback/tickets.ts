@@ -16,7 +16,7 @@ import { registerDocuments } from '../documents/documentClass'
 import { inBackground } from '../errors/inBackground'
 import { File } from '../fs/file'
 import type { Session } from '../session/session'
-import { askForTickets } from './desk'
+import { askForTickets, OFF } from './desk'
 import { answerForwarded } from './forwarded'
 import { keepPicture } from './pictures'
 import { TICKET_TABLES } from './tables'
@@ -31,7 +31,6 @@ const MOST_ADDRESSES = 3
 const ISSUE_TYPE = 1
 const FORMATS = ['MOB', 'ONL', 'SRV']
 
-const OFF = 'Il servizio di feedback non è abilitato'
 const TOO_MANY = 'Troppe segnalazioni: riprova più tardi.'
 
 type Operation = (

@@ -2,7 +2,7 @@
 // Our screens write most of these values themselves. Applications and design tools find them here.
 
 import { LAYOUTS } from '../../common/screens'
-import { CALENDAR_VIEWS } from '../../common/widgets/calendarViews'
+import { CALENDAR_THEMES, CALENDAR_VIEWS } from '../../common/widgets/calendarViews'
 import { bilingual, nameList, valueList } from './valueList'
 
 /** Sizes of a device that a screen is designed for. */
@@ -108,19 +108,7 @@ export const canvasGaugeLists = { gaugeType: valueList({ Linear: 'linear', Radia
 
 export const calendarLists = {
   views: nameList(...CALENDAR_VIEWS),
-  themes: nameList(
-    'cerulean',
-    'cosmo',
-    'cyborg',
-    'darkly',
-    'flatly',
-    'litera',
-    'lumen',
-    'minty',
-    'sketchy',
-    'slate',
-    'solar',
-  ),
+  themes: nameList(...CALENDAR_THEMES),
 }
 
 export const colorPickerLists = {
