@@ -21,6 +21,7 @@ import { sqliteClass } from '../../database/sqlite/sqlite'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { defineSchema } from '../../documents/documentSchema'
+import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { autoConnectTypes } from '../types'
 import { keepCopies } from './cloudCopies'
@@ -428,5 +429,27 @@ test('a change at which the cloud always fails holds up no others, and its user 
   expect([...found].map(({ Name }) => Name)).toEqual(['Forno'])
   expect(values(await copiesOn(phone))).toEqual(values(found))
   expect(await copiesOf(session).notices()).toMatchObject([{ refused: 'Server exception: out of order' }])
+  switchOff(phone)
+})
+
+test('whoever waits hears that the cloud has refused, also when the phone can’t tell whether it has noted that', async () => {
+  let isRefused = false
+  let risks = 0
+  // The first write after the refusal is stored, and fails then.
+  const phone = await openPhone('zoe', () => (isRefused && ++risks === 2 ? 0 : 1))
+  const { phone: session } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  copiesOf(session).patience = PATIENCE
+  await exchangeAtLast(phone)
+  phone.danger = 0.5
+  phone.link.cloudSession().sync!.DO.onRemoteCall = () => {
+    isRefused = true
+    throw new StatusError('closed today', 400)
+  }
+  const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Forno', Owner: 'zoe' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(false)
+  expect(shop.getDocErrors()).toContain('closed today')
+  expect(phone.isOn).toBe(false)
   switchOff(phone)
 })

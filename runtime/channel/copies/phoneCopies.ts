@@ -474,16 +474,14 @@ export class PhoneCopies {
     this.waiters.delete(entry.uid)
     try {
       await this.storeOutcome(entry, answer, refusal?.message, waiter !== undefined)
-    } catch (error) {
-      // The change stays in the outbox, and its user hears later what becomes of it.
-      waiter?.resolve(undefined)
-      throw error
+    } finally {
+      // Also when that fails: the change may be gone from the outbox all the same, and nobody would hear of it later.
+      if (refusal) waiter?.reject(refusal)
+      else waiter?.resolve(answer)
     }
     // The cloud may have made more of it than the phone has sent.
     this.hasNews = true
     this.hasChanged = true
-    if (refusal) waiter?.reject(refusal)
-    else waiter?.resolve(answer)
   }
 
   private storeOutcome(
