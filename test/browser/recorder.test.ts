@@ -95,3 +95,20 @@ test(
       expect(await replay(changed)).toEqual({ done, failure: expect.stringMatching(failure) })
   },
 )
+
+test('a replay that breaks off gives the app back', async () => {
+  const page = await newPage()
+  const walk: Walk = { description: 'Saluto', steps: [] }
+  await page.route('**/dev/walks', (route) => route.fulfill({ json: [walk] }))
+  const app = await openDevelopmentPage(page, server.origin)
+  await page.evaluate(() => {
+    window.Preview.replay = () => Promise.reject(new Error('Silence'))
+  })
+  await page.getByRole('button', { name: 'Replay: Saluto' }).click()
+  await page.getByText('Error: Silence').waitFor()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Record', exact: true }).waitFor()
+  await app.getByPlaceholder('Come ti chiami?').fill('Ada')
+  await app.getByRole('button', { name: 'Saluta' }).click()
+  await app.getByText('Piacere, Ada').waitFor()
+})

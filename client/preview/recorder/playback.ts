@@ -33,13 +33,29 @@ export class Playback {
     this.show()
   }
 
+  /** Whatever goes wrong, the app can be used again afterwards. */
   async run(onProgress: (done: number) => void): Promise<void> {
+    const { preview, status } = this
+    const { style } = preview.frame.node
+    status.textContent = 'The app starts anew…'
+    try {
+      await startFresh(preview.frame)
+      // Nobody else may touch the app meanwhile.
+      style.pointerEvents = 'none'
+      await this.play(onProgress)
+    } catch (error) {
+      status.className = 'negativemsg'
+      status.textContent = String(error)
+    } finally {
+      style.pointerEvents = ''
+      this.hold.remove()
+      this.next.remove()
+    }
+  }
+
+  private async play(onProgress: (done: number) => void): Promise<void> {
     const { walk, preview, status } = this
     const { steps } = walk
-    status.textContent = 'The app starts anew…'
-    await startFresh(preview.frame)
-    // Nobody else may touch the app meanwhile.
-    preview.frame.node.style.pointerEvents = 'none'
     const start = performance.now()
     let password = ''
     const {
@@ -54,10 +70,7 @@ export class Playback {
         return this.isHeld ? new Promise<void>((resolve) => (this.goOn = resolve)) : undefined
       },
     })
-    preview.frame.node.style.pointerEvents = ''
     onProgress(done)
-    this.hold.remove()
-    this.next.remove()
     status.className = failure || errors.length > 0 ? 'negativemsg' : 'positivemsg'
     status.textContent = failure
       ? `Stopped at step ${done + 1}, ${describeStep(steps[done]!)}. ${failure}`

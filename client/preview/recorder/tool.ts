@@ -44,7 +44,12 @@ export class RecorderTool implements Tool {
     panel.chooseNamed('Use')
     this.steps.replaceChildren()
     this.controls.replaceChildren('The app starts anew…')
-    await startFresh(frame)
+    try {
+      await startFresh(frame)
+    } catch (error) {
+      this.offerRecording()
+      throw error
+    }
     const recorder = new Recorder((steps) => this.show(steps))
     this.recorder = recorder
     this.goOn(recorder)
