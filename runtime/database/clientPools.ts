@@ -42,13 +42,8 @@ export abstract class ClientPools<Options extends object, Pool> implements Serve
     private readonly load: () => Promise<Client<Options, Pool>>,
   ) {}
 
-  async connect(options: Options, log?: Log): Promise<DriverConnection> {
-    const client = (this.client ??= await optionalPackage(
-      this.load,
-      this.packageName,
-      'Connecting to this database',
-    ))
-    return reach(async () => inOrder(await client.take(await this.poolFor(options, client), options)), log)
+  connect(options: Options, log?: Log): Promise<DriverConnection> {
+    return this.take(JSON.stringify(options), options, log)
   }
 
   getLocks(options: Options, log?: Log): NamedLocks {
@@ -56,7 +51,9 @@ export abstract class ClientPools<Options extends object, Pool> implements Serve
     let locks = this.locks.get(key)
     if (!locks) {
       const own = this.forLocks(options)
-      this.locks.set(key, (locks = new NamedLocks(() => this.connect(own, log), this.lockStatements)))
+      // The pool is another one even where all have a single connection: whoever holds a lock needs that for his work.
+      const connect = (): Promise<DriverConnection> => this.take(`locks ${key}`, own, log)
+      this.locks.set(key, (locks = new NamedLocks(connect, this.lockStatements)))
     }
     return locks
   }
@@ -71,8 +68,19 @@ export abstract class ClientPools<Options extends object, Pool> implements Serve
   /** The same options for a pool with a single connection, which all locks of the process share. */
   protected abstract forLocks(options: Options): Options
 
-  private poolFor(options: Options, client: Client<Options, Pool>): Promise<Pool> {
-    const key = JSON.stringify(options)
+  private async take(key: string, options: Options, log?: Log): Promise<DriverConnection> {
+    const client = (this.client ??= await optionalPackage(
+      this.load,
+      this.packageName,
+      'Connecting to this database',
+    ))
+    return reach(
+      async () => inOrder(await client.take(await this.poolFor(key, options, client), options)),
+      log,
+    )
+  }
+
+  private poolFor(key: string, options: Options, client: Client<Options, Pool>): Promise<Pool> {
     const known = this.pools.get(key)
     if (known) return known
     const opening = client.open(options)

@@ -17,6 +17,8 @@ const PATIENCE = 60_000
 export interface LockStatements {
   readonly take: string
   readonly free: string
+  /** Only a connection with an open transaction can hold locks. */
+  readonly needTransaction?: boolean
 }
 
 export class NamedLocks {
@@ -28,7 +30,16 @@ export class NamedLocks {
     connect: () => Promise<DriverConnection>,
     private readonly statements: LockStatements,
   ) {
-    this.connection = new ConnectionShare(connect)
+    this.connection = new ConnectionShare(async () => {
+      const connection = await connect()
+      try {
+        if (statements.needTransaction) await connection.begin()
+        return connection
+      } catch (error) {
+        connection.release()
+        throw error
+      }
+    })
   }
 
   /** `isHeld` becomes false when the connection breaks, because others may take the lock then. */

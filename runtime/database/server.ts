@@ -16,8 +16,6 @@ export interface ServerPools<Options> {
   connect(options: Options, log?: Log): Promise<DriverConnection>
   getLocks(options: Options, log?: Log): NamedLocks
   readonly lockStatements: LockStatements
-  /** Only a connection with an open transaction can hold locks. */
-  readonly locksInTransaction?: boolean
 }
 
 export abstract class ServerDatabase<Options extends object> extends Database {
@@ -61,7 +59,7 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   override async exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T> {
     if (this.isInTransaction()) throw new Error(`The lock "${name}" would keep a transaction waiting`)
     const locks = this.remoteConnector
-      ? new NamedLocks(() => this.connectForLocks(), this.pools.lockStatements)
+      ? new NamedLocks(() => this.connect(), this.pools.lockStatements)
       : this.pools.getLocks(this.poolOptions(), this.app?.application)
     return locks.run(name, routine)
   }
@@ -94,18 +92,6 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   protected poolOptions(): Options {
     this.mustNotServeVisitors()
     return { ...this.limitOptions(), ...(this.options ?? this.hostOptions()) }
-  }
-
-  /** For locks behind a cloud connector. */
-  private async connectForLocks(): Promise<DriverConnection> {
-    const connection = await this.connect()
-    try {
-      if (this.pools.locksInTransaction) await connection.begin()
-      return connection
-    } catch (error) {
-      connection.release()
-      throw error
-    }
   }
 
   private mustNotServeVisitors(): void {

@@ -108,6 +108,13 @@ test('a statement that takes too long ends', async () => {
   expect((await database.executeSQL('select 1 as x', true)).rows).toEqual([{ x: 1 }])
 })
 
+test('whoever holds a lock can work with the only connection', async () => {
+  const database = open()
+  database.maxConnections = 1
+  database.connectionTimeout = 1000
+  await database.exclusively('stock', () => database.executeSQL('select 1', true))
+})
+
 test('after a deadlock nothing is stored of the transaction that the server has undone', async () => {
   for (const mail of ['left', 'right']) await insert(mail)
   let [waiting, meet] = [2, (): void => undefined]

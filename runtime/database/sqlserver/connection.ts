@@ -7,10 +7,7 @@ import type { Client } from '../clientPools'
 import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 
-export interface SqlServerOptions extends config {
-  /** The only connection of the pool holds locks. */
-  readonly isForLocks?: boolean
-}
+export type SqlServerOptions = config
 
 type Library = typeof mssql
 
@@ -33,16 +30,15 @@ export class SqlServerPools extends ClientPools<SqlServerOptions, ConnectionPool
   override readonly lockStatements = {
     take: takeLock('around', 0),
     free: `${nameLock('around')}\nexec sp_releaseapplock @Resource = @name, @LockOwner = 'Transaction'`,
+    needTransaction: true,
   }
-
-  readonly locksInTransaction = true
 
   constructor() {
     super('mssql', loadClient)
   }
 
   protected override forLocks(options: SqlServerOptions): SqlServerOptions {
-    return { ...options, pool: { ...options.pool, max: 1 }, isForLocks: true }
+    return { ...options, pool: { ...options.pool, max: 1 } }
   }
 }
 
@@ -55,12 +51,7 @@ async function loadClient(): Promise<Client<SqlServerOptions, ConnectionPool>> {
       pool.on('error', () => undefined)
       return pool.connect()
     },
-    async take(pool, { isForLocks }) {
-      const connection = new SqlServerConnection(library, pool)
-      // Only a transaction keeps its connection. This one does nothing else.
-      if (isForLocks) await connection.begin()
-      return connection
-    },
+    take: async (pool) => new SqlServerConnection(library, pool),
     close: (pool) => pool.close(),
   }
 }
