@@ -5,7 +5,7 @@ import { isRecord } from '../../../common/values'
 import { callWidgets } from '../../../common/widgets/calls'
 import type { LocalPicture } from '../../../common/widgets/calls'
 import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
-import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { rowProperties } from '../kit/tableWidgets'
 import { Call } from './call'
@@ -55,11 +55,6 @@ export class WebRTC extends Element {
       this.changeEvent('peerId', this.call.peerId),
       ...this.eventIfAsked('onChange', {}),
     ])
-  }
-
-  override updateElement(props: PropertySet): void {
-    this.purgeMyProp(props)
-    super.updateElement(props)
   }
 
   startCall(): void {

@@ -6,7 +6,7 @@ import { isRecord } from '../../../common/values'
 import type { Call } from '../../../common/widgetMembers'
 import type { PropertiesOf, WidgetRow } from '../../../common/widgetTable'
 import { declareProperties, Element, elementCommands } from '../../widget'
-import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
 import { WrappedComponent } from './component'
 import type { ComponentKind, CreateComponent } from './component'
 import { create } from './create'
@@ -103,11 +103,6 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
       node.append(place)
       this.component = new WrappedComponent(place, this.kind(), {} as Settings)
       return node
-    }
-
-    override updateElement(props: PropertySet): void {
-      this.purgeMyProp(props)
-      super.updateElement(props)
     }
 
     override attachEvents(names: readonly string[] = []): void {
