@@ -1,11 +1,10 @@
 // An index that the user slides over: he chooses what is under his finger.
 
-import { nextTurn } from '../../../common/turns'
 import { plainText } from '../../../common/texts'
 import { listWidgets } from '../../../common/widgets/lists'
 import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareProperties, Element } from '../../widget'
-import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
 import { addStyle, create } from '../kit/create'
 import { takenProperties } from '../kit/tableWidgets'
 import { entriesOf } from './indexEntries'
@@ -18,7 +17,6 @@ const properties = declareProperties<IndexScrollbar>(
 
 export class IndexScrollbar extends Element {
   private readonly settings: Settings = {}
-  private isWaiting = false
   private isSliding = false
   /** What the application side knows. */
   private told = ''
@@ -49,25 +47,14 @@ export class IndexScrollbar extends Element {
     return node
   }
 
-  override build(description: ElementDescription): void {
-    super.build(description)
-    this.draw()
-  }
-
   override updateElement(props: PropertySet): void {
-    this.purgeMyProp(props)
     super.updateElement(props)
+    this.draw()
   }
 
   take(name: string, value: unknown): void {
     Object.assign(this.settings, { [name]: value })
     if (name === 'value') this.told = this.value
-    if (this.isWaiting) return
-    this.isWaiting = true
-    nextTurn(() => {
-      this.isWaiting = false
-      this.draw()
-    })
   }
 
   private get value(): string {
