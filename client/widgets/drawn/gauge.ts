@@ -8,10 +8,7 @@ import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { Gauge } from './gaugeLibrary'
 
 type Row = typeof drawnWidgets.CanvasGauge
-export type GaugeSettings = Omit<
-  { -readonly [N in keyof PropertiesOf<Row>]: PropertiesOf<Row>[N] },
-  'highlights'
-> & {
+export type GaugeSettings = Omit<PropertiesOf<Row>, 'highlights'> & {
   highlights?: readonly Highlight[]
 }
 

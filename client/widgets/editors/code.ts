@@ -4,7 +4,7 @@ import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { CodeEditor } from './codeLibrary'
 
 type Row = typeof editorWidgets.AceEditor
-export type CodeSettings = { -readonly [N in keyof PropertiesOf<Row>]?: PropertiesOf<Row>[N] }
+export type CodeSettings = PropertiesOf<Row>
 
 export const AceEditor = wrappedWidget<Row, CodeEditor, CodeSettings>(editorWidgets.AceEditor, {
   async load() {

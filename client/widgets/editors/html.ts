@@ -4,7 +4,7 @@ import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { TextEditor } from './htmlLibrary'
 
 type Row = typeof editorWidgets.HtmlEditor
-export type TextSettings = { -readonly [N in keyof PropertiesOf<Row>]?: PropertiesOf<Row>[N] }
+export type TextSettings = PropertiesOf<Row>
 
 export const HtmlEditor = wrappedWidget<Row, TextEditor, TextSettings>(editorWidgets.HtmlEditor, {
   async load() {

@@ -6,7 +6,7 @@ import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { Zone } from './zoneLibrary'
 
 type Row = typeof fileWidgets.DropZone
-export type ZoneSettings = { -readonly [N in keyof PropertiesOf<Row>]?: PropertiesOf<Row>[N] }
+export type ZoneSettings = PropertiesOf<Row>
 
 export const DropZone = wrappedWidget<Row, Zone, ZoneSettings>(fileWidgets.DropZone, {
   async load() {

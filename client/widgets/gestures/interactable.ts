@@ -12,11 +12,7 @@ import { Container, containerCommands } from '../base/container'
 import { takenProperties } from '../kit/tableWidgets'
 import { offsetOf, place, shift } from './offsets'
 
-type Settings = {
-  -readonly [N in keyof PropertiesOf<typeof gestureWidgets.Interactable>]?: PropertiesOf<
-    typeof gestureWidgets.Interactable
-  >[N]
-}
+type Settings = PropertiesOf<typeof gestureWidgets.Interactable>
 type Modifier = Extract<
   Exclude<Parameters<Target['draggable']>[0], boolean | undefined>['modifiers'],
   unknown[]

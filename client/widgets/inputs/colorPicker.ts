@@ -4,7 +4,7 @@ import { asGiven, wrappedWidget } from '../kit/wrappedWidget'
 import type { Picker } from './pickerLibrary'
 
 type Row = typeof inputWidgets.ColorPicker
-export type PickerSettings = { -readonly [N in keyof PropertiesOf<Row>]?: PropertiesOf<Row>[N] }
+export type PickerSettings = PropertiesOf<Row>
 
 export const ColorPicker = wrappedWidget<Row, Picker, PickerSettings>(inputWidgets.ColorPicker, {
   async load() {
