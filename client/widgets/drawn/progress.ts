@@ -4,17 +4,12 @@ import { drawnWidgets } from '../../../common/widgets/drawn'
 import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareCommands, declareProperties, Element, elementCommands, wantsLessMotion } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
-import { create } from '../kit/create'
+import { create, createSvg } from '../kit/create'
 import { takenProperties } from '../kit/tableWidgets'
 import { easings } from './easings'
 
-type Settings = {
-  [N in keyof PropertiesOf<typeof drawnWidgets.ProgressBar>]?: PropertiesOf<
-    typeof drawnWidgets.ProgressBar
-  >[N]
-}
+type Settings = PropertiesOf<typeof drawnWidgets.ProgressBar>
 
-const SVG = 'http://www.w3.org/2000/svg'
 const DURATION = 800
 
 const commands = declareCommands<ProgressBar>(['setValue', 'stop'], elementCommands)
@@ -129,15 +124,13 @@ export class ProgressBar extends Element {
       return
     }
     const width = strokeWidth ?? 1
-    const picture = document.createElementNS(SVG, 'svg')
     const [height, line] = shapeOf(type, Math.max(width, trailWidth ?? 0))
-    picture.setAttribute('viewBox', `0 0 100 ${height}`)
-    if (type !== 'Circle' && type !== 'SemiCircle') picture.setAttribute('preserveAspectRatio', 'none')
+    const isRound = type === 'Circle' || type === 'SemiCircle'
     const trail = trailColor || trailWidth ? [stroke(line, trailColor ?? '#eee', trailWidth ?? width)] : []
     this.shape = stroke(line, color ?? 'currentColor', width)
     if (fill) (trail[0] ?? this.shape).setAttribute('fill', fill)
-    picture.append(...trail, this.shape)
-    this.domObj.replaceChildren(picture, this.text)
+    const looks = { viewBox: `0 0 100 ${height}`, ...(!isRound && { preserveAspectRatio: 'none' }) }
+    this.domObj.replaceChildren(createSvg('svg', looks, ...trail, this.shape), this.text)
     this.show(this.share)
   }
 
@@ -172,9 +165,5 @@ function shapeOf(type: string | null | undefined, width: number): [height: numbe
   return [width, `M0,${width / 2} L100,${width / 2}`]
 }
 
-function stroke(line: string, colour: string, width: number): SVGPathElement {
-  const path = document.createElementNS(SVG, 'path')
-  const attributes = { d: line, stroke: colour, 'stroke-width': width, fill: 'none', pathLength: 1 }
-  for (const [name, value] of Object.entries(attributes)) path.setAttribute(name, String(value))
-  return path
-}
+const stroke = (line: string, colour: string, width: number): SVGPathElement =>
+  createSvg('path', { d: line, stroke: colour, 'stroke-width': width, fill: 'none', pathLength: 1 })

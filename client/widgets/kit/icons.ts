@@ -3,11 +3,11 @@
 
 import { loadSvg } from '../../widget'
 import type { Client } from '../../widget'
+import { createSvg } from './create'
 import { newNames } from './iconNames'
 import { platformOf } from './platform'
 
 const SYMBOL = 'svg_'
-const SVG = 'http://www.w3.org/2000/svg'
 const NEWER_SET = 'ionic/icons.svg'
 
 export function getIconSet(client: Client): string {
@@ -35,11 +35,7 @@ export function drawIcon(client: Client, node: HTMLElement, name: string): strin
     node.replaceChildren()
     return getIconClass(client, name)
   }
-  const svg = document.createElementNS(SVG, 'svg')
-  const use = document.createElementNS(SVG, 'use')
-  use.setAttribute('href', `#${symbol}`)
-  svg.append(use)
-  node.replaceChildren(svg)
+  node.replaceChildren(createSvg('svg', {}, createSvg('use', { href: `#${symbol}` })))
   return ''
 }
 

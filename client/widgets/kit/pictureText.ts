@@ -3,20 +3,12 @@
 
 import { abs } from '../../widget'
 import type { Client } from '../../widget'
-import { create } from './create'
+import { create, createSvg } from './create'
 import { setIcon } from './icons'
-
-const SVG = 'http://www.w3.org/2000/svg'
 
 export function pictureFor(client: Client, text: string): globalThis.Element {
   const [kind, rest] = [text.slice(0, 4), text.slice(4)]
-  if (kind === 'svg:') {
-    const picture = document.createElementNS(SVG, 'svg')
-    const use = document.createElementNS(SVG, 'use')
-    use.setAttribute('href', `#${rest}`)
-    picture.append(use)
-    return picture
-  }
+  if (kind === 'svg:') return createSvg('svg', {}, createSvg('use', { href: `#${rest}` }))
   if (kind === 'cls:') {
     const [words, content = ''] = rest.split(',')
     return create('span', words, content)
