@@ -34,6 +34,11 @@ export function update(page: Page, id: string, cnt: object): Promise<void> {
   ] as const)
 }
 
+/** Calls a method of the widget. The last parameter of one that answers is the question's id. */
+export function call(page: Page, obj: string, id: string, ...params: unknown[]): Promise<void> {
+  return page.evaluate(([command]) => fixture.run([command]), [{ obj, id, cnt: { params } }] as const)
+}
+
 /**
  * What was reported to the application side since the last call: "id.property" with the value, or the name of the
  * event.

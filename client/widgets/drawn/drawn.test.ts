@@ -4,7 +4,7 @@ import jsQR from 'jsqr'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -22,9 +22,6 @@ async function open(description: object): Promise<Page> {
   return page
 }
 
-const call = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
-  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'drawn', id, cnt: { params } }] as const)
-
 /** The answer to the last question. */
 const answer = (page: Page): Promise<unknown> =>
   page.evaluate(() => (fixture.sent.findLast(({ id }) => id === 'cb')?.content as { res: unknown })?.res)
@@ -41,7 +38,7 @@ test('progress tells when it has arrived, and how far it came when it was stoppe
   await page.getByText('5.0 di 10').waitFor()
   await expect.poll(() => told(page)).toEqual(['drawn endAnimation'])
   await update(page, 'drawn', { duration: 60_000, value: 10 })
-  await call(page, 'stop')
+  await call(page, 'drawn', 'stop')
   const [value, end] = await told(page)
   expect(end).toBe('drawn endAnimation')
   expect((value as [string, number])[1]).toBeLessThan(6)
@@ -49,7 +46,7 @@ test('progress tells when it has arrived, and how far it came when it was stoppe
 
 test('a signature survives another size of the pad and another pen, until it is cleared', async () => {
   const page = await open({ class: 'SignaturePad', events: ['onBegin', 'onEnd'] })
-  await call(page, 'isEmpty', 'first')
+  await call(page, 'drawn', 'isEmpty', 'first')
   expect(await answer(page)).toBe(true)
   await page.mouse.move(40, 40)
   await page.mouse.down()
@@ -64,7 +61,20 @@ test('a signature survives another size of the pad and another pen, until it is 
       return data.filter((value, at) => at % 4 === 3 && value > 0).length
     })
   expect(await dark()).toBeGreaterThan(100)
-  await call(page, 'clear')
+  const upload = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        window.fetch = async (_address, request) => {
+          const file = (request!.body as FormData).get('file') as File
+          const { width } = await createImageBitmap(file)
+          resolve([file.name, file.type, width > 0])
+          return new Response()
+        }
+      }),
+  )
+  await call(page, 'drawn', 'uploadSignature', 'jpeg')
+  expect(await upload).toEqual(['signature.jpeg', 'image/jpeg', true])
+  await call(page, 'drawn', 'clear')
   expect(await dark()).toBe(0)
 })
 

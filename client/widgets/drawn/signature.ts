@@ -2,6 +2,7 @@
 
 import { drawnWidgets } from '../../../common/widgets/drawn'
 import type { SignatureFormat } from '../../../common/widgets/drawn'
+import { base64FileDecode } from '../../browser/dataUri'
 import { uploadFiles } from '../base/upload'
 import { wrappedWidget } from '../kit/wrappedWidget'
 import type { Pad, PadSettings } from './padLibrary'
@@ -39,7 +40,7 @@ export const SignaturePad = wrappedWidget<typeof drawnWidgets.SignaturePad, Pad,
         const type = typeOf(format)
         const name = `signature.${type === 'image/png' ? 'png' : format}`
         const { client, id } = pad.element
-        const file = new File([bytesOf(pad.picture(type))], name, { type })
+        const file = new File([base64FileDecode(pad.picture(type))], name, { type })
         uploadFiles(client, { msgType: 'signature-pad', objId: id }, [file]).catch((error: unknown) =>
           console.error('The signature did not arrive:', error),
         )
@@ -49,8 +50,3 @@ export const SignaturePad = wrappedWidget<typeof drawnWidgets.SignaturePad, Pad,
 )
 
 const typeOf = (format?: SignatureFormat): string => TYPES.get(format) ?? 'image/png'
-
-function bytesOf(address: string): Uint8Array<ArrayBuffer> {
-  const text = atob(address.slice(address.indexOf(',') + 1))
-  return Uint8Array.from(text, (letter) => letter.charCodeAt(0))
-}

@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -23,9 +23,6 @@ async function open(description: object): Promise<Page> {
   await page.locator('#text:not(:has([aria-busy]))').waitFor()
   return page
 }
-
-const call = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
-  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'text', id, cnt: { params } }] as const)
 
 test('a formatted text is told when the user leaves it, without scripts', async () => {
   const page = await open({
@@ -80,7 +77,7 @@ test('code is told at each input, and gets completions of the app', async () => 
     basicAutocompletion: true,
     events: ['onInput', 'onCompleter'],
   })
-  await call(page, 'gotoLine', 1)
+  await call(page, 'text', 'gotoLine', 1)
   await page.getByRole('textbox').first().press('End')
   await page.keyboard.type('.')
   expect(await told(page)).toEqual([['text.value', 'sum.'], 'text onInput'])
@@ -90,9 +87,9 @@ test('code is told at each input, and gets completions of the app', async () => 
   await expect
     .poll(() => page.evaluate(() => fixture.sent.find(({ id }) => id === 'onCompleter')?.content))
     .toMatchObject({ prefix: 'na', token: 'shop.na' })
-  await call(page, 'setCompletionList', [{ value: 'nameOfShop', meta: 'app' }])
+  await call(page, 'text', 'setCompletionList', [{ value: 'nameOfShop', meta: 'app' }])
   await page.keyboard.press('Enter')
-  await call(page, 'getValue', 'question')
+  await call(page, 'text', 'getValue', 'question')
   await expect
     .poll(() => page.evaluate(() => fixture.sent.findLast(({ id }) => id === 'cb')?.content))
     .toMatchObject({ res: 'shop.nameOfShop' })

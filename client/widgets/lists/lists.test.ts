@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -113,10 +113,8 @@ test('content that is pulled down far enough is asked for anew, once', async () 
   await page.getByText('Aggiorno').waitFor()
   await pull(120)
   expect(await told(page)).toEqual(['scroll onPullRefresh'])
-  const call = (id: string): Promise<void> =>
-    page.evaluate(([name]) => fixture.run([{ obj: 'scroll', id: name, cnt: { params: [] } }]), [id] as const)
-  await call('hidePullTemplate')
+  await call(page, 'scroll', 'hidePullTemplate')
   await page.getByText('Aggiorno').waitFor({ state: 'hidden' })
-  await call('nextPage')
+  await call(page, 'scroll', 'nextPage')
   await expect.poll(async () => (await page.getByText('due').boundingBox())!.y).toBeLessThan(20)
 })
