@@ -64,7 +64,8 @@ export function publicKeyOf(key: string): string {
  * The key from the file that PACKAGE_KEY names. Launchers only install what is signed with the key that they were built with.
  * For trying out, one is drawn and kept in the folder of the data.
  */
-export async function publisherKey(dataFolder: string, file = process.env.PACKAGE_KEY): Promise<string> {
+export async function publisherKey(dataFolder: string): Promise<string> {
+  const file = process.env.PACKAGE_KEY
   if (file) return readFile(file, 'utf8')
   await mkdir(dataFolder, { recursive: true })
   return keptSecret(join(dataFolder, 'package-key.pem'), drawPublisherKey)

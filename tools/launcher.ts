@@ -20,8 +20,8 @@ export interface LauncherSettings {
 
 const PAGES = { 'index.html': 'shell/launcher/page.html', 'apps/frame.html': 'shell/apps/frame.html' }
 
-/** Relative to the launcher's page, or for phones to their server: see `shell/project.ts`. */
-export const DOCUMENTS = {
+/** Relative to the launcher's page, or for phones to their server: see `tools/phoneProjects.ts`. */
+const DOCUMENTS = {
   launcherUpdateURL: 'updates.json',
   launcherParamsURL: '../client/configuration.json',
 }

@@ -1,5 +1,6 @@
 // What the buttons and fields of the launcher's own pages do.
 
+import { htmlEscape } from '../../common/texts'
 import { inBackground } from './background'
 import type { LoginData, Refusal } from './account'
 import type { Launcher } from './launcher'
@@ -169,8 +170,8 @@ export class Controls {
     const text = this.launcher.text('signup_confirmation_HTML')
     if (text) {
       const told = text
-        .replaceAll('@username', () => escaped(username))
-        .replaceAll('@email', () => escaped(email))
+        .replaceAll('@username', () => htmlEscape(username))
+        .replaceAll('@email', () => htmlEscape(email))
       pages.write('signup-confirmation-HTML', told)
       pages.openPopup('signup-confirmation')
     }
@@ -216,8 +217,4 @@ function onClick(id: string, act: (event: Event) => unknown): void {
     const result = act(event)
     if (result instanceof Promise) inBackground(result)
   })
-}
-
-function escaped(text: string): string {
-  return text.replace(/[&<>"]/g, (char) => `&#${char.charCodeAt(0)};`)
 }
