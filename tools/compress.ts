@@ -3,13 +3,21 @@
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { brotliCompress, gzip } from 'node:zlib'
+import { brotliCompress, brotliDecompress, gunzip, gzip } from 'node:zlib'
 
 /** Pictures and fonts are compressed already. */
 const KINDS = new Set(['.css', '.html', '.js', '.json', '.svg', '.wasm'])
 const LEAST_SIZE = 1000
 
-const FORMS = { '.br': promisify<Buffer, Buffer>(brotliCompress), '.gz': promisify<Buffer, Buffer>(gzip) }
+interface Form {
+  compress: (content: Buffer) => Promise<Buffer>
+  expand: (compressed: Buffer) => Promise<Buffer>
+}
+
+const FORMS: Readonly<Record<string, Form>> = {
+  '.br': { compress: promisify(brotliCompress), expand: promisify(brotliDecompress) },
+  '.gz': { compress: promisify(gzip), expand: promisify(gunzip) },
+}
 
 export async function compressFiles(folder: string): Promise<void> {
   const files = await readdir(folder, { recursive: true, withFileTypes: true })
@@ -22,8 +30,22 @@ export async function compressFiles(folder: string): Promise<void> {
 async function compressFile(path: string): Promise<void> {
   const { size, mtimeMs } = await stat(path)
   if (size < LEAST_SIZE) return
-  for (const [ending, compress] of Object.entries(FORMS)) {
+  for (const [ending, form] of Object.entries(FORMS)) {
     const made = await stat(path + ending).catch(() => null)
-    if (!made || made.mtimeMs < mtimeMs) await writeFile(path + ending, await compress(await readFile(path)))
+    if (made && made.mtimeMs >= mtimeMs) continue
+    const content = await readFile(path)
+    const earlier = made && (await earlierForm(path + ending, content, form))
+    await writeFile(path + ending, earlier ?? (await form.compress(content)))
   }
+}
+
+/**
+ * A build writes all files anew, and most are as they were. To see that takes far less time than to compress them again. The
+ * host sends no form that is older than its file, so the caller writes the same one once more.
+ */
+async function earlierForm(path: string, content: Buffer, { expand }: Form): Promise<Buffer | null> {
+  const compressed = await readFile(path)
+  // An interrupted build may have left a part of it.
+  const expanded = await expand(compressed).catch(() => null)
+  return expanded?.equals(content) ? compressed : null
 }
