@@ -6,7 +6,7 @@ import type * as PageFixture from '../../runtime/fs/browser/page.fixture'
 import { launchBrowser } from '../../test/support/browser'
 import { startTestServer } from '../../test/support/httpServer'
 import type { TestServer } from '../../test/support/httpServer'
-import { serveLauncher } from '../../test/support/launcherPages'
+import { serveLauncher, smallAppIn } from '../../test/support/launcherPages'
 import type { LauncherPages } from '../../test/support/launcherPages'
 import { addModule } from '../../test/support/page'
 import { playPhone } from '../../test/support/playedPhone'
@@ -29,20 +29,19 @@ const PLACES: Readonly<Record<string, () => Promise<Frame>>> = {
   async phone() {
     const phone = await playPhone(browser, pages.address)
     onTestFinished(() => phone.close())
-    return phone.app()
+    return smallAppIn(phone.page)
   },
   async browser() {
     const context = await browser.newContext()
     onTestFinished(() => context.close())
     const page = await context.newPage()
     await page.goto(pages.address)
-    return (await (await page.waitForSelector('iframe')).contentFrame())!
+    return smallAppIn(page)
   },
 }
 
 async function openApp(place: string): Promise<Frame> {
   const app = await PLACES[place]!()
-  await app.waitForFunction(() => 'call' in window)
   await addModule(app, 'runtime/fs/browser/page.fixture.ts', 'kit')
   await app.evaluate(() => {
     const driver = new kit.ShellDriver((cnt) =>

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Browser, Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
-import { callPlugin, heardBy, serveLauncher } from '../../test/support/launcherPages'
+import { callPlugin, heardBy, serveLauncher, smallAppIn } from '../../test/support/launcherPages'
 import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
 import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
@@ -36,8 +36,7 @@ interface Opened {
 
 async function start(plugins: Record<string, PhonePlugin>): Promise<Opened> {
   const phone = await playPhone(browser, pages.address, plugins)
-  const app = await phone.app()
-  await app.waitForFunction('window.call')
+  const app = await smallAppIn(phone.page)
   return { phone, app }
 }
 
@@ -305,8 +304,7 @@ test('a recording is among the files of the app, and can be played', async () =>
   onTestFinished(() => listening.close())
   const page = await (await listening.newContext({ permissions: ['microphone'] })).newPage()
   await page.goto(pages.address)
-  const app = (await (await page.waitForSelector('iframe')).contentFrame())!
-  await app.waitForFunction('window.call')
+  const app = await smallAppIn(page)
   const ask = (method: string, parameters = {}): Promise<unknown> =>
     callPlugin(app, 'media', method, { src: 'note.webm', ...parameters })
   expect(await ask('exists')).toEqual({ result: false })

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Browser } from 'playwright-core'
 import { launchBrowser } from '../../test/support/browser'
-import { callPlugin, heardBy, serveLauncher } from '../../test/support/launcherPages'
+import { callPlugin, heardBy, serveLauncher, smallAppIn } from '../../test/support/launcherPages'
 import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
 
@@ -17,8 +17,7 @@ afterAll(async () => {
 
 test('questions of an app are asked one after the other', async () => {
   const phone = await playPhone(browser, pages.address)
-  const app = await phone.app()
-  await app.waitForFunction(() => 'call' in window)
+  const app = await smallAppIn(phone.page)
   const ask = (method: string, parameters: object): Promise<unknown> =>
     callPlugin(app, 'notification', method, parameters)
   const question = phone.page.locator('.question')
@@ -54,8 +53,7 @@ test('an app hears of push messages that come and that are opened', async () => 
       register: () => phone.fire('PushNotifications', 'registration', { value: 'a:1' }),
     },
   })
-  const app = await phone.app()
-  await app.waitForFunction(() => 'call' in window)
+  const app = await smallAppIn(phone.page)
   expect(await callPlugin(app, 'notification', 'register')).toEqual({ result: 'gcm-a:1' })
   const message = { title: 'Your order', body: 'is on its way', data: { payload: '{"id":"7"}' } }
   await phone.fire('PushNotifications', 'pushNotificationReceived', message)

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Browser } from 'playwright-core'
 import { launchBrowser } from '../../test/support/browser'
-import { callPlugin, heardBy, serveLauncher } from '../../test/support/launcherPages'
+import { callPlugin, heardBy, serveLauncher, smallAppIn } from '../../test/support/launcherPages'
 import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
 
@@ -51,8 +51,7 @@ test('reports a watched position to the app, in a browser as well', async () => 
   })
   const page = await context.newPage()
   await page.goto(pages.address)
-  const app = (await (await page.waitForSelector('iframe')).contentFrame())!
-  await app.waitForFunction('window.call')
+  const app = await smallAppIn(page)
   await callPlugin(app, 'geolocation', 'watchPosition')
   await expect
     .poll(() => heardBy(app, 'device-geolocation'))
@@ -64,8 +63,7 @@ test('a picture that the user takes is among the files of the app', async () => 
   const context = await browser.newContext()
   const page = await context.newPage()
   await page.goto(pages.address)
-  const app = (await (await page.waitForSelector('iframe')).contentFrame())!
-  await app.waitForFunction('window.call')
+  const app = await smallAppIn(page)
   // Browsers only let somebody choose a file who has just tapped.
   await app.click('body')
   const chosen = page.waitForEvent('filechooser')
@@ -82,8 +80,7 @@ test('a picture that the user takes is among the files of the app', async () => 
 
 test('apps hear of the device at their start, and when the network or the keyboard changes', async () => {
   const phone = await playPhone(browser, pages.address, { Keyboard: { hide: () => undefined } })
-  const app = await phone.app()
-  await app.waitForFunction('window.call')
+  const app = await smallAppIn(phone.page)
   const told = async (): Promise<unknown[]> =>
     (await heardBy(app, 'device-ui')).filter(({ id }) => id === 'setProp').map(({ content }) => content)
   await expect
@@ -101,8 +98,7 @@ test('apps hear of the device at their start, and when the network or the keyboa
 
 test('an app has databases, and hears at the end of a transaction what has failed in it', async () => {
   const phone = await playPhone(browser, pages.address)
-  const app = await phone.app()
-  await app.waitForFunction('window.call')
+  const app = await smallAppIn(phone.page)
   const ask = (method: string, parameters: object): Promise<unknown> =>
     callPlugin(app, 'sqlite', method, parameters)
   const open = async (): Promise<unknown> =>
@@ -124,8 +120,7 @@ test('an app has databases, and hears at the end of a transaction what has faile
   expect(await query('commit')).toEqual({ error: 'UNIQUE constraint failed: notes.text' })
 
   await phone.restart()
-  const later = await phone.app()
-  await later.waitForFunction('window.call')
+  const later = await smallAppIn(phone.page)
   const again = (await callPlugin(later, 'sqlite', 'openDatabase', { name: 'DBVyk' })) as { result: unknown }
   const parameters = { id: again.result, sql: 'select text from notes where text <> ?1', params: [''] }
   expect(await callPlugin(later, 'sqlite', 'query', parameters)).toMatchObject({
@@ -149,8 +144,7 @@ test('the compass and the network for signing in answer in the words that apps k
       login: () => ({ result: { accessToken: { token: 'secret' }, profile: { userID: '7' } } }),
     },
   })
-  const app = await phone.app()
-  await app.waitForFunction('window.call')
+  const app = await smallAppIn(phone.page)
   const ask = (plugin: string, method: string, parameters = {}): Promise<unknown> =>
     callPlugin(app, plugin, method, parameters)
   expect(await ask('compass', 'getCurrentHeading')).toMatchObject({ result: { magneticHeading: 90 } })

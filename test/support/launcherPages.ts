@@ -7,7 +7,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Frame } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
 import { sendPublicFile } from '../../host/publicFiles'
 import { drawPublisherKey, signRecord } from '../../tools/appPackage'
@@ -120,6 +120,13 @@ function packed(page: string): AppPackage {
 interface SmallApp {
   heard: { id: string; obj?: string; content?: unknown }[]
   call(plugin: string, id: string, cnt: unknown): Promise<{ result?: unknown; error?: unknown }>
+}
+
+/** The small app in the launcher's page, as soon as it can call plugins. */
+export async function smallAppIn(page: Page): Promise<Frame> {
+  const app = (await (await page.waitForSelector('iframe')).contentFrame())!
+  await app.waitForFunction(() => 'call' in window)
+  return app
 }
 
 /** Lets the small app call a device plugin, and gives the launcher's answer. */
