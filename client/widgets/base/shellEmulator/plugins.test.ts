@@ -126,21 +126,21 @@ test('a sound is recorded and played', async () => {
 
 test('the heading is counted as on a compass', async () => {
   const page = await openDevice()
-  const heading = ask(page, 'compass', 'getCurrentHeading')
-  await page.waitForTimeout(100)
-  await page.evaluate(() =>
-    dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha: 270 })),
-  )
-  expect(await heading).toMatchObject({ result: { magneticHeading: 90 } })
-
-  await page.evaluate(async () => {
-    kit.device.processRequest({ obj: 'device-compass', id: 'watchHeading', cnt: { frequency: 50 } })
-    await new Promise((resolve) => setTimeout(resolve, 100))
-    for (const alpha of [180, 181])
-      dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha }))
+  // The browser itself soon says that it has no compass, so this one turns as soon as somebody listens.
+  await page.evaluate(() => {
+    const listen = addEventListener
+    window.addEventListener = (...listener: Parameters<typeof listen>) => {
+      listen(...listener)
+      if (listener[0] !== 'deviceorientationabsolute') return
+      for (const alpha of [270, 271]) dispatchEvent(new DeviceOrientationEvent(listener[0], { alpha }))
+    }
   })
-  const told = await page.evaluate(() => kit.sent.filter(({ id }) => id === 'onHeading'))
-  expect(told).toMatchObject([{ obj: 'device-compass', content: { magneticHeading: 180 } }])
+  expect(await ask(page, 'compass', 'getCurrentHeading')).toMatchObject({ result: { magneticHeading: 90 } })
+
+  await page.evaluate(() => kit.device.processRequest({ obj: 'device-compass', id: 'watchHeading' }))
+  await expect
+    .poll(() => page.evaluate(() => kit.sent.filter(({ id }) => id === 'onHeading')))
+    .toMatchObject([{ obj: 'device-compass', content: { magneticHeading: 90 } }])
 })
 
 test('what somebody says is told as it is understood, and answered when he is silent', async () => {
