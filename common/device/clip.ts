@@ -69,6 +69,7 @@ export class Clip {
           // The microphone is only open while somebody records.
           for (const track of stream.getTracks()) track.stop()
           this.recording = new Blob(pieces, { type: recorder.mimeType })
+          URL.revokeObjectURL(this.audio.src)
           this.audio.src = URL.createObjectURL(this.recording)
           resolve()
         }),
@@ -92,16 +93,22 @@ export class Clip {
 
   /** Resolves when the recording can be played. */
   async stopRecord(): Promise<void> {
-    if (this.recorder?.state !== 'inactive') this.recorder?.stop()
+    this.endRecorder()
     await this.recorded
+  }
+
+  /** Nobody may use the clip afterwards. */
+  release(): void {
+    this.audio.pause()
+    this.endRecorder()
+    URL.revokeObjectURL(this.audio.src)
+  }
+
+  private endRecorder(): void {
+    if (this.recorder && this.recorder.state !== 'inactive') this.recorder.stop()
   }
 
   private prepare(): void {
     if (!this.audio.src) this.audio.src = this.address
-  }
-
-  release(): void {
-    this.audio.pause()
-    if (this.recorder && this.recorder.state !== 'inactive') this.recorder.stop()
   }
 }
