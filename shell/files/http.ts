@@ -71,6 +71,20 @@ export async function requestForApp(
   }
 }
 
+/** Sends a file of the app in the way that its cloud takes it. `command`: what the cloud shall do with it. */
+export function uploadForApp(
+  files: AppFiles,
+  url: string,
+  command: string,
+  { path, name, type }: { path: string; name: string; type: string },
+): Promise<AppResponse> {
+  return requestForApp(files, `${url.split('?')[0]}?mode=rest&${command}`, 'UPLOAD', {
+    _file: { path },
+    _fileName: name,
+    _fileContentType: type,
+  })
+}
+
 async function bodyOf(
   body: RequestBody<NamedPlace>,
   files: AppFiles,

@@ -10,7 +10,7 @@ import { asRecord, isRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { fileAddress } from '../files/addresses'
-import { requestForApp } from '../files/http'
+import { uploadForApp } from '../files/http'
 import { readLent } from '../files/lent'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
@@ -91,19 +91,12 @@ async function deliver(
   const named = plainText(fileName ?? name).split('?')[0]!
   const path = `${FOLDER}/${named}`
   await files.store({ path }, new Uint8Array(await content.arrayBuffer()))
-  const send = async (
-    url: string,
-    query: string,
-  ): Promise<{ status?: number; body?: unknown; error?: string }> =>
-    requestForApp(files, `${url.split('?')[0]}?mode=rest&${query}`, 'UPLOAD', {
-      _file: { path },
-      _fileName: named,
-      _fileContentType: content.type || 'image/jpeg',
-    })
+  const file = { path, name: named, type: content.type || 'image/jpeg' }
 
   if (isOnline(app)) {
     const target = isRecord(upload) && upload.url ? plainText(upload.url) : app.config.url!
-    const { status, body, error } = await send(target, `msgType=device-camera&sid=${app.sid}`)
+    const command = `msgType=device-camera&sid=${app.sid}`
+    const { status, body, error } = await uploadForApp(files, target, command, file)
     await files.deleteFile({ path })
     if (error) throw new Error(error)
     return { bytesSent: content.size, responseCode: status, response: body }
@@ -111,7 +104,8 @@ async function deliver(
   const publicUrl = await files.getFilePublicUrl({ path })
   call.event('PreUpload', { file: [{ path, publicUrl }], id })
   if (!isRecord(upload)) return undefined
-  const { status, body, error } = await send(plainText(upload.url), plainText(upload.cmd ?? ''))
+  const [url, command] = [plainText(upload.url), plainText(upload.cmd ?? '')]
+  const { status, body, error } = await uploadForApp(files, url, command, file)
   const sent = { id, fileName: named, byteSent: content.size, responseCode: status, responseText: body }
   call.event('Transfer', error ? { error } : sent)
   return undefined

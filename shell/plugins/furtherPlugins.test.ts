@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Browser, Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
+import { startTestServer } from '../../test/support/httpServer'
 import { callPlugin, heardBy, serveLauncher, smallAppIn } from '../../test/support/launcherPages'
 import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
@@ -197,6 +198,33 @@ test('a picture is taken on the phone, and saved to its gallery', async () => {
   expect(phone.asked).toContainEqual({
     call: 'Media.savePhoto',
     options: { path: `data:image/png;base64,${picture}`, albumIdentifier: '/media/Brisella' },
+  })
+})
+
+test('pictures and sounds are sent where the app wants them', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  const { phone, app } = await open({
+    Camera: { takePhoto: () => ({ uri: `file://${taken}`, webPath: `/_capacitor_file_${taken}` }) },
+  })
+  const taken = join(phone.files, 'taken.png')
+  await copyFile('resources/app-icon.png', taken)
+  const url = `${server.origin}/echo?old=1`
+
+  await callPlugin(app, 'camera', 'getPicture', { options: { id: '7', upload: { url, cmd: 'shop=1' } } })
+  const sent = (await heardBy(app, 'device-camera')).find(({ id }) => id === 'onTransfer')!
+  expect(sent.content).toMatchObject({ id: '7', fileName: 'taken.png', responseCode: 200 })
+  const { responseText } = sent.content as { responseText: string }
+  expect(JSON.parse(responseText)).toMatchObject({
+    url: '/echo?mode=rest&shop=1',
+    body: expect.stringMatching(/filename="taken.png"\s+content-type: image\/png/i) as string,
+  })
+
+  const sound = { src: 'uploaded/taken.png', options: { url, fileName: 'note.m4a' } }
+  const { result } = (await callPlugin(app, 'media', 'upload', sound)) as { result: { response: string } }
+  expect(JSON.parse(result.response)).toMatchObject({
+    url: '/echo?mode=rest&audio',
+    body: expect.stringMatching(/filename="note.m4a"\s+content-type: audio\/m4a/i) as string,
   })
 })
 

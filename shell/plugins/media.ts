@@ -5,7 +5,7 @@ import { plainText } from '../../common/texts'
 import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
-import { requestForApp } from '../files/http'
+import { requestForApp, uploadForApp } from '../files/http'
 import type { AppResponse } from '../files/http'
 import { inBackground } from '../launcher/background'
 import type { AdapterOf, Parameters } from './adapter'
@@ -85,14 +85,9 @@ export function media(): AdapterOf<'media'> {
       async upload(parameters, { app }) {
         const name = nameIn(parameters)
         const { url, fileName = name, cmd = 'audio' } = asRecord(parameters.options)
-        const address = plainText(url ?? app.config.url).split('?')[0]!
-        const session = app.config.online ? `&sid=${app.sid}` : ''
-        const answer = await requestForApp(
-          new AppFiles(app),
-          `${address}?mode=rest&${plainText(cmd)}${session}`,
-          'UPLOAD',
-          { _file: { path: name }, _fileName: plainText(fileName), _fileContentType: 'audio/m4a' },
-        )
+        const command = `${plainText(cmd)}${app.config.online ? `&sid=${app.sid}` : ''}`
+        const file = { path: name, name: plainText(fileName), type: 'audio/m4a' }
+        const answer = await uploadForApp(new AppFiles(app), plainText(url ?? app.config.url), command, file)
         mustBeDone(answer)
         return { responseCode: answer.status, response: answer.body }
       },
