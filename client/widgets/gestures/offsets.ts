@@ -1,6 +1,6 @@
 // How far elements were moved from their places. Their nodes keep it, for whoever moves them next.
 
-export interface Offset {
+interface Offset {
   x: number
   y: number
 }

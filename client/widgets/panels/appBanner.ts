@@ -7,8 +7,6 @@ import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { takenProperties } from '../kit/tableWidgets'
 
-type Settings = Partial<Record<keyof PropertiesOf<typeof panelWidgets.AppBanner>, string | null>>
-
 /** The browser needs so long to leave for the app. If the page is still seen then, the app isn't there. */
 const UNTIL_STORE = 750
 const CLOSED = 'appBannerClosed'
@@ -20,7 +18,7 @@ const properties = declareProperties<AppBanner>({
 })
 
 export class AppBanner extends Element {
-  readonly settings: Settings = {}
+  readonly settings: PropertiesOf<typeof panelWidgets.AppBanner> = {}
   readonly bar = create('div', 'app-banner')
   private readonly second = document.createElement('meta')
 

@@ -8,7 +8,7 @@ import { Container, containerCommands } from '../base/container'
 import { create } from '../kit/create'
 import { likeMenu, openBeside } from '../kit/dropDown'
 import { pictureFor } from '../kit/pictureText'
-import { rowProperties } from '../kit/tableWidgets'
+import { rowProperties, takenProperties } from '../kit/tableWidgets'
 
 const commands = declareCommands<MenuList>(['show', 'hide'], containerCommands)
 const listProperties = declareProperties<MenuList>({
@@ -53,11 +53,8 @@ export class MenuList extends Container {
   }
 }
 
-const ITEM = Object.keys(panelWidgets.MenuItem.properties)
-const itemProperties = declareProperties<MenuItem>({
-  ...rowProperties(panelWidgets.MenuItem),
-  ...Object.fromEntries(ITEM.map((name) => [name, () => undefined])),
-})
+/** They are shown together, by `updateElement`. */
+const itemProperties = declareProperties<MenuItem>(takenProperties(panelWidgets.MenuItem, () => undefined))
 
 export class MenuItem extends Element {
   private readonly caption = create('div', 'menu-item-name')
