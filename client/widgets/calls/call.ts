@@ -148,15 +148,12 @@ export class Call {
     const { connection, media } = this
     if (!connection || !media) return
     for (const track of media.getTracks()) {
-      const sender = connection
-        .getTransceivers()
-        .find(({ receiver, sender: one }) => receiver.track.kind === track.kind && !one.track)?.sender
-      const current = connection.getSenders().find((one) => one.track?.kind === track.kind)
-      if (current ?? sender) {
-        const transceiver = connection.getTransceivers().find((one) => one.sender === (current ?? sender))
-        if (transceiver) transceiver.direction = 'sendrecv'
-        ;(current ?? sender)!.setStreams(media)
-        ;(current ?? sender)!.replaceTrack(track).catch((error: unknown) => this.fail(error))
+      const alike = connection.getTransceivers().filter(({ receiver }) => receiver.track.kind === track.kind)
+      const transceiver = alike.find(({ sender }) => sender.track) ?? alike[0]
+      if (transceiver) {
+        transceiver.direction = 'sendrecv'
+        transceiver.sender.setStreams(media)
+        transceiver.sender.replaceTrack(track).catch((error: unknown) => this.fail(error))
       } else connection.addTrack(track, media)
     }
     for (const kind of ['audio', 'video'])

@@ -3,7 +3,7 @@
 import type { CallSignal, PeerId } from '../../../common/calls'
 import type { Client } from '../../widget'
 
-export type Hear = (signal: CallSignal) => void
+type Hear = (signal: CallSignal) => void
 
 const lines = new WeakMap<Client, Map<PeerId, Hear>>()
 

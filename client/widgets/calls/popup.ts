@@ -8,8 +8,6 @@ import { setIcon } from '../kit/icons'
 import { Call } from './call'
 import { passOn } from './lines'
 
-const PARTS = ['popup', 'localVideo', 'remoteVideo', 'videosContainer', 'toolbar'] as const
-
 interface Sending {
   sendVideo: boolean
   sendAudio: boolean
@@ -136,11 +134,10 @@ export class CallPopup {
       videosContainer: this.videos,
       toolbar: this.bar,
     }
-    for (const part of PARTS) {
+    for (const [part, node] of Object.entries(nodes)) {
       const look = style[part]
-      if (typeof look !== 'string') continue
-      if (look.includes(':')) Object.assign(nodes[part].style, JSON.parse(look))
-      else addStyle(nodes[part], look)
+      if (typeof look === 'string' && look.includes(':')) Object.assign(node.style, JSON.parse(look))
+      else addStyle(node, look)
     }
   }
 }

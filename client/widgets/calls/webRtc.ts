@@ -82,7 +82,7 @@ export class WebRTC extends Element {
 
 const SIDES: Readonly<Record<string, string>> = { left: 'start', top: 'start', center: 'center' }
 
-export function placeLocal({ style }: HTMLElement, { width, position, style: more }: LocalPicture): void {
+function placeLocal({ style }: HTMLElement, { width, position, style: more }: LocalPicture): void {
   if (width) style.width = width
   if (position) {
     const [across = 'right', down = 'bottom'] = position.split(' ')
