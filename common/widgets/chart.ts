@@ -4,26 +4,14 @@ import type { ChartOptions } from 'chart.js'
 import { given, told } from '../widgetMembers'
 import type { Plain } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
+import { CHART_TYPES } from './chartTypes'
 
 export const chartWidgets = {
   ChartJs: {
     tag: 'div',
     words: 'chartjs-container',
     properties: {
-      type: {
-        own: [
-          'line',
-          'bar',
-          'horizontalBar',
-          'radar',
-          'polarArea',
-          'pie',
-          'doughnut',
-          /** Rows are x, y and a group; with "bubble" the radius stands before the group. */
-          'scatter',
-          'bubble',
-        ],
-      },
+      type: { own: CHART_TYPES },
       /** Settings of the chart's library, and of each series in `datasets`. */
       options: given<(Plain<ChartOptions> & { datasets?: readonly object[] | object }) | string>(),
     },

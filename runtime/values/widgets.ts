@@ -3,6 +3,7 @@
 
 import { LAYOUTS } from '../../common/screens'
 import { CALENDAR_THEMES, CALENDAR_VIEWS } from '../../common/widgets/calendarViews'
+import { CHART_TYPES } from '../../common/widgets/chartTypes'
 import { bilingual, nameList, valueList } from './valueList'
 
 /** Sizes of a device that a screen is designed for. */
@@ -66,17 +67,7 @@ export const gmapLists = {
 }
 
 export const chartJsLists = {
-  chartType: nameList(
-    'line',
-    'bar',
-    'horizontalBar',
-    'radar',
-    'polarArea',
-    'pie',
-    'doughnut',
-    'bubble',
-    'scatter',
-  ),
+  chartType: nameList(...CHART_TYPES),
 }
 
 export const googleChartsLists = {

@@ -5,10 +5,13 @@ import { plainText } from '../../../common/texts'
 import type { Row, Rows } from '../kit/rows'
 
 /** Rows that are points: x, y and, for bubbles, the radius. A last value names the group. */
-const POINTS: Readonly<Record<string, number>> = { scatter: 2, bubble: 3 }
+const POINTS: ReadonlyMap<string, number> = new Map([
+  ['scatter', 2],
+  ['bubble', 3],
+])
 
 export function dataOf(type: string, { columns, rows }: Pick<Rows, 'columns' | 'rows'>): ChartData {
-  const values = Object.hasOwn(POINTS, type) ? POINTS[type]! : 0
+  const values = POINTS.get(type) ?? 0
   if (values > 0) return { datasets: groupsOf(rows, values) } as ChartData
   const series = columns
     .slice(1)
@@ -30,7 +33,7 @@ export function describe(canvas: HTMLCanvasElement, { datasets, labels = [] }: C
 
 /** The row of the list that stands at this place of the chart. */
 export function rowAt(type: string, rows: readonly Row[], dataset: number, pos: number): number {
-  const values = Object.hasOwn(POINTS, type) ? POINTS[type]! : 0
+  const values = POINTS.get(type) ?? 0
   if (values === 0) return pos
   const places = rows.flatMap((row, at) => (groupOf(row, values) === dataset ? [at] : []))
   return places[pos] ?? -1

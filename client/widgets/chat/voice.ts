@@ -22,7 +22,6 @@ export class Voice {
   private readonly texts: string[] = []
   private isSpeaking = false
   private isListening = false
-  private heard: string | undefined
   private silence: ReturnType<typeof setTimeout> | undefined
   private readonly hearer
 
@@ -45,9 +44,13 @@ export class Voice {
 
   /** Without a text, whatever is said ends. */
   say(text: string | undefined): void {
-    if (text === undefined) this.texts.length = 0
-    else this.texts.push(text)
-    if (text === undefined ? this.isSpeaking : !this.isSpeaking) this.next(text === undefined)
+    if (text === undefined) {
+      this.texts.length = 0
+      if (this.isSpeaking) this.next(true)
+    } else {
+      this.texts.push(text)
+      if (!this.isSpeaking) this.next()
+    }
   }
 
   listen(): void {
@@ -101,9 +104,8 @@ export class Voice {
     const last = items.at(-1)
     if (!isRecord(last) || !last.isFinal) this.tell('partiallisteningresult', { text: texts.join(' ') })
     if (!this.isIos) return
-    this.heard = texts[0]
     clearTimeout(this.silence)
-    this.silence = setTimeout(() => this.finish(this.heard ?? ''), SILENCE)
+    this.silence = setTimeout(() => this.finish(texts[0] ?? ''), SILENCE)
   }
 
   private finish(text: string): void {
