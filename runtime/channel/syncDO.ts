@@ -143,7 +143,9 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   /** Notes the change for phones that keep copies, if the app has any. */
   async addVariation(document: Document): Promise<unknown> {
-    return this.sync.app.application.copies?.record(this, document)
+    const { copies } = this.sync.app.application
+    if (!copies || !document.isModified(0) || !document.syncChanges) return undefined
+    return copies.record(this, document)
   }
 
   cutJson(json: unknown, content: DocumentClass): unknown {

@@ -45,7 +45,7 @@ export async function record(
   const copied = classes.filter(
     (other) => other.schema.dmCode === schema.dmCode && other.schema.datamodel === schema.datamodel,
   )
-  if (copied.length === 0 || !document.isModified(0) || !document.syncChanges) return undefined
+  if (copied.length === 0) return undefined
   // In another database the note could be lost while the change is stored.
   if (!dataStore || plugin.dataStore?.schema.name !== dataStore.schema.name)
     throw new Error(`Copies of ${schema.className} need a channel that uses its database`)

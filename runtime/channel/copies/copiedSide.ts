@@ -34,8 +34,7 @@ export function copyToPhone(application: Application): void {
   const names = copiedClasses(application).map(({ schema }) => schema.className)
   application.copies = {
     async record({ sync }, document) {
-      if (names.includes(document.schema.className) && document.isModified(0) && document.syncChanges)
-        await copiesOf(sync.app).note(document)
+      if (names.includes(document.schema.className)) await copiesOf(sync.app).note(document)
     },
     exchange: ({ sync }) => copiesOf(sync.app).hear(),
   }

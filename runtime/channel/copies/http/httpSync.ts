@@ -108,7 +108,6 @@ export class HttpSync {
   /** Notes a change in the transaction that stores it. */
   async addVariation(document: Document): Promise<unknown> {
     if (!document.schema.services.includes('synchronization')) return undefined
-    if (!document.isModified(0) || !document.syncChanges) return undefined
     const messages = openMessages(this.session.sync!, HANDLER, document.dataStore!)
     await new Outbox(messages).add('', generateUID24(), [document], false)
     return '*'
