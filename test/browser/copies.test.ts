@@ -4,7 +4,7 @@ import pg from 'pg'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { LAUNCHER } from '../../tools/town/tenant'
-import { installTown, PASSWORDS } from '../support/borgochiaro'
+import { installTown, logIn } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
@@ -35,10 +35,7 @@ async function openPocket(context: BrowserContext): Promise<Page> {
   await page.goto(server.origin)
   await page.getByRole('button', { name: 'Tasca' }).click()
   await page.getByText('Tutti i negozi sono in tasca.').waitFor(PATIENCE)
-  await page.getByTitle('Nome utente').fill('ada')
-  await page.getByTitle('Parola segreta').fill(PASSWORDS.ada)
-  await page.getByRole('button', { name: 'Entra', exact: true }).click()
-  await page.getByText('Benvenuto!').waitFor(PATIENCE)
+  await logIn(page)
   return page
 }
 

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startTemporaryPostgres } from '../../tools/embeddedPostgres'
 import { SHOPS } from '../../tools/town/shops'
 import { LAUNCHER } from '../../tools/town/tenant'
-import { installTown, PASSWORDS } from '../support/borgochiaro'
+import { installTown, logIn } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
@@ -52,13 +52,6 @@ async function openShops(path = '/'): Promise<Page> {
   await page.getByRole('button', { name: 'Negozi' }).click()
   await page.locator('.list li').nth(19).waitFor()
   return page
-}
-
-async function logIn(page: Page): Promise<void> {
-  await page.getByTitle('Nome utente').fill('ada')
-  await page.getByTitle('Parola segreta').fill(PASSWORDS.ada)
-  await page.getByRole('button', { name: 'Entra', exact: true }).click()
-  await page.getByText('Benvenuto!').waitFor(PATIENCE)
 }
 
 async function rename(page: Page, name: string): Promise<void> {

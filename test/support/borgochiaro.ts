@@ -1,13 +1,24 @@
 // The invented town in a test's own database.
 
+import type { Page } from 'playwright-core'
 import { installDatabase } from '../../tools/installDatabase'
 import { fillTown } from '../../tools/town/town'
 
 export const CIPHER_KEY = 'cipher-key-of-the-tests'
+/** For what waits until the cloud has answered, on a busy machine. */
+const PATIENCE = { timeout: 30_000 }
 /** The passwords of the customer and the merchant who can sign in. */
 export const PASSWORDS = { ada: 'Ada-1234', gino: 'Gino-123' }
 
 export async function installTown(databaseUrl: string): Promise<void> {
   await installDatabase(databaseUrl)
   await fillTown(databaseUrl, { passwords: PASSWORDS, cipherKey: CIPHER_KEY })
+}
+
+/** Signs Ada in, on a screen of the sample app. */
+export async function logIn(page: Page): Promise<void> {
+  await page.getByTitle('Nome utente').fill('ada')
+  await page.getByTitle('Parola segreta').fill(PASSWORDS.ada)
+  await page.getByRole('button', { name: 'Entra', exact: true }).click()
+  await page.getByText('Benvenuto!').waitFor(PATIENCE)
 }
