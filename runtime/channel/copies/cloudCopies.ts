@@ -10,12 +10,11 @@ import { findRows } from '../cloud/documentAccess'
 import { getLastSynchronization } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { concerns, findChanges, record } from './changeNotes'
-import { copiedClasses, NEWS } from './copyKeeper'
+import { CONFLICT, copiedClasses, NEWS } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { findCurrent, loadPackage } from './copyPackages'
 import { tableEntry } from './dataStoreHash'
 
-const CONFLICT = 409
 const OTHER_USER = 'Somebody else has signed in'
 /** Milliseconds in which all phones that a change concerns hear of it. They don't all ask at once. */
 const SPREAD = 1000

@@ -40,6 +40,9 @@ export interface CloudCopies {
 /** The type of the message that sends a phone to ask for changes. It says nothing of them. */
 export const NEWS = 'changes'
 
+/** The status of the cloud's refusal when somebody else has signed in meanwhile. */
+export const CONFLICT = 409
+
 /** A note names a changed document. No phone ever receives one. */
 export function isNote({ class: handler, type }: SyncMessage): boolean {
   return handler === 'DO' && type === undefined

@@ -24,9 +24,9 @@ import { CopiedRows } from './copiedRows'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { getDataStoreHash } from './dataStoreHash'
-import { copiedClasses } from './copyKeeper'
-import { CopyLog } from './copyLog'
+import { CONFLICT, copiedClasses } from './copyKeeper'
 import type { Changes, Copies, Package, Standing } from './copyKeeper'
+import { CopyLog } from './copyLog'
 import { commandOf, isWaiting, Outbox } from './outbox'
 import type { Entry } from './outbox'
 
@@ -40,7 +40,6 @@ const LONGEST_PAUSE = 60_000
 /** Milliseconds after which changes that are being stored can be told. Whoever stores them may take long. */
 const UNSETTLED_PAUSE = 5000
 const TOO_MANY = 429
-const CONFLICT = 409
 const SERVER_FAILURE = 500
 
 /** How far the copies are. It is stored beside them. */
