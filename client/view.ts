@@ -70,8 +70,13 @@ export class View implements ClientObject {
 
   insertBefore(entry: InsertEntry): TreeNode | undefined {
     if (!this.client.mainFrame.loadRequirementsOf(entry.child)) return undefined
-    const child = this.createElement(withEntryId(entry), this, this)
-    placeChild(this.elements, child, entry.sib)
+    const { elements } = this
+    const description = withEntryId(entry)
+    const known = elements.findIndex(({ id }) => id === description.id)
+    const child = known < 0 ? this.createElement(description, this, this) : elements.splice(known, 1)[0]!
+    const position = placeChild(elements, child, entry.sib)
+    // The nodes of a new child are at the end already. Those of a child that moves there must follow.
+    if (position < 0 && known >= 0) for (const node of child.rootNodes()) this.appendChildObject(child, node)
     return child
   }
 

@@ -139,6 +139,16 @@ test('children are inserted, moved and removed in the list and in the page', asy
   expect(await sent(page)).toEqual([])
 })
 
+test('the topmost elements of a screen move, too', async () => {
+  const page = await open(['a', 'b', 'c'].map((id) => ({ id, c: 'Box' })))
+  const order = (): Promise<string[]> =>
+    page.evaluate(() => [...fixture.client.root.querySelectorAll('[id]')].map(({ id }) => id))
+  await run(page, 'view', 'insertBefore', { child: { id: 'a', c: 'Box' } })
+  expect(await order()).toEqual(['b', 'c', 'a'])
+  await run(page, 'view', 'insertBefore', { child: { id: 'c', c: 'Box' }, sib: 'b' })
+  expect(await order()).toEqual(['c', 'b', 'a'])
+})
+
 test('a text that is set takes the place of the old one, never that of the children', async () => {
   const field = { id: 'a', c: 'Box', tag: 'input' }
   const page = await open([{ id: '1', c: 'Box', t: 'Loading', children: [field] }])
