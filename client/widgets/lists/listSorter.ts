@@ -96,7 +96,7 @@ export class ListSorter extends Element {
     sortable.option('disabled', false)
   }
 
-  private list(): (ElementParent & { elements?: TreeNode[] }) | undefined {
+  private list(): ElementParent | undefined {
     return this.parent instanceof Element ? this.parent.parent : undefined
   }
 
@@ -142,14 +142,10 @@ export class ListSorter extends Element {
     this.client.mainFrame.sendEvents([{ obj: this.id, id: 'onReorder', content, bc: true }])
   }
 
-  private put(list: ElementParent & { elements?: TreeNode[] }, place: number): void {
+  private put(list: ElementParent, place: number): void {
     const row = this.parent
-    const others = (list.elements ?? []).filter((one) => one !== row)
-    const next = others[place]
-    list.elements = others.toSpliced(place, 0, row)
-    const node = nodeOf(row)
-    if (next) nodeOf(next)?.before(node!)
-    else list.domObj.append(node!)
+    const others = list.elements?.filter((one) => one !== row)
+    list.insertBefore({ child: { id: row.id }, sib: others?.[place]?.id ?? null })
   }
 }
 
