@@ -1,5 +1,7 @@
 // Literals for databases that know two kinds of texts.
 
+import { quoteString } from './sqlValues'
+
 const BEYOND_ASCII = /[^\0-\x7f]/
 
 /**
@@ -7,5 +9,5 @@ const BEYOND_ASCII = /[^\0-\x7f]/
  * converted for the comparison, and no index of it could be used. So keys and the like go without.
  */
 export function quoteNational(text: string): string {
-  return `${BEYOND_ASCII.test(text) ? 'N' : ''}'${text.replaceAll("'", "''")}'`
+  return `${BEYOND_ASCII.test(text) ? 'N' : ''}${quoteString(text)}`
 }

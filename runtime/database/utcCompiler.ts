@@ -2,10 +2,10 @@
 // all in UTC, and stand in the same places as in PostgreSQL.
 
 import type { DataType } from '../values/convert'
+import { typeAsColumn } from './columnTypes'
 import { Compiler } from './compiler'
 import { pointInTime } from './pointInTime'
 import type { QueryToken } from './query'
-import { asColumn, compareAsColumn } from './sqlite/columnTypes'
 
 export abstract class UtcCompiler extends Compiler {
   override forSql(value: unknown, dataType?: DataType): unknown {
@@ -13,10 +13,7 @@ export abstract class UtcCompiler extends Compiler {
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
-    const written = token.field === undefined ? undefined : this.findColumn({ expr: token.field, from: '' })
-    const typed = written
-      ? asColumn(token, written.datatype)
-      : compareAsColumn(token, (operand) => this.findColumn(operand))
+    const typed = typeAsColumn(token, (operand) => this.findColumn(operand))
     const text = super.createSqlExpression(typed, selected)
     if (!token.order) return text
     const { order: _, ...operand } = token

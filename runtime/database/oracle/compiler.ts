@@ -1,11 +1,11 @@
 // What Oracle wants otherwise in its statements than other databases.
 
 import type { DataType } from '../../values/convert'
+import { typeAsColumn } from '../columnTypes'
 import { Compiler } from '../compiler'
 import { pointInTime } from '../pointInTime'
 import { table } from '../query'
 import type { QueryObject, QueryToken } from '../query'
-import { compareAsColumn, asColumn } from '../sqlite/columnTypes'
 import { ORACLE } from './dialect'
 
 /** The longest literal in characters, of which each may take four bytes, and the longest plain text. */
@@ -59,10 +59,7 @@ export class OracleCompiler extends Compiler {
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
-    const written = token.field === undefined ? undefined : this.findColumn({ expr: token.field, from: '' })
-    const typed = written
-      ? asColumn(token, written.datatype)
-      : compareAsColumn(token, (operand) => this.findColumn(operand))
+    const typed = typeAsColumn(token, (operand) => this.findColumn(operand))
     return super.createSqlExpression(typed, selected)
   }
 }

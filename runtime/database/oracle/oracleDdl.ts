@@ -1,7 +1,6 @@
 // Oracle's statements that create and change tables. Each is stored at once.
 
-import { fieldById } from '../schema/ddl'
-import type { FieldDefinition, ForeignKeyRule, IndexDefinition, TableDefinition } from '../schema/definition'
+import type { FieldDefinition, ForeignKeyRule, TableDefinition } from '../schema/definition'
 import { InPlaceDdl } from '../schema/inPlaceDdl'
 
 const LONGEST_TEXT = 2000
@@ -9,15 +8,8 @@ const ANY_TEXT = 'nclob'
 
 export class OracleDdl extends InPlaceDdl {
   protected override readonly longestName = 128
+  protected override readonly unindexedText = ANY_TEXT
   override readonly changesAtOnce = false
-
-  /** Texts of any length can't be in an index. */
-  override createIndex(table: TableDefinition, index: IndexDefinition): string[] {
-    if (!index.fields.some((id) => this.dataType(fieldById(table, id)) === ANY_TEXT))
-      return super.createIndex(table, index)
-    if (!index.un) return []
-    throw new Error(`The unique index ${index.name} of ${table.name} needs texts with a greatest length`)
-  }
 
   override dataType(field: FieldDefinition): string {
     const length = this.writer.getFieldMaxLength(field)

@@ -42,6 +42,9 @@ export abstract class Ddl {
   protected readonly longestName: number = Infinity
   protected readonly epoch: string = "'1970-01-01T00:00:00.000Z'"
 
+  /** The type of texts of any length, where they can't be in an index. */
+  protected readonly unindexedText: string | undefined
+
   /** One statement can change all columns of a table. */
   readonly changesAtOnce: boolean = true
 
@@ -106,7 +109,12 @@ export abstract class Ddl {
   }
 
   createIndex(table: TableDefinition, index: IndexDefinition): string[] {
-    const columns = index.fields.map((id) => this.indexed(fieldById(table, id))).join(', ')
+    const fields = index.fields.map((id) => fieldById(table, id))
+    if (this.unindexedText && fields.some((field) => this.dataType(field) === this.unindexedText)) {
+      if (!index.un) return []
+      throw new Error(`The unique index ${index.name} of ${table.name} needs texts with a greatest length`)
+    }
+    const columns = fields.map((field) => this.indexed(field)).join(', ')
     return [
       `create ${index.un ? 'unique ' : ''}index ${this.quote(index)} on ${this.quote(table)} (${columns})`,
     ]

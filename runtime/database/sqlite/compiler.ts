@@ -4,9 +4,9 @@ import { hexToBuffer } from '../../../common/buffers'
 import type { DataType } from '../../values/convert'
 import { Compiler } from '../compiler'
 import { pointInTime } from '../pointInTime'
+import { applyColumnTypes, applyWrittenType } from '../columnTypes'
 import { fn, op, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
-import { applyColumnTypes, applyWrittenType } from './columnTypes'
 import { SQLITE } from './dialect'
 
 export class SqliteCompiler extends Compiler {

@@ -3,6 +3,7 @@
 import { EPOCH_WITHOUT_ZONE, fieldById, integerType } from '../schema/ddl'
 import type { FieldDefinition, ForeignKeyRule, IndexDefinition, TableDefinition } from '../schema/definition'
 import { InPlaceDdl } from '../schema/inPlaceDdl'
+import { quoteString } from '../sqlValues'
 
 /** The longest text that can be part of a key, and the longest that isn't kept apart from its row. */
 const KEY_TEXT = 450
@@ -12,6 +13,7 @@ const ANY_TEXT = 'nvarchar(max)'
 export class SqlServerDdl extends InPlaceDdl {
   protected override readonly longestName = 128
   protected override readonly epoch = EPOCH_WITHOUT_ZONE
+  protected override readonly unindexedText = ANY_TEXT
 
   override createTable(table: TableDefinition): string[] {
     const unique = table.fields.filter(({ uq }) => uq)
@@ -22,13 +24,9 @@ export class SqlServerDdl extends InPlaceDdl {
     return `exec sp_rename ${this.text(this.writer.quote(from))}, ${this.text(to)}`
   }
 
-  /** Elsewhere any number of rows can have an empty value in a unique index. Texts of any length can't be in one. */
+  /** Elsewhere any number of rows can have an empty value in a unique index. */
   override createIndex(table: TableDefinition, index: IndexDefinition): string[] {
     const columns = index.fields.map((id) => fieldById(table, id))
-    if (columns.some((field) => this.dataType(field) === ANY_TEXT)) {
-      if (!index.un) return []
-      throw new Error(`The unique index ${index.name} of ${table.name} needs texts with a greatest length`)
-    }
     const optional = columns.filter(({ notn, pk }) => index.un && !notn && !pk)
     const condition = optional.map((field) => `${this.quote(field)} is not null`).join(' and ')
     return super.createIndex(table, index).map((text) => (condition ? `${text} where ${condition}` : text))
@@ -160,7 +158,7 @@ exec (@drop)`
   }
 
   private text(text: string): string {
-    return `N'${text.replaceAll("'", "''")}'`
+    return `N${quoteString(text)}`
   }
 }
 

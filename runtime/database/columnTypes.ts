@@ -1,11 +1,11 @@
-// Gives expressions the values that they have on the cloud. There, the type of a column also decides how it is computed
-// and compared; SQLite doesn't do that, so these rules do.
+// Gives expressions the values that they have in PostgreSQL. There, the type of a column also decides how it is computed
+// and compared; other databases don't do that, or less of it, so these rules do.
 
-import { DATA_TYPE_CLASSES } from '../../values/convert'
-import type { DataType } from '../../values/convert'
-import { fn, value } from '../query'
-import type { QueryToken } from '../query'
-import type { FieldDefinition } from '../schema/definition'
+import { DATA_TYPE_CLASSES } from '../values/convert'
+import type { DataType } from '../values/convert'
+import { fn, value } from './query'
+import type { QueryToken } from './query'
+import type { FieldDefinition } from './schema/definition'
 
 /** The definition of the column that a token names. */
 export type ColumnFinder = (token: QueryToken) => FieldDefinition | undefined
@@ -35,8 +35,13 @@ export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): Q
   return { ...token, expr: operation, op: false, funct: true }
 }
 
-/** Lets a value that is compared with a column take the column's type. */
-export function compareAsColumn(token: QueryToken, findColumn: ColumnFinder): QueryToken {
+/** Lets a value that is written to a column, or compared with one, take the column's type. */
+export function typeAsColumn(token: QueryToken, findColumn: ColumnFinder): QueryToken {
+  const written = token.field === undefined ? undefined : findColumn({ expr: token.field, from: '' })
+  return written ? asColumn(token, written.datatype) : compareAsColumn(token, findColumn)
+}
+
+function compareAsColumn(token: QueryToken, findColumn: ColumnFinder): QueryToken {
   const { expr, p = [] } = token
   const column = COMPARISONS.has(expr) ? p.map(findColumn).find((found) => found !== undefined) : undefined
   return column ? { ...token, p: p.map((operand) => asColumn(operand, column.datatype)) } : token
@@ -54,7 +59,7 @@ export function applyWrittenType(
 }
 
 /** A moment becomes a day or a time where the column holds such. */
-export function asColumn(token: QueryToken, datatype: DataType): QueryToken {
+function asColumn(token: QueryToken, datatype: DataType): QueryToken {
   const isPoint = DATA_TYPE_CLASSES[datatype] === 'dateTime'
   return isPoint && token.dt === undefined && token.from === undefined && !token.p
     ? { ...token, dt: datatype }
