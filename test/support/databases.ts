@@ -5,6 +5,7 @@ import { CONNECTOR_NAME, openConnector } from './connectors'
 import { createMariadbDatabase } from './mariadb'
 import { createOracleDatabase } from './oracle'
 import { createTestDatabase } from './postgres'
+import type { TestDatabase } from './postgres'
 import { createSqlServerDatabase } from './sqlServer'
 import { openSession } from './session'
 import type { TestSession } from './session'
@@ -16,11 +17,13 @@ import { oracleClass } from '../../runtime/database/oracle/oracle'
 import { PostgresPools } from '../../runtime/database/postgres/pools'
 import { postgresClass } from '../../runtime/database/postgres/postgres'
 import type { DataModelSchema } from '../../runtime/database/schema/definition'
+import type { ServerDatabase } from '../../runtime/database/server'
 import { SqlServerPools } from '../../runtime/database/sqlserver/connection'
 import { sqlServerClass } from '../../runtime/database/sqlserver/sqlServer'
 import { SqlitePools } from '../../runtime/database/sqlite/pools'
 import { SqlJsEngine } from '../../common/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../runtime/database/sqlite/sqlite'
+import type { Session } from '../../runtime/session/session'
 
 export interface TestStore {
   /** Opens the database with this definition. */
@@ -29,24 +32,27 @@ export interface TestStore {
 }
 
 export const stores = {
-  PostgreSQL: openPostgres,
+  PostgreSQL: async () => onServer(await createTestDatabase(), new PostgresPools(), postgresClass),
   SQLite: openSqlite,
-  MySQL: openMysql,
-  'SQL Server': openSqlServer,
-  Oracle: openOracle,
+  MySQL: async () => onServer(await createMariadbDatabase(), new MysqlPools(), mysqlClass),
+  'SQL Server': async () => onServer(await createSqlServerDatabase(), new SqlServerPools(), sqlServerClass),
+  async Oracle() {
+    const server = await createOracleDatabase()
+    return onServer(server, new OraclePools(async () => server.library), oracleClass)
+  },
   'PostgreSQL behind a cloud connector': openRemote,
 }
 
-async function openPostgres(): Promise<TestStore> {
-  const server = await createTestDatabase()
-  const pools = new PostgresPools()
-  const Postgres = postgresClass(pools)
+/** `makeClass`: binds the class of such databases to the pools, which end before the database goes. */
+function onServer<Pools extends { end(): Promise<void> }>(
+  server: TestDatabase,
+  pools: Pools,
+  makeClass: (pools: Pools) => new (app?: Session) => ServerDatabase<object>,
+): TestStore {
+  const ServerClass = makeClass(pools)
   return {
     open(schema) {
-      const { session, application } = quietSession(false)
-      // The database exists already, so the hosting process needn't create it.
-      application.host = null
-      const database = new Postgres(session)
+      const database = new ServerClass(quietSession(false).session)
       database.setOptions(server.url)
       database.schema = schema
       return database
@@ -75,60 +81,6 @@ async function openRemote(): Promise<TestStore> {
     },
     async close() {
       await connector.stop()
-      await server.drop()
-    },
-  }
-}
-
-async function openMysql(): Promise<TestStore> {
-  const server = await createMariadbDatabase()
-  const pools = new MysqlPools()
-  const MySQL = mysqlClass(pools)
-  return {
-    open(schema) {
-      const database = new MySQL(quietSession(false).session)
-      database.setOptions(server.url)
-      database.schema = schema
-      return database
-    },
-    async close() {
-      await pools.end()
-      await server.drop()
-    },
-  }
-}
-
-async function openSqlServer(): Promise<TestStore> {
-  const server = await createSqlServerDatabase()
-  const pools = new SqlServerPools()
-  const SQLServer = sqlServerClass(pools)
-  return {
-    open(schema) {
-      const database = new SQLServer(quietSession(false).session)
-      database.setOptions(server.url)
-      database.schema = schema
-      return database
-    },
-    async close() {
-      await pools.end()
-      await server.drop()
-    },
-  }
-}
-
-async function openOracle(): Promise<TestStore> {
-  const server = await createOracleDatabase()
-  const pools = new OraclePools(async () => server.library)
-  const Oracle = oracleClass(pools)
-  return {
-    open(schema) {
-      const database = new Oracle(quietSession(false).session)
-      database.setOptions('oracle://shop:secret@127.0.0.1/shop')
-      database.schema = schema
-      return database
-    },
-    async close() {
-      await pools.end()
       await server.drop()
     },
   }

@@ -8,6 +8,7 @@ import { mustHaveForm } from './grammar'
 import { createH2Database } from './h2'
 import type { H2Connection } from './h2'
 import { NamedTurns } from './namedTurns'
+import type { TestDatabase } from './postgres'
 
 const NAME = String.raw`("[^"]*"|\w+)`
 const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
@@ -55,9 +56,9 @@ const CODES: ReadonlyMap<string | undefined, string> = new Map([
   ['90057', 'ORA-02443'],
 ])
 
-export interface OracleDatabase {
+export interface OracleDatabase extends TestDatabase {
+  /** Takes the client library's place, and needs no address. */
   readonly library: Library
-  drop(): Promise<void>
 }
 
 export async function createOracleDatabase(): Promise<OracleDatabase> {
@@ -81,7 +82,11 @@ export async function createOracleDatabase(): Promise<OracleDatabase> {
       } as Partial<Pool> as Pool
     },
   }
-  return { library: library as unknown as Library, drop: () => h2.drop() }
+  return {
+    url: 'oracle://shop:secret@127.0.0.1/shop',
+    library: library as unknown as Library,
+    drop: () => h2.drop(),
+  }
 }
 
 /** As much of a connection as our driver uses. */
