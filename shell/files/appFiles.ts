@@ -5,6 +5,8 @@ import { Filesystem } from '@capacitor/filesystem'
 import { unzipSync } from 'fflate'
 import { bufferToBase64, stringToBuffer, toBytes } from '../../common/buffers'
 import type { Bytes } from '../../common/buffers'
+import { readBlock } from '../../common/readBlock'
+import type { ReadableFile } from '../../common/readBlock'
 import type { LauncherApp } from '../apps/app'
 import { fileAddress } from './addresses'
 import { NOT_FOUND } from './errors'
@@ -17,11 +19,8 @@ export interface NamedFile extends NamedPlace {
   id?: string
 }
 
-interface OpenFile {
+interface OpenFile extends ReadableFile {
   place: NamedPlace
-  /** While it is read. */
-  content?: Blob
-  readPosition: number
   /** While it is written. */
   writePosition?: number
 }
@@ -56,7 +55,7 @@ export class AppFiles {
   }
 
   async openFile(file: NamedFile): Promise<void> {
-    this.keepOpen(file, { content: await this.read(file) })
+    this.keepOpen(file, { content: await this.read(file), readPosition: 0 })
   }
 
   close({ id }: NamedFile): void {
@@ -71,16 +70,8 @@ export class AppFiles {
     return this.isKind(directory, 'directory')
   }
 
-  /** Reads from the offset, or from where the last read ended. */
-  async readBlock(file: NamedFile, length?: number | null, offset?: number | null): Promise<Uint8Array> {
-    const state = this.open.get(file.id ?? '')
-    if (!state?.content) throw new Error('file not open')
-    const start = offset ?? state.readPosition
-    const end = length ? start + length : state.content.size
-    const block = state.content.slice(start, end)
-    if (block.size === 0) throw new Error('File EOF')
-    state.readPosition = end
-    return new Uint8Array(await block.arrayBuffer())
+  readBlock(file: NamedFile, length?: number | null, offset?: number | null): Promise<Uint8Array> {
+    return readBlock(this.open.get(file.id ?? '') ?? {}, length, offset)
   }
 
   async readAll(file: NamedFile): Promise<string> {
@@ -236,7 +227,7 @@ export class AppFiles {
   }
 
   private keepOpen({ id = '', path, type }: NamedFile, state: Partial<OpenFile>): void {
-    this.open.set(id, { place: { path, type }, readPosition: 0, ...state })
+    this.open.set(id, { place: { path, type }, ...state })
   }
 
   private beside({ path, type }: NamedPlace, name: string): NamedPlace {

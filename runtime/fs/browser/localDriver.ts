@@ -2,6 +2,8 @@
 
 import { toBytes } from '../../../common/buffers'
 import { generateUID36 } from '../../../common/ids'
+import { readBlock } from '../../../common/readBlock'
+import type { ReadableFile } from '../../../common/readBlock'
 import type { Directory } from '../directory'
 import { selectedBytes } from '../driver'
 import type { FileDriver, FoundEntry, WriteData } from '../driver'
@@ -18,10 +20,8 @@ import type { StorageName } from './sandboxedStore'
 import { decoderFor, readLines } from './readLines'
 import { unzipped, zipped } from './zip'
 
-interface OpenFile {
-  /** The content as it was when the file was opened. */
-  content?: Blob
-  readPosition?: number
+/** The content is that of the moment when the file was opened. */
+interface OpenFile extends ReadableFile {
   writePosition?: number
   stopped?: boolean
 }
@@ -121,14 +121,7 @@ export class LocalDriver implements FileDriver {
   }
 
   async read(file: File, length?: number | null, offset?: number | null): Promise<Uint8Array> {
-    const state = this.state(file)
-    if (!state.content || state.readPosition === undefined) throw new Error('file not open')
-    const start = offset ?? state.readPosition
-    const end = length ? start + length : state.content.size
-    const block = state.content.slice(start, end)
-    if (block.size === 0) throw new Error('File EOF')
-    state.readPosition = end
-    return new Uint8Array(await block.arrayBuffer())
+    return readBlock(this.state(file), length, offset)
   }
 
   async readAll(file: File): Promise<string> {
