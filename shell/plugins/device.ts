@@ -2,7 +2,7 @@
 
 import { registerPlugin } from '@capacitor/core'
 import { Device } from '@capacitor/device'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { inBackground } from '../launcher/background'
 import type { Launcher } from '../launcher/launcher'
@@ -48,8 +48,8 @@ export function device(launcher: Launcher): Adapter {
     gap = setTimeout(() => tell({ networkState: networkState() }), onLine ? 0 : GAP)
   }
   const segmentOf = ({ name }: LauncherApp): unknown => {
-    const segments = storedJson('segments')
-    return isRecord(segments) && Object.hasOwn(segments, name) ? segments[name] : undefined
+    const segments = asRecord(storedJson('segments'))
+    return Object.hasOwn(segments, name) ? segments[name] : undefined
   }
   /** Browsers, and some phones, refuse what concerns the screen. The app works all the same. */
   const quietly = async (work: Promise<void>): Promise<void> => work.catch(() => undefined)
@@ -61,7 +61,7 @@ export function device(launcher: Launcher): Adapter {
       keepAwake: ({ value }) => quietly(value ? KeepAwake.keepAwake() : KeepAwake.allowSleep()),
       checkForUpdates: () => launcher.checkForUpdates(),
       setUserSegment({ userSegment }, { app }) {
-        const { [app.name]: _former, ...others } = (storedJson('segments') ?? {}) as Record<string, unknown>
+        const { [app.name]: _former, ...others } = asRecord(storedJson('segments'))
         store('segments', userSegment ? { ...others, [app.name]: userSegment } : others)
         launcher.checkForUpdates()
       },
