@@ -43,7 +43,7 @@ function realMethod(method: string, options: UrlRequestOptions): string {
 }
 
 /** The address's own query stays as it is written. Params with the same names replace its values. */
-export function withQuery(address: string, params: Record<string, unknown> | undefined): string {
+function withQuery(address: string, params: Record<string, unknown> | undefined): string {
   const entries = Object.entries(params ?? {})
   if (entries.length === 0) return address
   const [beforeFragment = '', ...fragment] = address.split('#')

@@ -2,6 +2,7 @@
 // server has, may read them, vote and comment, and only at the machine of that server.
 
 import type { FiledTicket } from '../../common/feedback'
+import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID24, isGuid, UID36ToUID24 } from '../../common/ids'
 import { isOwnMachine } from '../../common/networks'
 import { plainText } from '../../common/texts'
@@ -220,7 +221,8 @@ const isAddress = (word: string): boolean => /^[^@]+@[^@]+$/.test(word)
 
 /** The hosting process tells the server's owner. It gets nothing that people have typed. */
 function notify({ application }: Session, cnt: Record<string, unknown>): void {
-  if (application.parentType === 'master') application.sendToHost({ type: 'nftc', cnt })
+  if (application.parentType === 'master')
+    application.sendToHost({ type: msgTypeMap.notifyFeedbackToConsole, cnt })
 }
 
 function text(value: unknown, longest: number): string {
