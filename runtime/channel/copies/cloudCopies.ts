@@ -25,10 +25,7 @@ const SPREAD = 1000
  */
 export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
   const classes = copiedClasses(application)
-  const findStanding = async (session: Session): Promise<Standing> => {
-    const user = await computeHash(userOf(session.visitor) ?? '')
-    return { user, scopes: await findScopes(session) }
-  }
+  const findUser = ({ visitor }: Session): Promise<string> => computeHash(userOf(visitor) ?? '')
   /** The notes are where the documents are, whatever the channel uses for its other messages. */
   const useDatabase = (plugin: SyncDO): void => {
     if (!plugin.dataStore) plugin.dataStore = classes[0]?.schema.datamodel
@@ -37,7 +34,8 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     useDatabase(plugin)
     const { app } = plugin.sync
     const { visitor } = app
-    const found = { ...(await findStanding(app)), ...(await find()) }
+    const standing: Standing = { user: await findUser(app), scopes: await findScopes(app) }
+    const found = { ...standing, ...(await find()) }
     if (app.visitor !== visitor) throw new StatusError(OTHER_USER, CONFLICT)
     return found
   }
@@ -58,7 +56,7 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
         return getLastSynchronization(plugin.sync, plugin.id)
       },
       async mustBe(session, user) {
-        if ((await findStanding(session)).user !== user) throw new StatusError(OTHER_USER, CONFLICT)
+        if ((await findUser(session)) !== user) throw new StatusError(OTHER_USER, CONFLICT)
       },
       concerns,
       tell(plugin) {

@@ -52,7 +52,7 @@ export async function compareData(
 }
 
 /** The phone's documents of a class in the order of their keys. Only one page of them is in memory. */
-export class LocalDocuments {
+class LocalDocuments {
   private page: Document[] = []
   private position = 0
   private end: RowValues | undefined
