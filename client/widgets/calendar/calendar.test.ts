@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, update } from '../../../test/support/widgetsPage'
+import { call, openWidgets, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -29,9 +29,6 @@ async function open(...rows: unknown[][]): Promise<Page> {
   return page
 }
 
-const run = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
-  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'calendar', id, cnt: { params } }] as const)
-
 const changes = (page: Page): Promise<unknown[]> =>
   page.evaluate(() => fixture.sent.filter(({ id }) => id === 'chgData').map(({ content }) => content))
 
@@ -54,12 +51,12 @@ test('an event that the user moves is a change of its row', async () => {
 test('rows come and go while the user stays in his month', async () => {
   const page = await open(['7', 'Sagra', '2027-03-08', null])
   await page.getByText('Sagra').waitFor()
-  await run(page, 'next')
+  await call(page, 'calendar', 'next')
   await update(page, 'calendar', { data: { data: ['8', 'Fiera', '2027-04-02', null] } })
   await page.getByText('Fiera').waitFor()
   await update(page, 'calendar', { data: { pos: 1 } })
   await page.getByText('Fiera').waitFor({ state: 'detached' })
-  await run(page, 'addEvent', '9', 'Mercato', '2027-04-05')
+  await call(page, 'calendar', 'addEvent', '9', 'Mercato', '2027-04-05')
   // The list answers with the new row.
   await update(page, 'calendar', { data: { data: ['9', 'Mercato', '2027-04-05', null] } })
   await expect.poll(() => page.getByText('Mercato').count()).toBe(1)

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
 import { bringService } from '../../../test/support/rendererPage'
-import { openWidgets } from '../../../test/support/widgetsPage'
+import { call, openWidgets } from '../../../test/support/widgetsPage'
 import { mapsService } from '../../../tools/standIns/maps/maps'
 import type { StandIn } from '../../../tools/standIns/standIn'
 import { addressAt } from '../../../tools/town/addresses'
@@ -43,9 +43,6 @@ async function open(key = 'town'): Promise<Page> {
   return page
 }
 
-const call = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
-  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'map', id, cnt: { params } }] as const)
-
 /** What the application side heard by this name. */
 const heard = (page: Page, name: string): Promise<unknown[]> =>
   page.evaluate(
@@ -56,7 +53,7 @@ const heard = (page: Page, name: string): Promise<unknown[]> =>
 test('the way is found while the map can’t be seen', async () => {
   const page = await open()
   await page.evaluate(() => (fixture.client.root.style.display = 'none'))
-  await call(page, 'geocodeLocation', 'Via Roma 12', 'found')
+  await call(page, 'map', 'geocodeLocation', 'Via Roma 12', 'found')
   await expect.poll(() => heard(page, 'cb')).toHaveLength(1)
   await page.evaluate(() => {
     const route = (asked: object): Promise<object> => Promise.resolve({ asked })
@@ -67,7 +64,7 @@ test('the way is found while the map can’t be seen', async () => {
     })
   })
   const request = { origin: 'Via Roma 12', destination: TOWN.centre, travelMode: 'WALKING', show: true }
-  await call(page, 'getDirections', request, 'way')
+  await call(page, 'map', 'getDirections', request, 'way')
   await expect
     .poll(async () => (await heard(page, 'cb')).at(-1))
     .toMatchObject({ cbId: 'way', res: { asked: { origin: 'Via Roma 12' } } })
@@ -76,9 +73,9 @@ test('the way is found while the map can’t be seen', async () => {
 test('addresses are suggested and found; each question has its answer', async () => {
   const page = await open()
   const request = { input: 'via roma 1', types: ['address'], componentRestrictions: { country: 'it' } }
-  await call(page, 'getPlacePredictions', request, 'suggested')
-  await call(page, 'geocodeLocation', 'Via Roma 12', 'found')
-  await call(page, 'geocodeLocation', 'Via Inventata 99, Roma (RM)', 'unknown')
+  await call(page, 'map', 'getPlacePredictions', request, 'suggested')
+  await call(page, 'map', 'geocodeLocation', 'Via Roma 12', 'found')
+  await call(page, 'map', 'geocodeLocation', 'Via Inventata 99, Roma (RM)', 'unknown')
   await expect.poll(() => heard(page, 'cb')).toHaveLength(3)
   const answers = (await heard(page, 'cb')) as { cbId: string; res: unknown[] }[]
   const answerTo = (question: string): unknown => answers.find(({ cbId }) => cbId === question)?.res
@@ -91,13 +88,13 @@ test('addresses are suggested and found; each question has its answer', async ()
 test('markers come by position or address, and tell of themselves; nothing in their texts runs', async () => {
   const page = await open()
   const infowindow = '<b>Forno</b><img src="x" onerror="hit=1">'
-  await call(page, 'addMarkers', [
+  await call(page, 'map', 'addMarkers', [
     { id: 'home', pos: 'Via Roma 12', options: 'Casa' },
     { id: 'gone', pos: 'Via Roma 14', options: 'Via' },
     { id: 'shop', pos: TOWN.centre, options: { title: 'Negozio', infowindow } },
   ])
-  await call(page, 'removeMarker', 'gone')
-  await call(page, 'addMarker', 'nowhere', 'Via Inventata 99, Roma (RM)')
+  await call(page, 'map', 'removeMarker', 'gone')
+  await call(page, 'map', 'addMarker', 'nowhere', 'Via Inventata 99, Roma (RM)')
   const decoded = (): Promise<unknown[]> =>
     heard(page, 'onMarkerDecoded').then((all) => all.map((content) => (content as { id: string }).id))
   // The removed one was still waiting for its turn.
@@ -133,7 +130,7 @@ test('the map tells where it was moved and tapped, but not what the app itself h
 
 test('without the service questions are answered too, and the app hears why', async () => {
   const page = await open('stolen')
-  await call(page, 'geocodeLocation', 'Via Roma 12', 'found')
+  await call(page, 'map', 'geocodeLocation', 'Via Roma 12', 'found')
   await expect.poll(() => heard(page, 'cb')).toEqual([{ cbId: 'found' }])
   expect(await heard(page, 'onError')).toContainEqual(
     expect.objectContaining({ location: 'geocodeLocation' }),

@@ -71,7 +71,10 @@ export class ScrollContainer extends Container {
     this.hideRevealTemplate()
     this.stopListening = onDrag(this.client, this.content, {
       axis: 'y',
-      start: ({ dy }) => dy > 0 && this.content.scrollTop <= 0 && this.pullTemplate !== null,
+      start: ({ dy }) =>
+        dy > 0 &&
+        this.content.scrollTop <= 0 &&
+        this.pullTemplate?.classList.contains('refreshing') === false,
       move: ({ dy }) => this.pull(dy),
       end: ({ dy }) => this.release(dy),
     })
@@ -158,11 +161,11 @@ export class ScrollContainer extends Container {
 
   /** The template stays until the app hides it. */
   private release(way: number): void {
-    const template = this.pullTemplate
-    if (way <= this.refreshOffset || template?.classList.contains('refreshing')) {
-      if (!template?.classList.contains('refreshing')) this.hidePullTemplate()
+    if (way <= this.refreshOffset) {
+      this.hidePullTemplate()
       return
     }
+    const template = this.pullTemplate
     template?.classList.add('refreshing')
     this.content.style.translate = `0 ${template?.offsetHeight ?? 0}px`
     this.sendEvent('onPullRefresh')

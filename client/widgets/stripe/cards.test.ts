@@ -7,7 +7,7 @@ import { openStripe } from '../../../runtime/connectors/stripe/stripe'
 import { launchBrowser } from '../../../test/support/browser'
 import { bringService } from '../../../test/support/rendererPage'
 import { testCloud } from '../../../test/support/services'
-import { openWidgets } from '../../../test/support/widgetsPage'
+import { call, openWidgets } from '../../../test/support/widgetsPage'
 import { cardService } from '../../../tools/standIns/cards/service'
 import type { StandIn } from '../../../tools/standIns/standIn'
 
@@ -38,9 +38,6 @@ async function open(widget: object, scriptUrl?: string): Promise<Page> {
   )
   return page
 }
-
-const call = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
-  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'x', id, cnt: { params } }] as const)
 
 /** Each list of events as [error, token's kind, "onChange"], or as the answer to a question. */
 const heard = (page: Page): Promise<unknown[]> =>
@@ -113,7 +110,7 @@ test.each([
   })
   await stripe.confirmPaymentIntent(id, { use_stripe_sdk: true })
   const page = await open({ class: 'StripeHandler' })
-  await call(page, 'handleCardPayment', client_secret, null, 'q')
+  await call(page, 'x', 'handleCardPayment', client_secret, null, 'q')
   await page.getByRole('button', { name: answer }).click()
   await expect.poll(() => heard(page)).toMatchObject([res])
 })
@@ -126,7 +123,7 @@ test('a payment that nobody has confirmed yet is confirmed with the card it has'
     payment_method: 'pm_card_visa',
   })
   const page = await open({ class: 'StripeHandler' })
-  await call(page, 'handleCardPayment', client_secret, null, 'q')
+  await call(page, 'x', 'handleCardPayment', client_secret, null, 'q')
   await expect.poll(() => heard(page)).toMatchObject([{ paymentIntent: { status: 'succeeded' } }])
 })
 
@@ -136,7 +133,7 @@ test('every question about a card is answered, also without the service, and the
   expect(await page.evaluate(() => fixture.sent.splice(0).map(({ id }) => id))).toContain(
     'onUpdateElementError',
   )
-  await call(page, 'pay', 'pi_1_secret_2', null, 'q')
+  await call(page, 'x', 'pay', 'pi_1_secret_2', null, 'q')
   await expect
     .poll(() => heard(page))
     .toEqual([{ error: { name: 'Error', message: expect.any(String) as string } }])
