@@ -83,3 +83,22 @@ test('somebody signs in at the launcher, gets his apps, and starts one', async (
   await phone.restart()
   await phone.page.getByRole('button', { name: 'login' }).waitFor()
 })
+
+test('the wait screen stays while another answer is missing', async () => {
+  const service = await accountService(() => [])
+  const pages = await serveLauncher({ rootApp: undefined, eacLogin: true, eacLoginCmd: service.address })
+  onTestFinished(() => pages.close())
+  const phone = await playPhone(browser, pages.address)
+  onTestFinished(() => phone.close())
+  const { page } = phone
+  await page.getByRole('button', { name: 'login' }).click()
+  await page.getByRole('textbox', { name: 'Username' }).fill('ada')
+  await page.getByRole('textbox', { name: 'Password' }).fill('wrong')
+  const logIn = (): Promise<void> => page.locator('#btn-login').dispatchEvent('click')
+  await logIn()
+  await page.getByText('Wrong password').waitFor()
+  phone.answers = (call) => !call.startsWith('CapacitorHttp')
+  await logIn()
+  await page.waitForTimeout(1500)
+  expect(await page.locator('#loading-screen').isVisible()).toBe(true)
+})

@@ -140,8 +140,10 @@ export class Pages {
   }
 
   hideWait(): void {
-    byId('loading-screen').classList.remove('visible')
-    setTimeout(() => byId('loading-screen').classList.remove('onscreen'), WAIT_OUT)
+    const { classList } = byId('loading-screen')
+    classList.remove('visible')
+    // Meanwhile the next wait may have begun.
+    setTimeout(() => classList.toggle('onscreen', classList.contains('visible')), WAIT_OUT)
   }
 
   waitForPreview(): void {
