@@ -47,9 +47,17 @@ export async function keepRunning(script: string, configuration: string): Promis
   }
 }
 
-/** Replaces the file. The next start tries it. */
-export async function changeFile(file: string, content: string | Uint8Array): Promise<void> {
-  await copyFile(file, file + BEFORE)
+/**
+ * Replaces the file. The next start tries it. `changed`: the files that this process has replaced before. Nobody has tried
+ * what they hold now, so their copies stay what they were.
+ */
+export async function changeFile(
+  file: string,
+  content: string | Uint8Array,
+  changed: Set<string>,
+): Promise<void> {
+  if (!changed.has(file)) await copyFile(file, file + BEFORE)
+  changed.add(file)
   const fresh = `${file}.new`
   // The configuration has passwords.
   await writeFile(fresh, content, { mode: 0o600 })

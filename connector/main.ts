@@ -20,13 +20,14 @@ async function run(): Promise<void> {
   try {
     const settings = await readConfiguration(file, process.env)
     const log = (text: string): void => console.log(`${new Date().toISOString()} - ${text}`)
+    const changed = new Set<string>()
     const connector = new Connector(settings, log, {
       async configure(configuration) {
-        await changeFile(file, await changedConfiguration(file, configuration, process.env))
+        await changeFile(file, await changedConfiguration(file, configuration, process.env), changed)
       },
       async renew(code) {
         if (!BUILT.test(script)) throw new Error('Only the built program can be replaced')
-        await changeFile(script, code)
+        await changeFile(script, code, changed)
       },
       restart() {
         log('Starts again, as the cloud has asked')

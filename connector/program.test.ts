@@ -70,8 +70,12 @@ test('a killed connector comes back, and so does the old one after a broken chan
   const { hostQuestions } = cloud.application
   const script = join(folder, 'connector.mjs')
   const good = await readFile(script, 'utf8')
-  const change = (code: string): Promise<unknown> =>
-    hostQuestions.changeCloudConnectorSourceCode(cloud.session, CONNECTOR_NAME, code, ADMIN)
+  const change = (code: string, options: object = {}): Promise<unknown> =>
+    hostQuestions.changeCloudConnectorSourceCode(cloud.session, CONNECTOR_NAME, code, {
+      ...ADMIN,
+      ...options,
+    })
+  await change('throw new Error("never tried")', { restart: false })
   await link.rejoinsAfter(() => change('throw new Error("broken")'))
   expect(program.output).toContain('It goes on as it was before')
   expect(await readFile(script, 'utf8')).toBe(good)
