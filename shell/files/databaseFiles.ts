@@ -15,11 +15,8 @@ export class DatabaseFiles implements DatabaseStorage {
   async takeTurn(name: string): Promise<() => void> {
     const before = this.turns.get(name)
     let end = (): void => undefined
-    const turn = new Promise<void>((resolve) => (end = resolve))
-    this.turns.set(
-      name,
-      (before ?? Promise.resolve()).then(() => turn),
-    )
+    // Nobody can end a turn before it has begun, so the last one ends last.
+    this.turns.set(name, new Promise((resolve) => (end = resolve)))
     await before
     return end
   }

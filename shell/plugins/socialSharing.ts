@@ -8,7 +8,6 @@ import { lendFile } from '../files/lent'
 import type { AdapterOf } from './adapter'
 
 interface SharePlugin {
-  canShare(): Promise<{ value: boolean }>
   share(options: object): Promise<{ activityType?: string }>
 }
 
@@ -74,7 +73,6 @@ function namesIn(files: unknown): string[] {
 }
 
 const browserShare: SharePlugin = {
-  canShare: async () => ({ value: 'share' in navigator }),
   async share({ dialogTitle: _dialogTitle, ...shared }: ShareData & { dialogTitle?: string }) {
     if (!('share' in navigator)) throw new Error('This browser can’t share')
     await navigator.share(shared)
