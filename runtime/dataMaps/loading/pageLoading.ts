@@ -103,14 +103,12 @@ function runPage(
   const limit = map.dataPageSize
   if (map.dataPagingMode === offset) {
     const start = page * limit
-    const isLimited = query.top !== undefined || query.offset !== undefined || query.type !== 's'
-    const text = store.createSqlStatement(
-      isLimited ? query : { ...query, top: sql(limit), offset: sql(start) },
-      parameters,
-    )
-    return isLimited
-      ? store.queryOffsetPaging({ sql: text, parameters, limit, offset: start })
-      : store.executeSQL(text, true, parameters)
+    if (query.top !== undefined || query.offset !== undefined || query.type !== 's') {
+      const text = store.createSqlStatement(query, parameters)
+      return store.queryOffsetPaging({ sql: text, parameters, limit, offset: start })
+    }
+    const ofPage = { ...query, top: sql(limit), offset: sql(start) }
+    return store.executeSQL(store.createSqlStatement(ofPage, parameters), true, parameters)
   }
   const asked =
     map.dataPagingMode === keyset
