@@ -15,6 +15,8 @@ const PATIENCE = 60_000
  * or numbers of their own, so that a transaction inside may ask for a lock with the same name.
  */
 export interface LockStatements {
+  /** Waits for a lock that a transaction holds to its end. */
+  readonly takeInside: string
   readonly take: string
   readonly free: string
   /** Only a connection with an open transaction can hold locks. */

@@ -64,6 +64,11 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     return locks.run(name, routine)
   }
 
+  protected override async takeLock(name: string): Promise<void> {
+    const { rows } = await this.executeSQL(this.pools.lockStatements.takeInside, true, [name])
+    if (!rows[0]?.taken) throw new Error(`The lock "${name}" has been held for too long`)
+  }
+
   override apart(): this {
     const other = super.apart()
     other.options = this.options

@@ -19,8 +19,10 @@ STRICT_ALL_TABLES,NO_ENGINE_SUBSTITUTION,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE
 const ISOLATION = 'set session transaction isolation level read committed'
 
 /** All databases of a server share the names of its locks. `kind`: keeps those around transactions from those inside. */
-export const lockName = (kind: string): string => `sha2(concat(database(), ' ${kind} ', ?), 256)`
+const lockName = (kind: string): string => `sha2(concat(database(), ' ${kind} ', ?), 256)`
 
+/** Seconds that a transaction waits for a lock. */
+const PATIENCE = 60
 /** Milliseconds that the answer to an ended statement may take to arrive. */
 const ANSWER_TIME = 10_000
 const IDLE_TIME = 30_000
@@ -36,6 +38,7 @@ const HAS_TWIN = 'errno: 121'
 
 export class MysqlPools extends ClientPools<MysqlOptions, Pool> {
   override readonly lockStatements = {
+    takeInside: `select get_lock(${lockName('inside')}, ${PATIENCE}) as taken`,
     take: `select get_lock(${lockName('around')}, 0) as taken`,
     free: `select release_lock(${lockName('around')})`,
   }

@@ -3,7 +3,6 @@
 import type { Session } from '../../session/session'
 import { StepwiseUpdate } from '../stepwiseUpdate'
 import { MysqlCompiler } from './compiler'
-import { lockName } from './connection'
 import type { MysqlOptions, MysqlPools } from './connection'
 import { MysqlDdl } from './mysqlDdl'
 
@@ -29,13 +28,6 @@ where table_name = ${tableName} and table_schema = ${schemaName} and extra like 
   protected override async findSchema(): Promise<string> {
     const { rows } = await this.executeSQL('select database() as name', true)
     return String(rows[0]!.name)
-  }
-
-  protected override async takeLock(name: string): Promise<void> {
-    const { rows } = await this.executeSQL(`select get_lock(${lockName('inside')}, 60) as taken`, true, [
-      name,
-    ])
-    if (!rows[0]?.taken) throw new Error(`The lock "${name}" has been held for too long`)
   }
 
   protected override readAddress(uri: string): MysqlOptions {

@@ -19,6 +19,8 @@ export type Library = typeof oracledb
 const SESSION = `alter session set time_zone = '+00:00' nls_date_format = 'YYYY-MM-DD HH24:MI:SS'
   nls_timestamp_tz_format = 'YYYY-MM-DD"T"HH24:MI:SS.FF3TZH:TZM' nls_numeric_characters = '.,'`
 const IDLE_SECONDS = 30
+/** Seconds that a transaction waits for a lock. */
+const PATIENCE = 60
 /** Only locks are taken and given back by blocks. */
 const BLOCK = /^(?:declare|begin)\s/
 /** Messages that say that the connection is lost. */
@@ -32,7 +34,7 @@ const SHORT = 100
  * Takes a lock of the whole server, for which the user needs the right to run DBMS_LOCK. `kind`: keeps locks around
  * transactions from those inside, which end with their transaction.
  */
-export const takeLock = (kind: 'around' | 'inside', seconds: number): string => `declare
+const takeLock = (kind: 'around' | 'inside', seconds: number): string => `declare
   status number;
 begin
   status := dbms_lock.request(${lockId(kind)}, 6, ${seconds}, ${kind === 'inside' ? 'true' : 'false'});
@@ -44,6 +46,7 @@ const lockId = (kind: string): string =>
 
 export class OraclePools extends ClientPools<OracleOptions, oracledb.Pool> {
   override readonly lockStatements = {
+    takeInside: takeLock('inside', PATIENCE),
     take: takeLock('around', 0),
     free: `begin\n  :taken := dbms_lock.release(${lockId('around')});\nend;`,
   }

@@ -4,12 +4,8 @@ import type { Session } from '../../session/session'
 import type { ListOptions } from '../schema/catalogue'
 import { StepwiseUpdate } from '../stepwiseUpdate'
 import { OracleCompiler } from './compiler'
-import { takeLock } from './connection'
 import type { OracleOptions, OraclePools } from './connection'
 import { OracleDdl } from './oracleDdl'
-
-/** Seconds that a transaction waits for a lock. */
-const PATIENCE = 60
 
 export abstract class Oracle extends StepwiseUpdate<OracleOptions> {
   protected abstract override readonly pools: OraclePools
@@ -60,11 +56,6 @@ inner join all_cons_columns KCU2 on KCU2.constraint_name = RC.r_constraint_name 
 where RC.constraint_type = 'R'
   and RC.table_name = ${this.catalogueName(table)} and RC.owner = ${this.owner(schema)}
 order by RC.constraint_name, KCU1.position`
-  }
-
-  protected override async takeLock(name: string): Promise<void> {
-    const { rows } = await this.executeSQL(takeLock('inside', PATIENCE), true, [name])
-    if (!rows[0]?.taken) throw new Error(`The lock "${name}" has been held for too long`)
   }
 
   /** "oracle://user:password@host:port/service", or a connect string of Oracle's own that needs no user. */

@@ -42,6 +42,7 @@ export class PostgresPools {
   /** Tells the connections of this process from others. */
   readonly id = randomUUID().slice(0, 8)
   readonly lockStatements = {
+    takeInside: 'select true as taken from pg_advisory_xact_lock(hashtextextended($1, 0))',
     take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
     free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
   }

@@ -54,10 +54,6 @@ export abstract class Postgres extends RollingUpdate {
     )
   }
 
-  protected override async takeLock(name: string): Promise<void> {
-    await this.executeSQL('select pg_advisory_xact_lock(hashtextextended($1, 0))', true, [name])
-  }
-
   protected override readAddress(text: string): PoolConfig {
     return { connectionString: text }
   }

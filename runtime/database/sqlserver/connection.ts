@@ -11,6 +11,9 @@ export type SqlServerOptions = config
 
 type Library = typeof mssql
 
+/** Milliseconds that a transaction waits for a lock. */
+const PATIENCE = 60_000
+
 /** The codes of a statement that failed, and of one that the server has stopped. All others mean that no answer came. */
 const [ANSWERED, STOPPED] = ['EREQUEST', 'ETIMEOUT']
 
@@ -18,7 +21,7 @@ const [ANSWERED, STOPPED] = ['EREQUEST', 'ETIMEOUT']
  * The statement that takes a lock to the end of the transaction. The name is its parameter. `kind`: keeps locks around
  * transactions from those inside. `patience`: milliseconds.
  */
-export const takeLock = (kind: string, patience: number): string => `${nameLock(kind)}
+const takeLock = (kind: string, patience: number): string => `${nameLock(kind)}
 declare @status int;
 exec @status = sp_getapplock @Resource = @name, @LockMode = 'Exclusive', @LockOwner = 'Transaction', @LockTimeout = ${patience};
 select case when @status < 0 then 0 else 1 end as taken`
@@ -28,6 +31,7 @@ const nameLock = (kind: string): string =>
 
 export class SqlServerPools extends ClientPools<SqlServerOptions, ConnectionPool> {
   override readonly lockStatements = {
+    takeInside: takeLock('inside', PATIENCE),
     take: takeLock('around', 0),
     free: `${nameLock('around')}\nexec sp_releaseapplock @Resource = @name, @LockOwner = 'Transaction'`,
     needTransaction: true,

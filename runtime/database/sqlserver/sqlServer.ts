@@ -4,12 +4,9 @@ import { quoteString } from '../sqlValues'
 import type { Session } from '../../session/session'
 import { ServerDatabase } from '../server'
 import { SqlServerCompiler } from './compiler'
-import { takeLock } from './connection'
 import type { SqlServerOptions, SqlServerPools } from './connection'
 import { SqlServerDdl } from './sqlServerDdl'
 
-/** Milliseconds that a transaction waits for a lock. */
-const PATIENCE = 60_000
 const CREATION = [
   'create database @name collate Latin1_General_CS_AI',
   'alter database @name set auto_shrink on',
@@ -52,11 +49,6 @@ export abstract class SQLServer extends ServerDatabase<SqlServerOptions> {
   protected override countingColumnsSQL(table: string, schema: string): string {
     return `select name as "name" from sys.columns
 where is_identity = 1 and object_id = object_id(${quoteString(`${this.quote(schema)}.${this.quote(table)}`)})`
-  }
-
-  protected override async takeLock(name: string): Promise<void> {
-    const { rows } = await this.executeSQL(takeLock('inside', PATIENCE), true, [name])
-    if (!Number(rows[0]?.taken)) throw new Error(`The lock "${name}" has been held for too long`)
   }
 
   /** "mssql://user:password@host:port/database". What stands behind "?" are options of the client library. */
