@@ -9,25 +9,21 @@ import { NamedLocks } from './namedLocks'
 import type { LockStatements } from './namedLocks'
 import type { ServerPools } from './server'
 
-type Log = Pick<Application, 'log'>
+export type Log = Pick<Application, 'log'>
 
 /** A client library as the pools need it. */
 export interface Client<Options, Pool> {
   open(options: Options): Promise<Pool>
   /** Resolves with a connection that nobody else uses. */
-  take(pool: Pool, options: Options): Promise<DriverConnection>
+  take(pool: Pool, options: Options, log?: Log): Promise<DriverConnection>
   close(pool: Pool): Promise<void>
 }
 
 /** What the user of a database reads when it can't be reached. He needn't know where it is or who connects to it. */
-export async function reach<T>(connect: () => Promise<T>, log?: Log): Promise<T> {
-  try {
-    return await connect()
-  } catch (cause) {
-    if (!log) throw cause
-    log.log('ERROR', `No connection to the database: ${String(cause)}`, 'Database.connect')
-    throw new Error('The database cannot be reached', { cause })
-  }
+export function unreachable(cause: Error, log?: Log): Error {
+  if (!log) return cause
+  log.log('ERROR', `No connection to the database: ${String(cause)}`, 'Database.connect')
+  return new Error('The database cannot be reached', { cause })
 }
 
 export abstract class ClientPools<Options extends object, Pool> implements ServerPools<Options> {
@@ -74,10 +70,11 @@ export abstract class ClientPools<Options extends object, Pool> implements Serve
       this.packageName,
       'Connecting to this database',
     ))
-    return reach(
-      async () => inOrder(await client.take(await this.poolFor(key, options, client), options)),
-      log,
-    )
+    try {
+      return inOrder(await client.take(await this.poolFor(key, options, client), options, log))
+    } catch (error) {
+      throw unreachable(error as Error, log)
+    }
   }
 
   private poolFor(key: string, options: Options, client: Client<Options, Pool>): Promise<Pool> {

@@ -103,3 +103,22 @@ test('whatever happens to a transaction, its only connection serves the next one
       'begin, first, save transaction part1, long, rollback transaction part1, second, commit',
   )
 })
+
+test('nobody reads where a server is that has gone', async () => {
+  const sockets: Socket[] = []
+  const server = tdsServer(async () => [{ count: 1 }]).listen(0, '127.0.0.1')
+  server.on('connection', (socket: Socket) => void sockets.push(socket))
+  await once(server, 'listening')
+  const pools = new SqlServerPools()
+  onTestFinished(() => pools.end())
+  const { application, session } = openSession({ offline: false })
+  application.logWriter = () => undefined
+  const database = new (sqlServerClass(pools))(session)
+  database.setOptions(`mssql://u:p@127.0.0.1:${(server.address() as AddressInfo).port}/shop?encrypt=false`)
+  const run = (): Promise<unknown> => database.executeSQL('update t', false)
+  await run()
+  server.close()
+  for (const socket of sockets) socket.destroy()
+  for (const work of [run, () => database.transaction(run)])
+    await expect(work()).rejects.toThrow(/^The database cannot be reached$/)
+})

@@ -2,8 +2,8 @@
 
 import type { config, ConnectionPool, Transaction } from 'mssql'
 import type * as mssql from 'mssql'
-import { ClientPools } from '../clientPools'
-import type { Client } from '../clientPools'
+import { ClientPools, unreachable } from '../clientPools'
+import type { Client, Log } from '../clientPools'
 import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 
@@ -55,7 +55,7 @@ async function loadClient(): Promise<Client<SqlServerOptions, ConnectionPool>> {
       pool.on('error', () => undefined)
       return pool.connect()
     },
-    take: async (pool) => new SqlServerConnection(library, pool),
+    take: async (pool, _options, log) => new SqlServerConnection(library, pool, log),
     close: (pool) => pool.close(),
   }
 }
@@ -68,6 +68,7 @@ class SqlServerConnection implements DriverConnection {
   constructor(
     private readonly library: Library,
     private readonly pool: ConnectionPool,
+    private readonly log: Log | undefined,
   ) {}
 
   get usable(): boolean {
@@ -99,7 +100,11 @@ class SqlServerConnection implements DriverConnection {
 
   async begin(): Promise<void> {
     const transaction = new this.library.Transaction(this.pool)
-    await transaction.begin()
+    try {
+      await transaction.begin()
+    } catch (error) {
+      throw this.explain(error as ClientError)
+    }
     // The server may end it by itself. Its statements fail then, and nobody may take them for statements without one.
     this.transaction = transaction.on('rollback', (isAborted: boolean) => (this.isLost ||= isAborted))
   }
@@ -148,7 +153,8 @@ class SqlServerConnection implements DriverConnection {
     const { code, number } = error
     if (code === ANSWERED && number) return Object.assign(error, { code: String(number) })
     this.isLost ||= code !== STOPPED
-    return error
+    // The pool connects only now, when it has no connection left.
+    return error instanceof this.library.ConnectionError ? unreachable(error, this.log) : error
   }
 }
 
