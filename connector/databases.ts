@@ -1,6 +1,8 @@
 // Runs the cloud's statements on the databases of the configuration.
 
 import type { ConnectorCommand } from '../common/connectorProtocol'
+import { unreachable } from '../runtime/database/clientPools'
+import type { Log } from '../runtime/database/clientPools'
 import type { DriverConnection, StatementResult } from '../runtime/database/driver'
 import { fromJson, toJson } from '../runtime/database/remote'
 import type { RemoteResult } from '../runtime/database/remote'
@@ -72,13 +74,11 @@ export class Databases {
     if (!place) throw new Error(`This connector has no database ${name}`)
     let source = this.sources.get(name)
     if (!source) this.sources.set(name, (source = createSource(place)))
-    try {
-      return await (await source).openApart()
-    } catch (error) {
-      // The cloud needn't know where the database is, or who connects to it.
-      this.log(`No connection to the database ${name}: ${String(error)}`)
-      throw new Error('The database cannot be reached', { cause: error })
-    }
+    const log: Log = { log: (_level, text) => this.log(`${name}: ${text}`) }
+    const opened = await source.catch((error: Error) => {
+      throw unreachable(error, log)
+    })
+    return opened.openApart(log)
   }
 }
 

@@ -76,9 +76,12 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     return other
   }
 
-  /** A connection for a cloud connector, whose statements come from elsewhere. Whoever opens it must release it. */
-  openApart(): Promise<DriverConnection> {
-    return this.connect()
+  /**
+   * A connection for a cloud connector, whose statements come from elsewhere. Whoever opens it must release it. `log`: gets
+   * the reason when the database can't be reached.
+   */
+  openApart(log: Log): Promise<DriverConnection> {
+    return this.pools.connect(this.poolOptions(), log)
   }
 
   protected override async connect(): Promise<DriverConnection> {
