@@ -5,13 +5,13 @@ import { request } from 'node:http'
 import type { OutgoingHttpHeaders } from 'node:http'
 import type { Browser, BrowserContextOptions, FrameLocator, Page } from 'playwright-core'
 import { io } from 'socket.io-client'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Element } from '../../client/element/element'
 import { PREVIEW_PAGE } from '../../tools/dev/previewPage'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
-import { openDevelopmentPage } from '../support/developmentPage'
+import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -48,15 +48,8 @@ afterAll(async () => {
   await server.stop()
 })
 
-async function newPage(options: BrowserContextOptions = {}): Promise<Page> {
-  const page = await browser.newPage({
-    viewport: { width: 1300, height: 900 },
-    reducedMotion: 'reduce',
-    ...options,
-  })
-  onTestFinished(() => page.close())
-  return page
-}
+const newPage = (options: BrowserContextOptions = {}): Promise<Page> =>
+  newWindow(browser, { reducedMotion: 'reduce', ...options })
 
 /** The offer of the day covers the app until somebody closes it. */
 async function openTown(page: Page, panel = 'Use'): Promise<FrameLocator> {

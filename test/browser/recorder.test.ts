@@ -1,10 +1,10 @@
 // Somebody records a walk through the app on the development page, and it goes the same way again.
 
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Progress, Step, Walk } from '../../client/preview/recorder/walk'
 import { launchBrowser } from '../support/browser'
-import { openDevelopmentPage } from '../support/developmentPage'
+import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -23,14 +23,8 @@ afterAll(async () => {
   await server.stop()
 })
 
-async function newPage(): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1300, height: 900 } })
-  onTestFinished(() => context.close())
-  return context.newPage()
-}
-
 async function replay(steps: readonly Step[]): Promise<Progress> {
-  const page = await newPage()
+  const page = await newWindow(browser)
   await openDevelopmentPage(page, server.origin)
   return page.evaluate(
     (walk) => window.Preview.replay(walk, { password: (user) => `of ${user}`, patience: 5000 }),
@@ -42,7 +36,7 @@ test(
   'a recorded walk holds no password, and says in a replay what has changed',
   { timeout: 300_000 },
   async () => {
-    const page = await newPage()
+    const page = await newWindow(browser)
     // The walk isn't kept.
     let walk: Walk | undefined
     await page.route('**/dev/walks', async (route) => {
@@ -97,7 +91,7 @@ test(
 )
 
 test('a replay that breaks off gives the app back', async () => {
-  const page = await newPage()
+  const page = await newWindow(browser)
   const walk: Walk = { description: 'Saluto', steps: [] }
   await page.route('**/dev/walks', (route) => route.fulfill({ json: [walk] }))
   const app = await openDevelopmentPage(page, server.origin)

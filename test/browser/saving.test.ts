@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../support/browser'
-import { openDevelopmentPage } from '../support/developmentPage'
+import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startProgram } from '../support/program'
 
 /** These aren't copied with the project. */
@@ -26,7 +26,7 @@ test('whoever clicks a button, and changes the line that is named, sees that at 
   onTestFinished(() => server.stop('SIGTERM'))
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
-  const page = await browser.newPage({ viewport: { width: 1300, height: 900 } })
+  const page = await newWindow(browser)
   // The second answer is that of a server that can't start.
   const answer = await server.says(/(http:.*)\/client\/preview|(?=The next change starts it again)/)
   expect(answer, server.output).toBeDefined()

@@ -1,10 +1,10 @@
 // Whoever develops the app reads the testers' tickets beside it, votes and comments, and files some of his own.
 
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
-import { openDevelopmentPage } from '../support/developmentPage'
+import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -20,14 +20,8 @@ afterAll(async () => {
   await server.stop()
 })
 
-async function newPage(): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1300, height: 900 } })
-  onTestFinished(() => context.close())
-  return context.newPage()
-}
-
 test('a ticket with a picture and a mark gets votes and comments of others', async () => {
-  const page = await newPage()
+  const page = await newWindow(browser)
   const app = await openDevelopmentPage(page, server.origin)
   await page.getByText('New ticket').click()
   await page.getByPlaceholder('Your name').fill('Bea')
@@ -41,7 +35,7 @@ test('a ticket with a picture and a mark gets votes and comments of others', asy
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByText('1. Bea').waitFor()
 
-  const other = await newPage()
+  const other = await newWindow(browser)
   await openDevelopmentPage(other, server.origin)
   await other.getByText('<b>Non saluta</b>').waitFor()
   await other.getByTitle('Vote').click()

@@ -2,12 +2,12 @@
 
 import pg from 'pg'
 import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readWalks } from '../../tools/dev/walks'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
-import { openDevelopmentPage } from '../support/developmentPage'
+import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -36,9 +36,7 @@ afterAll(async () => {
 })
 
 test.each(walks)('$description', { timeout: 300_000 }, async (walk) => {
-  const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 1300, height: 900 } })
-  onTestFinished(() => context.close())
-  const page = await context.newPage()
+  const page = await newWindow(browser, { locale: 'it-IT' })
   await openDevelopmentPage(page, server.origin)
   const progress = await page.evaluate(
     ([recorded, passwords]) =>

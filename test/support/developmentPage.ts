@@ -1,6 +1,7 @@
 // Opens the development page with the app in its frame. The server must have been started with `development`.
 
-import type { FrameLocator, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, FrameLocator, Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
 import type { Preview } from '../../client/preview/preview'
 import { PREVIEW_PAGE } from '../../tools/dev/previewPage'
 
@@ -9,6 +10,13 @@ declare global {
     /** The development page itself, for tests that ask more of it than people can. */
     Preview: Preview
   }
+}
+
+/** A window of somebody new, with room for the app and the panel beside it. It closes with the test. */
+export async function newWindow(browser: Browser, options: BrowserContextOptions = {}): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1300, height: 900 }, ...options })
+  onTestFinished(() => page.close())
+  return page
 }
 
 /** Resolves once the app shows its first screen. `options`: parameters of the page's address, such as "device". */
