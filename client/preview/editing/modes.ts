@@ -1,6 +1,7 @@
 // Use, Edit and Plan: what a click on the app does.
 
 import type { Client } from '../../client'
+import { makeButton } from '../panel/button'
 import type { Mode, Tool } from '../panel/panel'
 import { makeDraggable } from '../panel/draggable'
 import type { SourceLine } from '../panel/sourceLine'
@@ -53,9 +54,7 @@ export const toolBox: Tool = {
   open(place, preview) {
     place.className = 'controls'
     for (const name of toolNames) {
-      const tool = document.createElement('button')
-      tool.type = 'button'
-      tool.textContent = name
+      const tool = makeButton(name)
       makeDraggable(tool, dataOfTool(name), preview, (isRunning) => {
         const { client } = preview.frame
         const environment = client && environments.get(client)

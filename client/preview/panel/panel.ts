@@ -4,6 +4,7 @@ import type { Client } from '../../client'
 import { getURLParam } from '../address'
 import type { Preview } from '../preview'
 import { showBuildFailures } from './buildFailure'
+import { makeButton } from './button'
 
 export interface Tool {
   title: string
@@ -48,10 +49,7 @@ export class Panel {
 
   /** The first one holds from the start, or that which the page's address names. */
   addMode(mode: Mode): void {
-    const button = document.createElement('button')
-    button.type = 'button'
-    button.textContent = mode.name
-    button.addEventListener('click', () => this.choose(mode))
+    const button = makeButton(mode.name, () => this.choose(mode))
     this.buttons.append(button)
     this.modes.set(mode, button)
     if (!this.current || mode.name === getURLParam('panel')) this.choose(mode)

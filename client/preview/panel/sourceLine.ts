@@ -4,6 +4,7 @@ import type { Client } from '../../client'
 import { elementOf, namedNode } from '../../viewEditor/nodes'
 import { dragData } from '../../viewEditor/messages'
 import type { Preview } from '../preview'
+import { makeButton } from './button'
 import { makeDraggable } from './draggable'
 import type { Tool } from './panel'
 import { sessionOf } from './session'
@@ -51,11 +52,9 @@ export class SourceLine implements Tool {
   }
 
   private nameOf(node: DevelopedNode): HTMLElement {
-    const name = document.createElement('button')
-    name.type = 'button'
-    name.textContent = node.name || node.pid?.split('.').at(-1) || '…'
+    const text = node.name || node.pid?.split('.').at(-1) || '…'
+    const name = makeButton(text, () => this.onChoose?.(node.id))
     name.title = node.pid ?? ''
-    name.addEventListener('click', () => this.onChoose?.(node.id))
     if (!node.isView()) makeDraggable(name, { [dragData.elements]: node.id }, this.preview)
     return name
   }

@@ -1,5 +1,6 @@
 // Shows a replay: how far it is, how long it takes, and why it has stopped. People can hold it and go step by step.
 
+import { makeButton } from '../panel/button'
 import type { Preview } from '../preview'
 import { startFresh } from './freshStart'
 import { describeStep } from './walk'
@@ -9,8 +10,8 @@ const SECOND = 1000
 
 export class Playback {
   readonly controls = document.createElement('span')
-  private readonly hold = document.createElement('button')
-  private readonly next = document.createElement('button')
+  private readonly hold = makeButton('', () => this.toggleHold())
+  private readonly next = makeButton('Next step', () => this.goOn?.())
   private readonly status = document.createElement('p')
   private isHeld = false
   /** Lets the step begin that waits. */
@@ -20,16 +21,7 @@ export class Playback {
     private readonly walk: Walk,
     private readonly preview: Preview,
   ) {
-    const { controls, hold, next, status } = this
-    for (const button of [hold, next]) button.type = 'button'
-    next.textContent = 'Next step'
-    next.addEventListener('click', () => this.goOn?.())
-    hold.addEventListener('click', () => {
-      this.isHeld = !this.isHeld
-      this.show()
-      if (!this.isHeld) this.goOn?.()
-    })
-    controls.append(hold, next, status)
+    this.controls.append(this.hold, this.next, this.status)
     this.show()
   }
 
@@ -76,6 +68,12 @@ export class Playback {
       ? `Stopped at step ${done + 1}, ${describeStep(steps[done]!)}. ${failure}`
       : `All ${done} steps went as recorded, in ${timeSince(start)}.`
     if (errors.length > 0) status.append(` The app has failed: ${errors.join('; ')}`)
+  }
+
+  private toggleHold(): void {
+    this.isHeld = !this.isHeld
+    this.show()
+    if (!this.isHeld) this.goOn?.()
   }
 
   private show(): void {

@@ -1,6 +1,7 @@
 // While a recording pauses, its maker clicks on what must still be the same in each replay, and chooses what of it.
 
 import type { Client } from '../../client'
+import { makeButton } from '../panel/button'
 import type { Recorder } from './recorder'
 import type { TestedSession } from './testedSession'
 import { describeElement, elementAt, markNode } from './things'
@@ -74,10 +75,7 @@ export class TagMode {
     })
     const title = document.createElement('b')
     title.textContent = thing.place
-    const confirm = document.createElement('button')
-    confirm.type = 'button'
-    confirm.textContent = 'Check these'
-    confirm.addEventListener('click', () => {
+    const confirm = makeButton('Check these', () => {
       for (const { value: property } of this.node.querySelectorAll<HTMLInputElement>(':checked')) {
         favourites.splice(0, favourites.length, property, ...favourites.filter((name) => name !== property))
         this.recorder.note({ do: 'check', on: thing, property, value: properties[property] })

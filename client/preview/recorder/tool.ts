@@ -1,5 +1,6 @@
 // Records what somebody does in the app, and does it again. `npm test` does so with all recorded walks.
 
+import { makeButton } from '../panel/button'
 import type { Tool } from '../panel/panel'
 import type { Preview } from '../preview'
 import { startFresh } from './freshStart'
@@ -73,19 +74,15 @@ export class RecorderTool implements Tool {
     const tagMode = new TagMode(frame.client, session, recorder, this.favourites, (error) =>
       toasts.notifyError(String(error)),
     )
-    const end = (next: (recorder: Recorder) => void) => () => {
-      tagMode.end()
-      next(recorder)
-    }
     this.controls.replaceChildren(
-      this.button(
-        'Go on',
-        end((paused) => this.goOn(paused)),
-      ),
-      this.button(
-        'Stop',
-        end((paused) => this.stop(paused)),
-      ),
+      this.button('Go on', () => {
+        tagMode.end()
+        this.goOn(recorder)
+      }),
+      this.button('Stop', () => {
+        tagMode.end()
+        this.stop(recorder)
+      }),
       tagMode.node,
     )
   }
@@ -146,11 +143,7 @@ export class RecorderTool implements Tool {
   }
 
   private button(name: string, press: () => unknown): HTMLButtonElement {
-    const button = document.createElement('button')
-    button.type = 'button'
-    button.textContent = name
-    button.addEventListener('click', () => this.run(press))
-    return button
+    return makeButton(name, () => this.run(press))
   }
 
   private run(press: () => unknown): void {

@@ -6,6 +6,7 @@ import { currentViewId } from '../../feedback/currentView'
 import { drawScreen } from '../../feedback/screenshot'
 import { elementOf, namedNode } from '../../viewEditor/nodes'
 import { uploadFiles } from '../../widgets/base/upload'
+import { makeButton } from '../panel/button'
 import type { Preview } from '../preview'
 import type { Author } from './author'
 import type { TicketService } from './service'
@@ -16,7 +17,7 @@ export class TicketForm {
   private readonly message = field('textarea', 'What did you see?')
   private readonly email = field('input', 'Email, for news of this ticket')
   private readonly picture = document.createElement('input')
-  private readonly marker = document.createElement('button')
+  private readonly marker = makeButton('', () => this.pick())
   private marked: TicketSource | undefined
 
   constructor(
@@ -32,8 +33,6 @@ export class TicketForm {
     picture.type = 'checkbox'
     const label = document.createElement('label')
     label.append(picture, ' Attach a screenshot')
-    marker.type = 'button'
-    marker.addEventListener('click', () => this.pick())
     const send = document.createElement('button')
     send.textContent = 'Send'
     node.append(name, message, email, label, marker, send)

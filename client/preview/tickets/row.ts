@@ -2,6 +2,7 @@
 
 import { activityTypes } from '../../../common/feedback'
 import { isElement } from '../../viewEditor/nodes'
+import { makeButton } from '../panel/button'
 import type { Preview } from '../preview'
 import type { Author } from './author'
 import type { Activity, ListedTicket, TicketService } from './service'
@@ -39,7 +40,7 @@ function viewers({ screenshot, sourceobject, trace }: ListedTicket, { preview }:
   if (screenshot) found.push(linkTo(screenshot, 'Screenshot'))
   const { markerObjId, markerObjName } = sourceobject
   if (markerObjId) {
-    const show = button(`Show ${markerObjName || 'what is meant'}`, () => mark(preview, markerObjId))
+    const show = makeButton(`Show ${markerObjName || 'what is meant'}`, () => mark(preview, markerObjId))
     found.push(show)
   }
   if (trace) found.push(linkTo(`/dev/trace?${new URLSearchParams({ session: trace })}`, 'What had happened'))
@@ -64,7 +65,7 @@ function voteButton(ticket: ListedTicket, { service, author, preview }: Neighbou
     vote.textContent = `▲ ${votes}`
     vote.setAttribute('aria-pressed', String(own !== undefined))
   }
-  const vote = button('', async () => {
+  const vote = makeButton('', async () => {
     vote.disabled = true
     const former = own
     const activity = former ?? author.vote()
@@ -122,12 +123,4 @@ function linkTo(address: string, name: string): HTMLElement {
   const link = document.createElement('a')
   Object.assign(link, { href: address, target: '_blank', textContent: name })
   return link
-}
-
-function button(name: string, press: () => unknown): HTMLButtonElement {
-  const made = document.createElement('button')
-  made.type = 'button'
-  made.textContent = name
-  made.addEventListener('click', press)
-  return made
 }

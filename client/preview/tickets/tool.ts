@@ -1,6 +1,7 @@
 // The tickets of all testers, those of the screen on show or all of them.
 
 import { currentViewId } from '../../feedback/currentView'
+import { makeButton } from '../panel/button'
 import type { Tool } from '../panel/panel'
 import type { Preview } from '../preview'
 import { Author } from './author'
@@ -12,7 +13,7 @@ export class Tickets implements Tool {
   readonly title = 'Tickets'
   private readonly list = document.createElement('ul')
   private readonly filter = document.createElement('select')
-  private readonly more = document.createElement('button')
+  private readonly more = makeButton('More', () => this.show(this.list.childElementCount))
   private readonly author = new Author()
   private preview!: Preview
   private service!: TicketService
@@ -35,9 +36,6 @@ export class Tickets implements Tool {
       filter.append(new Option(name, value))
     filter.setAttribute('aria-label', 'Of which screens')
     filter.addEventListener('change', () => this.show())
-    more.type = 'button'
-    more.textContent = 'More'
-    more.addEventListener('click', () => this.show(list.childElementCount))
     list.className = 'tickets'
     place.append(opened, filter, list, more)
     preview.on('viewChanged', () => {
