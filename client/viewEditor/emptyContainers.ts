@@ -2,13 +2,14 @@
 
 import type { Client } from '../client'
 import type { Element } from '../element/element'
+import { SELECTED } from './highlight'
 import { isElement } from './nodes'
 
 const EMPTY = 'emptycontainer'
 /** Milliseconds after an update, when the page has its new layout. */
 const DELAY = 50
 /** An element that has other words than these may be meant to be empty. */
-const OWN_WORDS = new Set(['hilightClass', 'plan_drop_target_main'])
+const OWN_WORDS = new Set([SELECTED, 'plan_drop_target_main'])
 
 export class EmptyContainers {
   private readonly waiting = new Set<Element>()
@@ -43,7 +44,7 @@ export class EmptyContainers {
     // All are measured before the first one changes, or else the browser would work out the layout again and again.
     for (const element of elements.filter((one) => this.isEmpty(one))) {
       element.domObj.classList.add(EMPTY)
-      if (element.domObj.classList.contains('hilightClass')) this.highlight(element)
+      if (element.domObj.classList.contains(SELECTED)) this.highlight(element)
     }
   }
 

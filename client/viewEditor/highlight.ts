@@ -4,7 +4,7 @@ import type { Client } from '../client'
 import type { Element } from '../element/element'
 import { elementOf, isElement, isOfWidget, isSelected } from './nodes'
 
-const SELECTED = 'hilightClass'
+export const SELECTED = 'hilightClass'
 /** Hidden by the app, and only shown because something in it is selected. */
 const SHOWN = 'element-hidden-highlighted'
 const PLAN_MARKS = ['widget-selected', 'subwidget-selected', 'widget-selected-relative']
@@ -32,7 +32,7 @@ export class Highlight {
     // A selection that is spread over several pages must not turn them back and forth.
     if (this.nodes().length < 2) for (const [around, child] of pathOf(element)) this.turnTo(around, child)
     element.getRootObject().classList.add(SELECTED)
-    for (const around of [element, ...pathOf(element).map(([holder]) => holder)]) {
+    for (const around of withHolders(element)) {
       if (around.visible !== false) continue
       around.updateElement({ visible: true, forhighlight: true })
       around.domObj.classList.add(SHOWN)
@@ -50,7 +50,7 @@ export class Highlight {
   hide(element: Element): void {
     if (!element.domObj) return
     element.getRootObject().classList.remove(SELECTED)
-    for (const around of [element, ...pathOf(element).map(([holder]) => holder)]) this.hideAgain(around)
+    for (const around of withHolders(element)) this.hideAgain(around)
   }
 
   clear(): void {
@@ -95,6 +95,11 @@ export class Highlight {
     if (!this.turned.has(around)) this.turned.set(around, selectedPage)
     around.updateElement({ selectedPage: page })
   }
+}
+
+/** The element and those around it, from the inside. */
+function withHolders(element: Element): Element[] {
+  return [element, ...pathOf(element).map(([holder]) => holder)]
 }
 
 /** The elements around this one, from the inside, each with what lies on the way in it. */

@@ -3,6 +3,7 @@
 import type { Element } from '../element/element'
 import type { Editor } from './editor'
 import { zoomOf } from './geometry'
+import { SELECTED } from './highlight'
 import { keysOf } from './messages'
 import type { EditorMessage } from './messages'
 import { isElement } from './nodes'
@@ -36,7 +37,7 @@ export class Rectangle {
       if (box.width > 0 && box.height > 0)
         this.candidates.push({ element, box, wasSelected: highlight.isShown(element) })
     }
-    if (!keysOf(event).ctr) for (const node of highlight.nodes()) node.classList.remove('hilightClass')
+    if (!keysOf(event).ctr) for (const node of highlight.nodes()) node.classList.remove(SELECTED)
   }
 
   stretch(event: MouseEvent): void {

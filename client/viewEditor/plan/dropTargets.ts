@@ -16,14 +16,17 @@ interface Zone {
 }
 
 const WRAPPER = 'plan_drop_target_parent'
-const ZONES = 'plan_drop_target_sub_main'
+/** On a widget that takes parts: the name of its own zone. */
+export const ZONES = 'plan_drop_target_sub_main'
+/** A widget that others can be put onto. */
+export const WIDGET = 'plan_drop_target_main'
 const SIDES = [
   ['top', 'u', 'up'],
   ['left', 'l', 'left'],
   ['right', 'r', 'right'],
   ['bottom', 'd', 'down'],
 ] as const
-const OWN_CLASSES = ['plan_drop_target_main', 'plan_drop_target_main_layout', 'plan_layout_container']
+const OWN_CLASSES = [WIDGET, 'plan_drop_target_main_layout', 'plan_layout_container']
 
 /** What the editor has changed on a node, and how it was before. */
 const positions = new WeakMap<HTMLElement, string>()
@@ -48,6 +51,10 @@ export function sideTargets(page: Document, id: string): [keyof AcceptedSides, H
   })
 }
 
+export function isRowOrColumn(element: Element): boolean {
+  return 'layout' in element && (element.layout === 'horizontal' || element.layout === 'vertical')
+}
+
 export function addDropTargets(element: Element): void {
   const { domObj, design, id } = element
   if (!domObj.isConnected || wrapperOf(domObj)) return
@@ -69,12 +76,11 @@ export function addDropTargets(element: Element): void {
       }),
     )
     wrapper.append(...before!, domObj, ...after!)
-    const layout = 'layout' in element && element.layout
-    if (layout === 'horizontal' || layout === 'vertical') domObj.classList.add('plan_layout_container')
+    if (isRowOrColumn(element)) domObj.classList.add('plan_layout_container')
   }
   const isWidget = design?.widgetLevel === 1
   if (!accepted || accepted.self) {
-    domObj.classList.add(isWidget ? 'plan_drop_target_main' : 'plan_drop_target_main_layout')
+    domObj.classList.add(isWidget ? WIDGET : 'plan_drop_target_main_layout')
     if (isWidget) domObj.draggable = true
   }
   if (isWidget && domObj.ownerDocument.defaultView!.getComputedStyle(domObj).position === 'static') {

@@ -10,10 +10,13 @@ import { elementIdOf, isContainer, isElement } from '../nodes'
 import {
   addDropTargets,
   addDropZones,
+  isRowOrColumn,
   isWrapper,
   removeDecorations,
   sideTargets,
+  WIDGET,
   wrapperOf,
+  ZONES,
 } from './dropTargets'
 import { selectWidget } from './selection'
 
@@ -22,9 +25,7 @@ const DELAY = 15
 const MAIN_TARGET = 'main_plan_drop_target'
 const ACCEPTING = 'plan_accept_drop'
 const ACTIVE = 'drop_target_active'
-const ZONES = 'plan_drop_target_sub_main'
 const DRAGGING = ['plan-drag', 'sub-plan-drag']
-const WIDGET = 'plan_drop_target_main'
 
 export interface AcceptedSides {
   readonly top?: boolean
@@ -80,8 +81,7 @@ export class PlanMode {
   afterUpdate(element: Element, props: PropertySet): void {
     if (props.wlvl !== undefined && props.wlvl !== 1) element.domObj.draggable = true
     if (props.pldrp !== undefined) addDropZones(element)
-    const isLaidOut =
-      isContainer(this.editor.client, element) && 'layout' in element && isRowOrColumn(element.layout)
+    const isLaidOut = isContainer(this.editor.client, element) && isRowOrColumn(element)
     if (element.design?.widgetLevel === 1 || isLaidOut) this.addTargetsSoon(element)
   }
 
@@ -206,10 +206,6 @@ export class PlanMode {
   private all(selector: string): NodeListOf<HTMLElement> {
     return this.editor.page.querySelectorAll(selector)
   }
-}
-
-function isRowOrColumn(layout: unknown): boolean {
-  return layout === 'horizontal' || layout === 'vertical'
 }
 
 function takesWidget({ id, classList }: HTMLElement): boolean {
