@@ -44,6 +44,17 @@ const THEMES: Readonly<Record<string, () => Promise<unknown>>> = {
   xcode: () => import('ace-code/src/theme/xcode'),
 }
 
+// The library loads them itself, and shows only what it was asked for last.
+for (const [kind, modules] of Object.entries({ mode: MODES, theme: THEMES }))
+  for (const [name, load] of Object.entries(modules))
+    config.setModuleLoader(`ace/${kind}/${name}`, () =>
+      load().catch((error: unknown) => {
+        console.error(`The ${kind} of a code editor did not load:`, error)
+        // The editor stays as it is.
+        return new Promise(() => {})
+      }),
+    )
+
 const PROPERTIES_OUT = '§§'
 
 export class CodeEditor {
@@ -83,8 +94,9 @@ export class CodeEditor {
   change({ options, theme, mode, value, disabled, localFilter, ...completions }: CodeSettings): true {
     const { editor } = this
     if (options) editor.setOptions(options)
-    if (theme) load(THEMES, theme, (path) => editor.setTheme(path))
-    if (mode) load(MODES, mode, (path) => editor.session.setMode(path))
+    const [look, language] = [pathOf('theme', THEMES, theme), pathOf('mode', MODES, mode)]
+    if (look) editor.setTheme(look)
+    if (language) editor.session.setMode(language)
     if (value !== undefined) {
       this.known = value ?? ''
       if (this.text !== this.known) editor.setValue(this.known, -1)
@@ -183,20 +195,11 @@ export class CodeEditor {
   }
 }
 
-/** Names that aren't listed give the plain look. */
-function load(known: typeof MODES, name: string, use: (path: string) => void): void {
+/** Names that aren't listed change nothing. */
+function pathOf(kind: string, known: typeof MODES, name: string | null | undefined): string | undefined {
+  if (!name) return undefined
   const short = name.slice(name.lastIndexOf('/') + 1)
-  const kind = known === MODES ? 'mode' : 'theme'
-  if (!Object.hasOwn(known, short)) {
-    console.warn(`The code editor has no ${kind} "${short}"`)
-    return
-  }
-  known[short]!().then(
-    (module) => {
-      const path = `ace/${kind}/${short}`
-      config.setModuleLoader(path, () => Promise.resolve(module))
-      return use(path)
-    },
-    (error: unknown) => console.error(`The ${kind} of a code editor did not load:`, error),
-  )
+  if (Object.hasOwn(known, short)) return `ace/${kind}/${short}`
+  console.warn(`The code editor has no ${kind} "${short}"`)
+  return undefined
 }

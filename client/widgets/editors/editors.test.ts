@@ -73,15 +73,18 @@ test('code is told at each input, and gets completions of the app', async () => 
   const page = await open({
     class: 'AceEditor',
     mode: 'javascript',
+    theme: 'monokai',
     value: 'sum',
     basicAutocompletion: true,
     events: ['onInput', 'onCompleter'],
   })
+  await page.locator('#text .ace-monokai .ace_identifier', { hasText: 'sum' }).waitFor()
   await call(page, 'text', 'gotoLine', 1)
   await page.getByRole('textbox').first().press('End')
   await page.keyboard.type('.')
   expect(await told(page)).toEqual([['text.value', 'sum.'], 'text onInput'])
   await update(page, 'text', { value: 'shop.na' })
+  await page.locator('#text .ace_line', { hasText: 'shop.na' }).waitFor()
   await page.keyboard.press('End')
   await page.keyboard.press('Control+Space')
   await expect
