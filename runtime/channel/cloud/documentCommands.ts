@@ -39,6 +39,7 @@ export async function doDocumentCommand(
   await app.application.confirmIdentity?.(app)
   if (ofCopies) return { sent: await ofCopies(plugin, command) }
   // Changes that were made without a network may only be stored for whoever has made them.
-  if (command.user !== undefined) await copies?.mustBe(app, command.user)
+  if (copies && command.user !== undefined) await copies.mustBe(app, command.user)
+  else delete command.user
   return COMMANDS[command.id]!(plugin, command, most)
 }

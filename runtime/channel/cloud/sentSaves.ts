@@ -97,7 +97,7 @@ interface SaveResult {
 /** A save without an id comes from a phone that doesn't repeat its saves. */
 async function saveOnce(
   session: Session,
-  { key }: Command,
+  { key, user }: Command,
   sent: readonly unknown[],
   save: () => Promise<SaveResult>,
 ): Promise<CommandResult> {
@@ -107,7 +107,7 @@ async function saveOnce(
   const store = storeOf(session, first)
   if (store) await mustHaveRoom(session, store, sent.length)
   if (!store || !isRequestId(key)) return { result: (await save()).result }
-  const answer = await answerOnce(session, store, await ownId(session, key), async () => {
+  const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
     const { result, isStored } = await save()
     return { answer: serializeObject(result), isStored }
   })
@@ -121,9 +121,12 @@ async function mustHaveRoom(session: Session, store: Database, documents = 1): P
     throw new StatusError('Too many saves: try again later', 429)
 }
 
-/** Whoever gets to know the id of somebody else's save must not get its answer. */
-function ownId({ visitor }: Session, key: string): Promise<string> {
-  return computeHash([key, visitor])
+/**
+ * Whoever gets to know the id of somebody else's save must not get its answer. `user`: stands for whoever has made a change
+ * without a network. When that is sent again, the cloud may know more or less of him than at the first time.
+ */
+function ownId({ visitor }: Session, key: string, user?: unknown): Promise<string> {
+  return computeHash([key, user ?? visitor])
 }
 
 /** Making documents costs more than reading their message. So a stranger is refused before any are made. */

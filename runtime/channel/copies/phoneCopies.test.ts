@@ -15,6 +15,7 @@ import type { Application } from '../../application/application'
 import { PostgresPools } from '../../database/postgres/pools'
 import { postgresClass } from '../../database/postgres/postgres'
 import { SqlitePools } from '../../database/sqlite/pools'
+import { TurnQueue } from '../../database/turnQueue'
 import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
 import type { DatabaseStorage, StoredDatabase } from '../../../common/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../database/sqlite/sqlite'
@@ -69,11 +70,17 @@ afterAll(async () => {
 /** How often each change was stored on the cloud: a new name, or "gone" with the key of a document. */
 const stored = new Map<string, number>()
 
+/** What a phone has stored. It stays when the phone is switched off, and all its tabs use it. */
+interface Disk {
+  database: StoredDatabase
+  readonly turns: TurnQueue
+}
+
+/** One tab of the app on a phone. */
 interface Phone {
   user: string
   link: PhoneAndCloud
-  /** What the phone has stored. It stays when the phone is switched off. */
-  disk: StoredDatabase
+  readonly disk: Disk
   /** The share of writes before or after which the phone is switched off. */
   danger: number
   isOn: boolean
@@ -83,6 +90,7 @@ class SwitchedOff extends Error {}
 
 /** A disk as one life of the phone sees it. */
 function diskOf(phone: Phone, random: () => number): DatabaseStorage {
+  const { disk } = phone
   let isOver = false
   const mayEnd = (): void => {
     if (!isOver && random() < phone.danger) {
@@ -92,15 +100,15 @@ function diskOf(phone: Phone, random: () => number): DatabaseStorage {
     if (isOver) throw new SwitchedOff('The phone was switched off')
   }
   return {
-    takeTurn: async () => () => undefined,
-    version: async () => phone.disk.version,
-    read: async () => phone.disk,
+    takeTurn: () => disk.turns.take(),
+    version: async () => disk.database.version,
+    read: async () => disk.database,
     async write(_name, bytes, previous) {
       mayEnd()
-      expect(phone.disk.version).toBe(previous)
-      phone.disk = { version: previous + 1, bytes }
+      expect(disk.database.version).toBe(previous)
+      disk.database = { version: previous + 1, bytes }
       mayEnd()
-      return phone.disk.version
+      return disk.database.version
     },
   }
 }
@@ -130,7 +138,8 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
         return
       }
       application.identify = async (session, { name }) => {
-        session.visitor = { user: String(name) }
+        // The cloud may know more of a user at his next connection.
+        session.visitor = { user: String(name), guest: crypto.randomUUID() }
         // Everybody has a network of his own. The cloud limits what one network saves in an hour.
         session.device.ipAddress = String(name)
       }
@@ -172,8 +181,12 @@ function switchOff({ link }: Phone): void {
   link.phone.sync!.enabled = false
 }
 
-async function openPhone(user: string, random: () => number): Promise<Phone> {
-  const phone = { user, disk: { version: 0, bytes: null }, danger: 0 } as unknown as Phone
+async function openPhone(
+  user: string,
+  random: () => number,
+  disk: Disk = { database: { version: 0, bytes: null }, turns: new TurnQueue() },
+): Promise<Phone> {
+  const phone = { user, disk, danger: 0 } as unknown as Phone
   await switchOn(phone, random)
   return phone
 }
@@ -211,7 +224,8 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
   const random = randomNumbers(seed)
   const PEOPLE = [`ada ${seed}`, `bea ${seed}`] as const
   const some = <T>(items: readonly T[]): T => items[Math.floor(random() * items.length)]!
-  const phones = [await openPhone(PEOPLE[0], random), await openPhone(PEOPLE[1], random)]
+  const [first, second] = [await openPhone(PEOPLE[0], random), await openPhone(PEOPLE[1], random)]
+  const phones = [first, second, await openPhone(PEOPLE[0], random, first.disk)]
   const office = phones[0]!.link.cloud.createSession('office')
   const insert = async (session: Session, Owner: string, Name: string): Promise<boolean> => {
     const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name, Owner })
@@ -287,6 +301,8 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
     const own = await Copied.loadCollection(office, { Owner: phone.user })
     expect(values(await copiesOn(phone))).toEqual(values(own))
   }
+  // The copies are those of one user, so all tabs have to agree on him.
+  await signIn(phones[2]!, first.user)
   // Before anybody else signs in, because the copies are loaded anew then.
   for (const _ of phones) for (const phone of phones) await exchangeAtLast(phone)
   for (const phone of phones) await mustBeRight(phone)
