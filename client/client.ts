@@ -26,8 +26,6 @@ export interface ClientOptions {
   resourceHome?: string
   /** Read instead of the page's own query. */
   resourceQuery?: string
-  /** Address of a service that answers with the caller's IP address as plain text. */
-  addressService?: string
   /** How long a required file may take, in ms, before it counts as failed. */
   requirementTimeout?: number
 }

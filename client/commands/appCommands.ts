@@ -83,7 +83,6 @@ const COMMANDS = {
   reload: reloadPage,
   postMessage,
   historyPush,
-  getIP,
   endFirstLook,
   ...sharingCommands,
   ...feedbackCommands,
@@ -145,16 +144,4 @@ function historyPush(_frame: MainFrame, entry: HistoryEntry): void {
   if (replace) history.replaceState(entry, title, url)
   else history.pushState(entry, title, url)
   if (title) document.title = title
-}
-
-function getIP(frame: MainFrame): void {
-  const answer = (content?: string): void => frame.sendEvents([{ id: 'onIPAddress', content }])
-  const { addressService } = frame.client.options
-  if (!addressService) {
-    answer()
-    return
-  }
-  fetch(addressService)
-    .then((response) => response.text())
-    .then(answer, () => answer())
 }

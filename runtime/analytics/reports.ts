@@ -12,7 +12,6 @@ export interface Analytics {
   /** The app has gone to the background, and come back. */
   onPause(): void
   onResume(): void
-  saveIP(address: string): void
   /** Saves the records and stops. */
   terminate(): void
 }

@@ -117,10 +117,6 @@ export class UsageRecorder implements Analytics, ServerAddress {
     if (this.isOn && sync) this.add('syncLogs', sync.getPerformanceLog())
   }
 
-  saveIP(address: string): void {
-    if (this.stats.userData) this.stats.userData.ip = address
-  }
-
   onPause(): void {
     if (!this.isOn || this.pausedAt !== undefined) return
     this.pausedAt = Date.now()

@@ -37,7 +37,6 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ...TEST_EVENTS,
   ['isFeedbackEnabled', ({ feedback }) => feedback.tellRenderer()],
   ['feedbackCommand', ({ feedback }, content) => feedback.feedbackCommand(content)],
-  ['onIPAddress', ({ analytics }, content) => typeof content === 'string' && analytics?.saveIP(content)],
 ])
 
 /** Only the native shell around the phone's page sends these. */
