@@ -4,7 +4,7 @@
 import type { Session } from '../session/session'
 import type { View } from '../view/view'
 import { getClientRefs } from './findClientRefs'
-import type { ResultTimes } from './driver'
+import type { ResultTimes, StatementResult } from './driver'
 import { field, op, table, value } from './query'
 import type { QueryObject, QueryToken } from './query'
 import type { ColumnDefinition } from './rows'
@@ -84,7 +84,7 @@ export abstract class Database extends SchemaUpdate {
     query: QueryObject & { readonly select: Token[] },
   ): Promise<readonly RowOf<Token>[]> {
     const parameters: unknown[] = []
-    const text = this.createSqlStatement({ dm: this.schema.name, type: 's', ...query }, parameters)
+    const text = this.createSqlStatement({ type: 's', ...query }, parameters)
     const result = await this.executeSQL(text, true, parameters)
     // The database gives exactly the selected columns, but some write their names in capitals.
     const names = query.select.map(({ alias, expr }) => alias ?? String(expr))
@@ -99,9 +99,7 @@ export abstract class Database extends SchemaUpdate {
     query: QueryObject & { readonly returning: Token[] },
   ): Promise<readonly RowOf<Token>[]> {
     if (this.compiler.dialect.updatesSilently) return this.updateAndRead(query)
-    const parameters: unknown[] = []
-    const text = this.createSqlStatement({ dm: this.schema.name, type: 'u', ...query }, parameters)
-    return this.getRows(await this.executeSQL(text, false, parameters)) as readonly RowOf<Token>[]
+    return this.getRows(await this.write({ type: 'u', ...query })) as readonly RowOf<Token>[]
   }
 
   /** Finds the rows first, since afterwards the conditions may no longer hold. Then it knows them by their keys. */
@@ -151,8 +149,13 @@ export abstract class Database extends SchemaUpdate {
   async execute(request: QueryRequest | string): Promise<number> {
     if (typeof request === 'string') return (await this.executeSQL(request, false)).affectedRows
     if (getClientRefs(request.qry).length > 0) this.prepare(request).resolveClientRefs(request.qry)
+    return (await this.write(request.qry)).affectedRows
+  }
+
+  /** Runs a write and tells all of its outcome: `insertId` is the key that the database gave to a new row. */
+  write(query: QueryObject): Promise<StatementResult> {
     const parameters: unknown[] = []
-    const text = this.createSqlStatement(request.qry, parameters)
-    return (await this.executeSQL(text, false, parameters)).affectedRows
+    const text = this.createSqlStatement(query, parameters)
+    return this.executeSQL(text, false, parameters)
   }
 }

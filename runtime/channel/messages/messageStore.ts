@@ -147,7 +147,7 @@ export class MessageStore {
       select: this.written(message),
       where: [op('=', field('id'), value(message.id))],
     }
-    const { affectedRows } = await this.write(query)
+    const { affectedRows } = await this.database.write(query)
     if (affectedRows === 0) throw new Error(`message with id = ${message.id} not found`)
   }
 
@@ -155,7 +155,7 @@ export class MessageStore {
   async delete(filters: Pick<MessageFilters, 'uid' | 'expired' | 'fromId' | 'toId'>): Promise<number> {
     await this.checkTable()
     const where = this.conditions({ fromId: BOOKKEEPING_ROW + 1, ...filters })
-    return (await this.write({ type: 'd', table: this.tableName, where })).affectedRows
+    return (await this.database.write({ type: 'd', table: this.tableName, where })).affectedRows
   }
 
   async count(): Promise<number> {
@@ -178,7 +178,7 @@ export class MessageStore {
       counter: 'id',
       select: this.written({ ...message, ts: message.ts ?? new Date() }),
     }
-    const { insertId } = await this.write(query)
+    const { insertId } = await this.database.write(query)
     if (insertId === undefined) throw new Error('The stored message has got no id')
     return insertId
   }
@@ -218,12 +218,6 @@ export class MessageStore {
     const text = this.database.createSqlStatement(query, parameters)
     const asked = (await onLoading?.(text, parameters)) ?? { query: text, parameters }
     return this.database.getRows(await this.database.executeSQL(asked.query, true, asked.parameters), schema)
-  }
-
-  private write(query: QueryObject): ReturnType<Database['executeSQL']> {
-    const parameters: unknown[] = []
-    const text = this.database.createSqlStatement(query, parameters)
-    return this.database.executeSQL(text, false, parameters)
   }
 }
 

@@ -162,9 +162,7 @@ async function saveRow(map: RowSet, row: DataRow, store: Database): Promise<void
 
 /** Gives the value that the database has put into the counting column. */
 async function write(query: QueryObject, store: Database): Promise<number | undefined> {
-  const parameters: unknown[] = []
-  const text = store.createSqlStatement(query, parameters)
-  const { affectedRows, insertId } = await store.executeSQL(text, false, parameters)
+  const { affectedRows, insertId } = await store.write(query)
   if (affectedRows === 0) throw new Error('No record affected')
   return query.type === 'i' ? insertId : undefined
 }

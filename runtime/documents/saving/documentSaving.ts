@@ -124,9 +124,7 @@ async function write(
   query: QueryObject,
   store: Database,
 ): Promise<void> {
-  const parameters: unknown[] = []
-  const text = store.createSqlStatement(query, parameters)
-  const { affectedRows, insertId } = await store.executeSQL(text, false, parameters)
+  const { affectedRows, insertId } = await store.write(query)
   const counter = schema.keys.find(({ datatype }) => datatype === 'ai')
   if (query.counter && counter && insertId !== undefined) {
     document.setValue(counter.name, insertId)
