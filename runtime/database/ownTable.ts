@@ -61,7 +61,8 @@ export async function createIfMissing(database: Database, table: OwnTable): Prom
   const { creation, name } = table
   const statements = typeof creation === 'function' ? creation(database) : creation
   const run = async (): Promise<void> => {
-    for (const statement of statements) await database.executeSQL(statement, false)
+    for (const statement of [...statements, ...database.givingAway(name)])
+      await database.executeSQL(statement, false)
   }
   // Where each statement is stored at once, others could find the table while it isn't complete.
   if (database.compiler.dialect.failures?.wasMade) {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { connect, createServer } from 'node:net'
 import type { AddressInfo, Socket } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -7,6 +8,7 @@ import { openSession } from '../../../test/support/session'
 import { as, asc, field, fn, op, param, set, sql, table, value } from '../query'
 import type { QueryObject } from '../query'
 import type { RowSchema } from '../rows'
+import { createIfMissing } from '../ownTable'
 import { StatementError } from '../statementError'
 import { inBackground } from '../../errors/inBackground'
 import { startApart } from './callChainScope'
@@ -88,6 +90,27 @@ test('the hosting process says where the database is', async () => {
   application.remoteDBurls = { [hosted.getDBName()]: href }
   expect(await name()).toBe(hosted.schema.name)
   expect(hosted.dbnamePrefix, 'the tables of a database with an address of its own').toBeUndefined()
+})
+
+test('tables belong to the one whose database it is, whoever creates them', async () => {
+  const { application, session } = openSession({ offline: false })
+  const [role, name] = [`role_${randomUUID().slice(0, 8)}`, 'town']
+  await database.executeSQL(`create role ${role}`, false)
+  await database.executeSQL(`create database "${role}-${name}"`, false)
+  const hosted = new TestPostgres(session)
+  hosted.schema = { ...hosted.schema, name }
+  Object.assign(application, { username: role, defaultConString: new URL('/', server.url).href })
+  try {
+    await createIfMissing(hosted, { name: 'z_note', creation: ['create table z_note (id integer)'] })
+    const owners = await hosted.executeSQL(
+      `select tableowner from pg_tables where tablename = 'z_note'`,
+      true,
+    )
+    expect(owners.rows).toEqual([{ tableowner: role }])
+  } finally {
+    await database.executeSQL(`drop database "${role}-${name}" with (force)`, false)
+    await database.executeSQL(`drop role ${role}`, false)
+  }
 })
 
 test('values keep their types', async () => {

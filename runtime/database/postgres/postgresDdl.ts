@@ -16,12 +16,9 @@ export class PostgresDdl extends InPlaceDdl {
     super(writer)
   }
 
-  override createTable(table: TableDefinition): string[] {
+  override giveAway(table: string): string[] {
     const owner = this.owner()
-    return [
-      ...super.createTable(table),
-      ...(owner ? [`alter table ${this.quote(table)} owner to ${this.writer.quote(owner)}`] : []),
-    ]
+    return owner ? [`alter table ${this.writer.quote(table)} owner to ${this.writer.quote(owner)}`] : []
   }
 
   override dataType(field: FieldDefinition): string {

@@ -65,7 +65,7 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
       const renamed = { ...old, name: table.name }
       return rebuilt.has(old) ? ddl.rebuildTable(renamed, table) : ddl.changeTable(renamed, table)
     }),
-    ...tables.added.flatMap((table) => ddl.createTable(table)),
+    ...tables.added.flatMap((table) => [...ddl.createTable(table), ...ddl.giveAway(table.name)]),
     ...indexes.created.flatMap(({ table, part }) => ddl.createIndex(table, part)),
     ...keys.created.flatMap(({ table, part }) => ddl.createKey(table, part)),
   ]

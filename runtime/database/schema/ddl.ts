@@ -83,6 +83,11 @@ export abstract class Ddl {
     return ''
   }
 
+  /** What gives a new table to its owner, where somebody else creates it. */
+  giveAway(_table: string): string[] {
+    return []
+  }
+
   createTable(table: TableDefinition): string[] {
     const lines = [
       ...table.fields.map((field) => this.columnDefinition(field)),

@@ -27,6 +27,11 @@ export abstract class SchemaUpdate extends Catalogue {
     return this.ddl.createTable(table)
   }
 
+  /** Those that must follow. */
+  givingAway(table: string): string[] {
+    return this.ddl.giveAway(table)
+  }
+
   /** Compares the database with the definition. Changes nothing. */
   async compareSchema(): Promise<SchemaState> {
     const stored = await this.readCopy()
@@ -99,9 +104,10 @@ export abstract class SchemaUpdate extends Catalogue {
   protected async applyChanges(statements: readonly string[], copy: string): Promise<void> {
     const exists = (await this.listTables({ filter: COPY_TABLE })).length > 0
     const type = this.compiler.typemap.get('cl')![0]
+    const creation = `create table ${this.quote(COPY_TABLE)} (${this.quote('schema')} ${type})`
     const all = [
       ...statements,
-      ...(exists ? [] : [`create table ${this.quote(COPY_TABLE)} (${this.quote('schema')} ${type})`]),
+      ...(exists ? [] : [creation, ...this.givingAway(COPY_TABLE)]),
       `delete from ${this.quote(COPY_TABLE)}`,
       `insert into ${this.quote(COPY_TABLE)} values (${this.compiler.quoteText(copy)})`,
     ]
