@@ -25,7 +25,7 @@ import { pagePolicy } from './pagePolicy'
 import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
 import { APP_ADDRESS, publicFolders, sendPublicFile } from './publicFiles'
-import { isFromOtherSite } from './otherSites'
+import { hasOwnName, isFromOtherSite, onlyUnderOwnName } from './otherSites'
 import { addressReader } from './remoteAddress'
 import { Renderers } from './renderers'
 import { copyResources } from './resourceFiles'
@@ -79,7 +79,8 @@ export async function startHost(
   let stopping = false
   const addressOf = addressReader(settings.trustProxy)
   const isWelcome = (request: IncomingMessage): boolean =>
-    !settings.development || !isFromOtherSite(request, settings.publicUrl)
+    !settings.development ||
+    (hasOwnName(request, settings.publicUrl) && !isFromOtherSite(request, settings.publicUrl))
   const io = openSockets(http, (request) => !stopping && isWelcome(request), addressOf)
   const database = await connectHosts(io, settings.databaseUrl)
   await mustBeSameKey(database, settings.services.cipherKey)
@@ -163,6 +164,7 @@ export async function startHost(
   )
   const folders = publicFolders(appRoot, join(distFolder, 'public'), pageHeaders)
   const addresses: Address[] = [
+    ...(settings.development ? [onlyUnderOwnName(settings.publicUrl)] : []),
     ...more,
     {
       path: '/*',

@@ -333,6 +333,9 @@ test('whoever is not at this machine, or comes from the page of another site, fi
         .on('error', reject)
         .end()
     })
+  expect(await ask('/', { host: `evil.example:${port}` })).toBe(404)
+  for (const host of [`127.0.0.1:${port}`, `[::1]:${port}`, '192.168.1.7'])
+    expect(await ask('/', { host }), host).toBe(200)
   for (const path of [PREVIEW_PAGE, '/client/preview.js', '/dev/line']) {
     expect(await ask(path), path).toBe(200)
     for (const headers of [
@@ -356,13 +359,13 @@ test('the page of another site neither reads tickets nor votes', async () => {
   const vote = { op: 'updateticket', type: 'addvote', id: res.fid, act: '{"AuthorID":"x"}' }
   for (const command of [{ op: 'gettickets' }, vote]) expect(await ask(command)).not.toHaveProperty('res')
 
-  const connect = (origin: string): Promise<string> =>
+  const connect = (origin: string, host = new URL(server.origin).host): Promise<string> =>
     new Promise((resolve) => {
       const socket = io(server.origin, {
         forceNew: true,
         reconnection: false,
         transports: ['websocket'],
-        extraHeaders: { origin },
+        extraHeaders: { origin, host },
       })
       const end = (how: string) => () => {
         socket.close()
@@ -373,6 +376,8 @@ test('the page of another site neither reads tickets nor votes', async () => {
   for (const origin of [server.origin, 'capacitor://localhost']) expect(await connect(origin)).toBe('open')
   for (const origin of ['https://evil.example', 'http://localhost:1', 'null'])
     expect(await connect(origin), origin).toBe('refused')
+  // Its owner has led the name of his site to this machine.
+  expect(await connect('http://evil.example', 'evil.example')).toBe('refused')
 })
 
 test('the frame shows no page of another server, whatever the address says', async () => {
