@@ -15,6 +15,7 @@ import { admitProgram } from './session/programs.cloud'
 import { keepClean } from './data/base/oldRows.cloud'
 import { cloudParts } from './data/cloudParts'
 import { checkLauncher } from './data/tenants/launcher.cloud'
+import { TicketList } from './screens/trace/tickets.cloud'
 import { Debug, SessionList } from './screens/trace/viewer.cloud'
 import { mailTranslations } from './data/orders/notices/mailTranslations'
 import { tellTester } from './mail/ticketNews.cloud'
@@ -40,7 +41,8 @@ export function registerCloud(application: Application): void {
       : undefined
   registerCloudParts(application, cloudParts)
   addTranslations(application, mailTranslations)
-  for (const screen of [SessionList, Debug]) application.classes.register(screen.designs.at(-1)!.name, screen)
+  for (const screen of [SessionList, Debug, TicketList])
+    application.classes.register(screen.designs.at(-1)!.name, screen)
   application.housekeeping = async (session) => {
     inBackground(session, () => checkLauncher(session))
     await Promise.all([keepSweeping(session), keepClean(session)])

@@ -112,6 +112,11 @@ export class MainFrame {
     command(this, content)
   }
 
+  /** Asks for the tickets of all testers. The answer goes to the development page around the app. */
+  feedbackRequest(): void {
+    this.sendEvents([{ id: 'feedbackCommand', content: { op: 'list', filter: '' } }])
+  }
+
   /** Answers a command that waits for a result. Without an id nobody waits. */
   sendAnswer(cbId: unknown, answer: { res?: unknown; err?: unknown }): void {
     if (cbId) this.sendEvents([{ id: 'popupBoxReturn', content: { ...answer, cbId } }])

@@ -44,7 +44,7 @@ import { WorkerPool } from './workerPool'
 const FOLDER_PAGE = '/index.html'
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
-/** In milliseconds. One process then removes what is old or too much of the trace. */
+/** In milliseconds. One process then removes what is old or too much of the trace, and testers' old pictures. */
 const CLEANING_INTERVAL = 3_600_000
 
 export interface Host {

@@ -3,7 +3,9 @@
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { AppSettings, MessageToApp } from '../../common/hostProtocol'
 import type { Application } from '../application/application'
+import { removeOldPictures } from '../feedback/pictures'
 import type { FileDriver } from '../fs/driver'
+import { FS } from '../fs/fs'
 import { toError } from '../errors/exceptions'
 import { takeHostParameter } from '../session/parameters'
 import { inBackground } from '../errors/inBackground'
@@ -67,10 +69,13 @@ const HANDLERS: Handlers = {
     const before = cnt?.beforeDate
     let err: string | undefined
     try {
-      await application.traceStore?.clean(before === undefined ? undefined : new Date(before))
+      await Promise.all([
+        application.traceStore?.clean(before === undefined ? undefined : new Date(before)),
+        application.fileDriver && removeOldPictures(new FS(application.fileDriver)),
+      ])
     } catch (error) {
       err = toError(error).message
-      application.log('WARN', `Old traces stay: ${err}`)
+      application.log('WARN', `Old files stay: ${err}`)
     }
     application.sendToHost({ type: msgTypeMap.deleteTraceFilesResult, err })
   },

@@ -15,6 +15,9 @@ import type { Reply, TicketCommand } from './ticket'
 
 export const OFF = 'Il servizio di feedback non è abilitato'
 
+/** The second one asks for the tickets of all screens. */
+const LISTS: readonly unknown[] = ['gettickets', 'list']
+
 export const askForTickets: FeedbackDesk = async (session, content, picture) => {
   const command = isRecord(content) ? content : {}
   const { op, fromApp } = command
@@ -22,7 +25,7 @@ export const askForTickets: FeedbackDesk = async (session, content, picture) => 
   if (!session.feedback.enabled) return { ...sender, err: OFF }
   try {
     const reply = await ask(session, prepare(session, command), picture)
-    return { ...sender, ...(op === 'gettickets' ? withElements(session, reply) : reply) }
+    return { ...sender, ...(LISTS.includes(op) ? withElements(session, reply) : reply) }
   } catch (thrown) {
     const error = toError(thrown)
     session.dttobj.addWarning('', `A ticket was not taken: ${error.message}`, content)

@@ -1,9 +1,14 @@
-// Pictures of testers' screens. Anybody who knows the address may see one, so nobody can guess it.
+// Pictures of testers' screens. Anybody who knows the address may see one, so nobody can guess it, and none stays for ever.
 
 import { generateUID36 } from '../../common/ids'
-import type { File } from '../fs/file'
+import { File } from '../fs/file'
+import type { FS } from '../fs/fs'
+import { lastSegment } from '../fs/location'
 
 const FOLDER = 'feedback'
+/** They show what somebody had on his screen. By then the failure is mended, or nobody cares. */
+export const PICTURE_DAYS = 90
+const DAY = 86_400_000
 /** In bytes. */
 const LARGEST = 5 * 1024 * 1024
 /** How files of these kinds begin. What their names say doesn't count. */
@@ -28,4 +33,17 @@ export async function keepPicture(upload: File): Promise<File> {
   await fs.directory(FOLDER).create()
   await upload.rename(fs.file(`${FOLDER}/${generateUID36()}.${kind}`))
   return upload
+}
+
+/** `address`: as the ticket holds it. */
+export async function removePicture(fs: FS, address: string): Promise<void> {
+  await fs.file(`${FOLDER}/${lastSegment(address)}`).removeIfThere()
+}
+
+export async function removeOldPictures(fs: FS, now = Date.now()): Promise<void> {
+  const folder = fs.directory(FOLDER)
+  if (!(await folder.exists())) return
+  for (const picture of await folder.list())
+    if (picture instanceof File && (await picture.dateTime()).getTime() < now - PICTURE_DAYS * DAY)
+      await picture.removeIfThere()
 }

@@ -2,9 +2,11 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openAppCloud } from '../../test/support/appCloud'
 import type { AppCloud } from '../../test/support/appCloud'
 import type { Application } from '../application/application'
+import type { File } from '../fs/file'
 import type { Session } from '../session/session'
 import { askForTickets } from './desk'
-import { takeTickets } from './tickets'
+import { keepPicture, removeOldPictures } from './pictures'
+import { askForOwner, takeTickets } from './tickets'
 
 const OFF = { err: 'Il servizio di feedback non è abilitato' }
 
@@ -98,4 +100,34 @@ test.each([
   const phone = await connectFrom(address)
   const commands = [ticket, { op: 'gettickets' }, { op: 'updateticket', type: 'addvote', id: 'x', act: '{}' }]
   for (const [i, command] of commands.entries()) expect(await ask(phone, command)).toEqual(answers[i])
+})
+
+test('whoever runs the server reads and removes tickets with their pictures, which go by themselves after some months', async () => {
+  const { phone, cloudSession } = await cloud.connect()
+  const { application, fs } = cloudSession()
+  const takePicture = async (): Promise<File> => {
+    const upload = fs.file('screen.png', 'temp')
+    await upload.writeContent(Buffer.from('\x89PNG\r\n', 'latin1'))
+    return upload
+  }
+  const picture = await keepPicture(await takePicture())
+  const { fid: id } = (await ask(phone, ticket)) as { fid: string }
+  const address = await picture.getPublicUrl({ relative: true })
+  await cloud.sql.query('update z_issues set screenshot = $1', [address])
+  // It also holds once nobody may file tickets any more.
+  params = {}
+  const list = async (): Promise<unknown> =>
+    JSON.parse(String(await askForOwner(application, { op: 'gettickets' })))
+  expect(await list()).toMatchObject([{ id, screenshot: address, authorname: 'Ada' }])
+  await askForOwner(application, { op: 'removeticket', id })
+  expect(await list()).toEqual([])
+  expect(await picture.exists()).toBe(false)
+  await expect(askForOwner(application, { op: 'removeticket', id })).rejects.toThrow('Unknown ticket')
+
+  const other = await keepPicture(await takePicture())
+  const inDays = (days: number): number => Date.now() + days * 86_400_000
+  await removeOldPictures(fs, inDays(89))
+  expect(await other.exists()).toBe(true)
+  await removeOldPictures(fs, inDays(91))
+  expect(await other.exists()).toBe(false)
 })

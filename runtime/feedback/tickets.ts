@@ -1,5 +1,5 @@
-// Keeps the tickets on the cloud. Testers may file them while feedback is on. Only the developer's page, which no other
-// server has, may read them, vote and comment, and only at the machine of that server.
+// Keeps the tickets on the cloud. Testers may file them while feedback is on. The developer's page, which no other server has,
+// may read them, vote, comment and remove them, but only at the machine of that server. Whoever runs a server may do so, too.
 
 import type { FiledTicket } from '../../common/feedback'
 import { msgTypeMap } from '../../common/hostProtocol'
@@ -12,6 +12,7 @@ import type { Database } from '../database/database'
 import type { Row } from '../database/driver'
 import { ensureTable } from '../database/ownTable'
 import type { Application } from '../application/application'
+import { inOwnSession } from '../application/serverSessions'
 import { cloudPart, registerCloudParts } from '../documents/cloudPart'
 import { registerDocuments } from '../documents/documentClass'
 import { inBackground } from '../errors/inBackground'
@@ -19,7 +20,7 @@ import { File } from '../fs/file'
 import type { Session } from '../session/session'
 import { askForTickets, OFF } from './desk'
 import { answerForwarded } from './forwarded'
-import { keepPicture } from './pictures'
+import { keepPicture, PICTURE_DAYS, removePicture } from './pictures'
 import { TICKET_TABLES } from './tables'
 import { Ticket } from './ticket'
 import type { Reply, TicketCommand } from './ticket'
@@ -43,6 +44,8 @@ type Operation = (
 
 const FOR_DEVELOPERS: ReadonlyMap<unknown, Operation> = new Map<unknown, Operation>([
   ['gettickets', list],
+  ['list', list],
+  ['removeticket', remove],
   ['updateticket', update],
 ])
 
@@ -75,6 +78,23 @@ async function answer(session: Session, sent: unknown, picture: unknown): Promis
   const isDeveloper = isHere && session.getParameter('development') === 'true'
   const operation = command.op === 'addticket' ? add : isDeveloper && FOR_DEVELOPERS.get(command.op)
   if (!session.feedback.enabled || !operation) return { err: OFF }
+  return run(session, operation, command, picture)
+}
+
+/** For whoever runs the server: the caller must have made sure that it is he. `command`: as the developer's page sends it. */
+export async function askForOwner(application: Application, command: TicketCommand): Promise<unknown> {
+  const operation = FOR_DEVELOPERS.get(command.op)!
+  const { res, err } = await inOwnSession(application, (own) => run(own, operation, command))
+  if (err !== undefined) throw new Error(err)
+  return res
+}
+
+async function run(
+  session: Session,
+  operation: Operation,
+  command: TicketCommand,
+  picture?: unknown,
+): Promise<Reply> {
   const { databaseList } = session.application
   const database = session.getDefaultInstance(databaseList[0]!) as Database
   for (const table of TICKET_TABLES) await ensureTable(session, database, table)
@@ -153,7 +173,8 @@ async function register(database: Database, values: readonly string[]): Promise<
 
 /** Testers' addresses stay here. */
 const LIST = `select id, issueapplicationid, projectjsonid, applicationjsonid, code, buildid, buildname, buildformat, forkchainid,
-    authorid, authorname, authorlanguage, description, sourceobject, screenshot, trace, creationdate, issuetype, activities, votes
+    authorid, authorname, authorlanguage, description, sourceobject, trace, creationdate, issuetype, activities, votes,
+    case when creationdate > now() - interval '${PICTURE_DAYS} days' then screenshot end as screenshot
   from z_issues
   where applicationjsonid = $1 and ($2::text is null or sourceobject->>'viewId' = $2)
   order by code desc limit ${CHUNK} offset $3`
@@ -168,6 +189,22 @@ async function list({ application }: Session, database: Database, command: Ticke
     activities: (row.activities as string[]).map((activity) => withoutAddress(JSON.parse(activity))),
   }))
   return { res: JSON.stringify(found) }
+}
+
+async function remove(
+  { application, fs }: Session,
+  database: Database,
+  { id }: TicketCommand,
+): Promise<Reply> {
+  const { rows } = await database.executeSQL(
+    'delete from z_issues where id = $1 and applicationjsonid = $2 returning screenshot',
+    false,
+    [text(id, 24), application.info.id],
+  )
+  const [ticket] = rows
+  if (!ticket) return { err: 'Unknown ticket' }
+  if (typeof ticket.screenshot === 'string') await removePicture(fs, ticket.screenshot)
+  return { res: 'OK' }
 }
 
 function withoutAddress({ AuthorEmail: _address, ...activity }: Record<string, unknown>): object {

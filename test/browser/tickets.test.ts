@@ -45,7 +45,9 @@ test('a ticket with a picture and a mark gets votes and comments of others', asy
   await comment.fill('Nemmeno me')
   await comment.press('Enter')
   await other.getByText('1 comment').waitFor()
-  expect(await other.getByText('Screenshot', { exact: true }).getAttribute('href')).toMatch(/\.jpg$/)
+  const picture = await other.getByText('Screenshot', { exact: true }).getAttribute('href')
+  expect(picture).toMatch(/\.jpg$/)
+  expect((await fetch(server.origin + picture)).status).toBe(200)
   const [trace] = await Promise.all([
     other.context().waitForEvent('page'),
     other.getByText('What had happened').click(),
@@ -58,4 +60,9 @@ test('a ticket with a picture and a mark gets votes and comments of others', asy
   await page.getByText('▲ 2').waitFor()
   await page.getByTitle('Vote').click()
   await page.getByText('▲ 1').waitFor()
+
+  other.on('dialog', (question) => question.accept())
+  await other.getByRole('button', { name: 'Delete' }).click()
+  await other.getByText('1. Bea').waitFor({ state: 'detached' })
+  expect((await fetch(server.origin + picture)).status).toBe(404)
 })

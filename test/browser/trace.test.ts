@@ -22,7 +22,7 @@ beforeAll(async () => {
   server = await startTestHost({
     app: 'app',
     install: installTown,
-    environment: { LAUNCHER_ID: LAUNCHER },
+    environment: { LAUNCHER_ID: LAUNCHER, FEEDBACK: 'on' },
   })
   browser = await launchBrowser()
 })
@@ -63,6 +63,24 @@ test('the link in the log shows the sessions, and what happened in one of them',
   const [session] = await findSessions(files, new Date(0), new Date())
   await viewer.goto(server.host.traceLink(traceAddressOf(session!)))
   await viewer.getByText('Utente.accedi').first().waitFor()
+})
+
+test('whoever runs the server reads what testers have told, and removes it', async () => {
+  const body = JSON.stringify({
+    op: 'addticket',
+    authorname: 'Bea',
+    description: '<b>Il carrello</b> è vuoto',
+  })
+  await fetch(`${server.origin}/?mode=rest&msgType=feedback`, { method: 'POST', body })
+  const viewer = await newPage()
+  await viewer.goto(server.host.traceLink())
+  await viewer.getByText('Segnalazioni').click()
+  await viewer.getByText('<b>Il carrello</b> è vuoto').waitFor()
+  await viewer.getByText('Elimina').click()
+  await viewer.getByText('Ok').click()
+  await viewer.getByText('Nessuna segnalazione').waitFor()
+  await viewer.getByText('‹ Elenco').click()
+  await viewer.getByText('Ultimo problema').waitFor()
 })
 
 test('a visitor who opens the viewer by its name reads nothing', async () => {

@@ -110,7 +110,7 @@ function connectionOf({ phone, start, end, isLost, updated }: FoundSession): [Da
 }
 
 /** Anybody can open a screen by its name in a session of his own, so the files ask who reads them. */
-function checkReader(session: Session): void {
+export function checkReader(session: Session): void {
   if (!session.readsTrace) throw new Error('Only whoever runs the server may read the trace')
 }
 

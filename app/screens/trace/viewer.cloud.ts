@@ -6,7 +6,9 @@ import type { FoundSession } from '../../../runtime/cloud'
 import { formatData, inTown } from '../../library/dates'
 import { vlDateFormat } from '../../valueLists/makerLibrary'
 import { listOn } from '../shared/rows'
+import { ALARM, cell, FIELD, HEAD, NAME, PAGE, REST, ROW, ROWS, TIME } from './layout'
 import { jsonLogExist, messagesOf, MsgDebug, readDirLog, Sessione, visitsShown } from './records.cloud'
+import { TicketList } from './tickets.cloud'
 import { visitsOf } from './visits'
 import type { Visit } from './visits'
 
@@ -15,17 +17,7 @@ const ROWS_AT_ONCE = 50
 /** Whoever looks for an earlier one says its name. */
 const MOST_SESSIONS = 300
 const LEEWAY = 5 * 60_000
-const ROW = 'd-flex bg-color-white mb-2 rounded align-items-center p-3'
-const HEAD = { className: ROW, style: { fontWeight: '600', flexWrap: 'wrap', gap: '12px' } } as const
-const TIME = { style: { flex: '0 0 72px' } } as const
-const NAME = { style: { flex: '1 1 20%', overflowWrap: 'anywhere', paddingRight: '8px' } } as const
-const REST = { style: { flex: '3 1 45%', overflowWrap: 'anywhere' } } as const
-const FIELD = { padding: '6px 10px', border: '1px solid #bbb', borderRadius: '6px', background: '#fff' }
-const PAGE = { width: '100%', height: '100vh', display: 'flex', flexDirection: 'column' } as const
-const ROWS = { flex: '1 1 0', overflowY: 'auto' } as const
-const ALARM = '#b3261e'
 const DAY = 'YYYY-MM-DD'
-const cell = (title?: string) => text({ type: 'span', ...(title !== undefined && { text: title }) })
 
 export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   cntPage: box({
@@ -45,6 +37,7 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
           fldOra: plainInput({ type: 'time', title: 'Ora', style: FIELD }),
           btnProblemi: plainButton({ text: 'Solo problemi', style: FIELD }),
           btnAggiorna: plainButton({ text: 'Aggiorna', style: FIELD }),
+          btnSegnalazioni: plainButton({ text: 'Segnalazioni', style: FIELD }),
           txtQuante: cell(),
         },
       }),
@@ -93,10 +86,11 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
 
   override onBuild(): void {
     const { cntCerca, cntContainer } = this.cntPage
-    const { fldGiorno, fldNome, fldOra, btnProblemi, btnAggiorna } = cntCerca
+    const { fldGiorno, fldNome, fldOra, btnProblemi, btnAggiorna, btnSegnalazioni } = cntCerca
     fldGiorno.value = formatData(new Date(), DAY)
     fldGiorno.onChange = () => this.load()
     btnAggiorna.onClick = () => this.load()
+    btnSegnalazioni.onClick = () => this.showTickets()
     fldNome.onInput = () => this.filter()
     fldOra.onChange = () => this.filter()
     btnProblemi.onClick = () => {
@@ -131,6 +125,14 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
     if (!visit) return
     this.cntPage.visible = false
     await Debug.load(this.app, visit.sessions)
+  }
+
+  private async showTickets(): Promise<void> {
+    this.cntPage.visible = false
+    await TicketList.load(this.app, {
+      goBack: () => SessionList.comeBack(this.app),
+      openTrace: (address) => Debug.show(this.app)!.open(address),
+    })
   }
 
   private filter(): void {

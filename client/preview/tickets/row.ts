@@ -30,7 +30,11 @@ export function rowOf(ticket: ListedTicket, neighbours: Neighbours): HTMLElement
   ].join(' · ')
   const actions = document.createElement('div')
   actions.className = 'controls'
-  actions.append(...viewers(ticket, neighbours), voteButton(ticket, neighbours))
+  actions.append(
+    ...viewers(ticket, neighbours),
+    voteButton(ticket, neighbours),
+    removeButton(ticket, neighbours, row),
+  )
   row.append(head, text, about, actions, comments(ticket, neighbours))
   return row
 }
@@ -83,6 +87,20 @@ function voteButton(ticket: ListedTicket, { service, author, preview }: Neighbou
   vote.title = 'Vote'
   show()
   return vote
+}
+
+function removeButton(
+  { id, code }: ListedTicket,
+  { service, preview }: Neighbours,
+  row: Element,
+): HTMLElement {
+  return makeButton('Delete', () => {
+    if (!confirm(`Delete ticket ${code} and its picture?`)) return
+    service.remove(id).then(
+      () => row.remove(),
+      (error: unknown) => preview.toasts.notifyError(String(error)),
+    )
+  })
 }
 
 function comments(ticket: ListedTicket, { service, author, preview }: Neighbours): HTMLElement {

@@ -72,6 +72,11 @@ export class TicketService {
     return this.ask({ op: 'updateticket', type, id, act: JSON.stringify(activity) })
   }
 
+  /** With its picture. */
+  remove(id: string): Promise<unknown> {
+    return this.ask({ op: 'removeticket', id })
+  }
+
   private ask(content: { op: string; [name: string]: unknown }): Promise<unknown> {
     const answered = async (): Promise<unknown> => {
       const { client } = this.preview.frame
