@@ -1,6 +1,6 @@
 // The value lists of the runtime's own classes. Each class has one record.
 
-import { bilingual, nameList, valueList } from './valueList'
+import { bilingual, nameList, valueList, withNotes } from './valueList'
 
 export const deviceLists = {
   orientation: nameList('horizontal', 'vertical'),
@@ -26,65 +26,95 @@ export const viewLists = {
 export const dataMapLists = {
   /** How a filter compares texts. */
   likeTypes: valueList({
-    noLike: { v: 0, n: bilingual('Confronta con "=" invece di like', 'Compares with "=" instead of like') },
-    equals: { v: 1, n: bilingual('campo like valore', 'field like value') },
-    startsWith: { v: 2, n: bilingual('campo like valore%', 'field like value%') },
-    contains: { v: 3, n: bilingual('campo like %valore%', 'field like %value%') },
+    noLike: {
+      v: 0,
+      n: bilingual(
+        "Non usare l'operatore like, ma l'operatore =",
+        'Do not use the like operator, but the = operator',
+      ),
+    },
+    equals: { v: 1, n: likeForm('campo like valore', 'field like value') },
+    startsWith: { v: 2, n: likeForm('campo like valore%', 'field like value%') },
+    contains: { v: 3, n: likeForm('campo like %valore%', 'field like %value%') },
   }),
   dataPagingModes: valueList({
-    none: { v: 0, n: bilingual('Paginazione disattivata', 'Paging is off') },
-    offset: { v: 1, n: bilingual("Pagina con l'operatore offset", 'Pages with the offset operator') },
+    none: { v: 0, n: bilingual('Paginazione disabilitata.', 'Pagination disabled.') },
+    offset: {
+      v: 1,
+      n: bilingual('Paginazione con operatore offset.', 'Pagination with offset operator.'),
+    },
     keyset: {
       v: 2,
       n: bilingual(
-        'Pagina filtrando sulla chiave: la mappa dati deve essere ordinata',
-        'Pages by a filter on the key: the data map must be ordered',
+        withNotes('Paginazione con filtro per chiave.', 'Richiede che la datamap sia ordinata.'),
+        withNotes('Pagination with filter by key.', 'Requires that the datamap be ordered.'),
       ),
     },
   }),
   /** Where an error of a data map comes from. */
   errorSources: valueList({
-    load: { v: 'load', n: bilingual('Errore durante il caricamento', 'Error while loading') },
-    save: { v: 'save', n: bilingual('Errore durante il salvataggio', 'Error while saving') },
+    load: {
+      v: 'load',
+      n: bilingual('Errore avvenuto durante il caricamento', 'Error occurred during loading'),
+    },
+    save: {
+      v: 'save',
+      n: bilingual('Errore avvenuto durante il salvataggio', 'Error occurred during saving'),
+    },
     validation: {
       v: 'validation',
-      n: bilingual('Errore impostato su una riga con setError', 'Error set on a row with setError'),
+      n: bilingual(
+        'Errore impostato su una riga tramite il metodo @-setError-@',
+        'Error set on a row using the @-setError-@ method',
+      ),
     },
   }),
 }
 
 export const documentLists = {
   loadTypes: valueList({
-    load: { v: 0, n: bilingual('Caricamento di un documento', 'Loading one document') },
+    load: {
+      v: 0,
+      n: bilingual("Caricamento di un'istanza di documento.", 'Loading of a document instance.'),
+    },
     loadChildCollection: {
       v: 1,
       n: bilingual(
-        'Caricamento di una collezione figlia di un documento',
-        'Loading a child collection of a document',
+        'Caricamento di una collection figlia del documento.',
+        'Loading of a child collection of the document.',
       ),
     },
     loadCollection: {
       v: 2,
-      n: bilingual('Caricamento di una collezione di documenti', 'Loading a collection of documents'),
+      n: bilingual('Caricamento di una collection di documenti.', 'Loading of a collection of documents.'),
     },
   }),
   validationReasons: valueList({
     change: {
       v: 'change',
       n: bilingual(
-        "Dopo la modifica di una proprietà dall'interfaccia",
-        'After a change of a property from the user interface',
+        'Validazione a seguito della variazione da interfaccia utente di una proprietà del documento.',
+        'Validation following a change to a document property from the user interface.',
       ),
     },
-    save: { v: 'save', n: bilingual('Prima del salvataggio', 'Before a save') },
-    sync: { v: 'sync', n: bilingual('Durante la sincronizzazione', 'During synchronisation') },
+    save: {
+      v: 'save',
+      n: bilingual(
+        'Validazione precedente al salvataggio del documento.',
+        'Validation before the document save.',
+      ),
+    },
+    sync: {
+      v: 'sync',
+      n: bilingual('Validazione durante la sincronizzazione.', 'Validation during synchronization.'),
+    },
   }),
   savePhases: valueList({
-    beforeSave: { v: 'beforeSave', n: bilingual('Fase preliminare', 'Preliminary phase') },
-    inserting: { v: 'inserting', n: bilingual('Fase di inserimento', 'Insertion phase') },
-    updating: { v: 'updating', n: bilingual('Fase di aggiornamento', 'Update phase') },
-    deleting: { v: 'deleting', n: bilingual('Fase di cancellazione', 'Deletion phase') },
-    afterSave: { v: 'afterSave', n: bilingual('Fase conclusiva', 'Concluding phase') },
+    beforeSave: { v: 'beforeSave', n: bilingual('Fase preliminare.', 'Preliminary phase.') },
+    inserting: { v: 'inserting', n: bilingual('Fase di inserimento.', 'Insertion phase.') },
+    updating: { v: 'updating', n: bilingual('Fase di aggiornamento.', 'Update phase.') },
+    deleting: { v: 'deleting', n: bilingual('Fase di cancellazione.', 'Deletion phase.') },
+    afterSave: { v: 'afterSave', n: bilingual('Fase conclusiva.', 'Concluding phase.') },
   }),
 }
 
@@ -125,35 +155,62 @@ export const syncLists = {
     alwaysConnected: {
       v: 1,
       n: bilingual(
-        "Connesso dall'avvio della sessione; dopo una disconnessione riprova a intervalli crescenti",
-        "Connected from the session's start; after a disconnection tries again at growing intervals",
+        withNotes(
+          'Sempre connesso.',
+          "La connessione si apre all'avvio della sessione; dopo una disconnessione si riprova a intervalli crescenti.",
+        ),
+        withNotes(
+          'Always connected.',
+          "The connection opens at the session's start; after a disconnection it is tried again at growing intervals.",
+        ),
       ),
     },
     automatic: {
       v: 2,
       n: bilingual(
-        "Si connette all'invio di un messaggio e resta aperto per la durata autoDisconnectTimeout",
-        'Connects when a message is sent and stays open for the time of autoDisconnectTimeout',
+        withNotes(
+          'Connessione al bisogno.',
+          "La connessione si apre all'invio di un messaggio e poi resta aperta per @-Sync.autoDisconnectTimeout-@.",
+        ),
+        withNotes(
+          'Connect as needed.',
+          'The connection opens when a message is sent, and then stays open for @-Sync.autoDisconnectTimeout-@.',
+        ),
       ),
     },
     manual: {
       v: 3,
       n: bilingual(
-        'Si connette solo con connect, poi resta aperto come in modalità automatica',
-        'Connects only with connect, then stays open as in the automatic mode',
+        withNotes(
+          'Connessione manuale.',
+          'La connessione si apre solo con @-Sync.connect-@ e resta aperta per @-Sync.autoDisconnectTimeout-@ dopo ogni messaggio.',
+        ),
+        withNotes(
+          'Manual connection.',
+          'The connection only opens with @-Sync.connect-@, and stays open for @-Sync.autoDisconnectTimeout-@ after each message.',
+        ),
       ),
     },
   }),
   statusTypes: valueList({
-    disconnected: { v: 'disconnected', n: bilingual('Chiuso', 'Closed') },
+    disconnected: {
+      v: 'disconnected',
+      n: bilingual('La connessione è chiusa.', 'The connection is closed.'),
+    },
     connecting: {
       v: 'connecting',
-      n: bilingual('Ancora chiuso, connessione in corso', 'Still closed, with an attempt under way'),
+      n: bilingual(
+        'La connessione è ancora chiusa, ma è in corso un tentativo di connessione.',
+        'The connection is still closed, but an attempt to connect is in progress.',
+      ),
     },
-    connected: { v: 'connected', n: bilingual('Aperto', 'Open') },
+    connected: { v: 'connected', n: bilingual('La connessione è aperta.', 'The connection is open.') },
     disconnecting: {
       v: 'disconnecting',
-      n: bilingual('Ancora aperto, disconnessione in corso', 'Still open, with a disconnection under way'),
+      n: bilingual(
+        'La connessione è ancora aperta, ma è in corso la disconnessione.',
+        'The connection is still open, but disconnection is in progress.',
+      ),
     },
   }),
 }
@@ -215,4 +272,11 @@ export const databaseLists = {
     JSON: 'j',
   }),
   DriverTypes: nameList('WebSQL', 'Native', 'None'),
+}
+
+function likeForm(italian: string, english: string): string {
+  return bilingual(
+    `Usare l'operatore like nella forma "${italian}"`,
+    `Use the like operator in the format "${english}"`,
+  )
 }

@@ -86,6 +86,11 @@ export function bilingual(italian: string, english: string): string {
   return `||lang=it||\n${italian}\n||lang=en||\n${english}`
 }
 
+/** A sentence of such a description with what there is to know besides. Names that it refers to stand between "@-" and "-@". */
+export function withNotes(sentence: string, notes: string): string {
+  return `${sentence}\n@--\n${notes}`
+}
+
 function describe(member: ListMembers[string]): DescribedMember {
   if (isDescribed(member)) return member
   return { v: typeof member === 'object' ? recordText(member) : member }
