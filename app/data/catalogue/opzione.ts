@@ -5,6 +5,7 @@ import * as tables from '../../tables/catalogueTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
 import { optionLabel } from './productPrice'
+import { MARK } from '../base/mark'
 
 export class CategoriaOpzione extends dataClass(tables.CategoriaOpzione, {
   collections: {
@@ -61,9 +62,9 @@ export class VOpzione extends languageView(
   {
     defaults: { Fisso: false, Prezzo: 0 },
     memory: {
+      ...MARK,
       /** The kind of the product. */
       TipoAssemblato: { type: 'vc' },
-      Edit: { type: 'b' },
       /** The name of the group. Set when the option is chosen. */
       DescCategoria: { type: 'vc' },
       Quantita: { type: 'i' },

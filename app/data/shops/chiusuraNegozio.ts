@@ -2,5 +2,6 @@
 
 import * as tables from '../../tables/shopTables'
 import { dataClass } from '../base/dataClass'
+import { MARK } from '../base/mark'
 
-export class ChiusuraNegozio extends dataClass(tables.ChiusuraNegozio) {}
+export class ChiusuraNegozio extends dataClass(tables.ChiusuraNegozio, { memory: MARK }) {}

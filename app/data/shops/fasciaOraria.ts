@@ -3,6 +3,7 @@
 import * as tables from '../../tables/shopTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
+import { MARK } from '../base/mark'
 
 export class FasciaOraria extends dataClass(tables.FasciaOraria) {}
 
@@ -16,5 +17,5 @@ export class VFasceOrarie extends languageView(
     by: 'IDFasciaOraria',
     show: ['Descrizione'],
   },
-  { memory: { Edit: { type: 'b' } } },
+  { memory: MARK },
 ) {}

@@ -2,7 +2,8 @@
 
 import * as tables from '../../tables/shopTables'
 import { dataClass } from '../base/dataClass'
+import { MARK } from '../base/mark'
 
-export class Tag extends dataClass(tables.Tag) {}
+export class Tag extends dataClass(tables.Tag, { memory: MARK }) {}
 
 export class NegozioTag extends dataClass(tables.NegozioTag) {}

@@ -2,7 +2,8 @@
 
 import * as tables from '../../tables/shopTables'
 import { dataClass } from '../base/dataClass'
+import { MARK } from '../base/mark'
 
-export class ZonaConsegna extends dataClass(tables.ZonaConsegna) {}
+export class ZonaConsegna extends dataClass(tables.ZonaConsegna, { memory: MARK }) {}
 
-export class ZoneConsegnaApp extends dataClass(tables.ZoneConsegnaApp) {}
+export class ZoneConsegnaApp extends dataClass(tables.ZoneConsegnaApp, { memory: MARK }) {}

@@ -2,8 +2,9 @@
 
 import * as tables from '../../tables/tenantTables'
 import { dataClass } from '../base/dataClass'
+import { MARK } from '../base/mark'
 
-export class Lingua extends dataClass(tables.Lingua) {}
+export class Lingua extends dataClass(tables.Lingua, { memory: MARK }) {}
 
 export class AppLingua extends dataClass(tables.AppLingua, {
   defaults: { Attivo: true },

@@ -3,6 +3,7 @@
 import * as tables from '../../../tables/orderTables'
 import { dataClass } from '../../base/dataClass'
 import { languageView } from '../../base/languageView'
+import { MARK } from '../../base/mark'
 
 export class ModalitaPagamento extends dataClass(tables.ModalitaPagamento, {
   defaults: { Carta: false },
@@ -15,5 +16,5 @@ export class VModPagameto extends languageView(
   'ZOVIR.VModPagameto',
   tables.ModalitaPagamento,
   { texts: tables.ModalitaPagamentoLingua, by: 'IDModalita', show: ['Descrizione'] },
-  { defaults: { Carta: false } },
+  { defaults: { Carta: false }, memory: MARK },
 ) {}
