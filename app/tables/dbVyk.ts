@@ -2,6 +2,7 @@
 
 import { Database } from '../../runtime'
 import type { DataModelSchema, Session } from '../../runtime'
+import * as valueLists from '../valueLists/app'
 import { definition } from './definition'
 
 type DatabaseClass<T extends Database> = new (app?: Session) => T
@@ -19,6 +20,8 @@ export function defineDBVyk<Driver extends Database>(
     override schema: DataModelSchema = definition
     readonly readOnlySchema = true
   }
+  // Queries of screens can name their values: "App.DBVyk.vlStatoOrdine.Nuovo".
+  Object.assign(DBVyk, valueLists)
   return DBVyk as unknown as DatabaseClass<Driver & AppDatabase>
 }
 

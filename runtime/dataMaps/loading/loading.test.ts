@@ -3,6 +3,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { turnEnded } from '../../../common/turns'
 import { dataMapLists } from '../../values/runtime'
+import { valueList } from '../../values/valueList'
 import { clientRef, field, op, table } from '../../database/query'
 import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
@@ -107,4 +108,17 @@ test('queries by code answer maps with the columns of their result', async () =>
     qry: { ...request.qry, where: [op('=', field('Nome'), clientRef('1=1 or x'))] },
   }
   expect(await database.query(nowhere)).toHaveLength(0)
+})
+
+test('a query can name a value of a list', async () => {
+  const { database } = store
+  class Lista extends DataMap {
+    static readonly vlVoto = valueList({ Sette: 7 })
+  }
+  database.app!.application.classes.register('Lista', Lista)
+  const where = [op('=', field('Voto'), clientRef('App.Lista.vlVoto.Sette'))]
+  const found = await database.query({
+    qry: { type: 's', select: [field('Nome')], from: [table('Negozio')], where },
+  })
+  expect(Array.from(found, (row) => row.getColumn('Nome'))).toEqual(['s7'])
 })
