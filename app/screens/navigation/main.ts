@@ -74,6 +74,8 @@ export class Main extends screenOf(
   },
   MainPage,
 ) {
+  private isKnown = false
+
   static push<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): void {
     // Somebody who has begun something shouldn't be interrupted by an offer.
     session.bOffertaLetta = true
@@ -136,8 +138,10 @@ export class Main extends screenOf(
   hideItems(): void {
     const { appAttiva: app, utente } = this.app
     const ruolo = utente?.Codice ? utente.Ruolo : null
+    this.isKnown ||= ruolo !== null
+    const { isKnown } = this
     for (const [name, { isFor }] of ENTRIES)
-      this.row(name).visible = app !== null && (isFor?.({ ruolo, app }) ?? true)
+      this.row(name).visible = app !== null && (isFor?.({ ruolo, isKnown, app }) ?? true)
   }
 
   open(entry: MenuEntry): void {

@@ -7,13 +7,21 @@ import type { OptionsOf, ScreenName } from './screens'
 
 type Target = { [Name in ScreenName]: readonly [Name, ...OptionsOf<Name>] }[ScreenName]
 
+interface MenuUser {
+  /** Null for a guest. */
+  readonly ruolo: number | null
+  /** Somebody has been signed in since the app has started. */
+  readonly isKnown: boolean
+  readonly app: Appl
+}
+
 export interface MenuEntry {
   readonly text: string
   readonly icon: string
   /** The screen needs the cloud. */
   readonly online?: boolean
-  /** Whether this user sees the entry. Without this function everybody does. `ruolo`: null for a guest. */
-  readonly isFor?: (user: { readonly ruolo: number | null; readonly app: Appl }) => boolean
+  /** Whether this user sees the entry. Without this function everybody does. */
+  readonly isFor?: (user: MenuUser) => boolean
   opens(session: Session): Target
 }
 
@@ -59,7 +67,8 @@ export const MENU_ENTRIES = {
   AreaRiservata: {
     text: 'Area esercente',
     icon: 'vyk-chiave',
-    isFor: ({ ruolo }) => ruolo === null || ruolo === Esercente,
+    // Customers needn't wonder about it. Merchants can sign in under "Account", too, and find it here once they sign out.
+    isFor: ({ ruolo, isKnown }) => (ruolo === null ? isKnown : ruolo === Esercente),
     opens: ({ utente }) => (utente?.Codice ? ['MenuAccountEsercente'] : ['Login', { ruolo: Esercente }]),
   },
 } as const satisfies Readonly<Record<string, MenuEntry>>
