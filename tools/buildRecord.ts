@@ -46,5 +46,6 @@ function readSources(): { id: string; changed: Date } {
       hash.update(`${path}\0`).update(readFileSync(path))
     }
   }
-  return { id: hash.digest('hex').slice(0, 32).toUpperCase(), changed: new Date(changed) }
+  const id = hash.digest('hex').replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, '$1-$2-$3-$4-$5')
+  return { id, changed: new Date(changed) }
 }
