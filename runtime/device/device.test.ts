@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ClientCommand } from '../../common/protocol'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
@@ -90,6 +90,17 @@ describe('plugin calls', () => {
     const content = { result: { a: '1' }, cbId: call?.cbId }
     device.lscookies.handleEvent({ id: 'getCookiesCB', content })
     expect(await cookies).toEqual({ a: '1', b: '2' })
+
+    const again = device.lscookies.getCookies()
+    device.lscookies.handleEvent({ id: 'getCookiesCB', content: { error: 'Plugin not found' } })
+    expect(await again).toEqual({ a: '1', b: '2' })
+  })
+
+  test('the trace tells of a refusal that nobody waits for', () => {
+    const warnings = vi.spyOn(session.dttobj, 'addWarning')
+    device.notification.schedule({ title: 'Pizza' })
+    device.notification.handleEvent({ id: 'scheduleCB', content: { error: 'Denied' } })
+    expect(warnings).toHaveBeenCalledWith('device-notification', 'schedule: Denied')
   })
 
   test('end with the session', async () => {

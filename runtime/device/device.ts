@@ -11,7 +11,7 @@ import { Camera } from './camera'
 import { LSCookies } from './lscookies'
 import { Notification } from './notification'
 import { Pdf } from './pdf'
-import { DevicePlugin } from './plugin'
+import { DevicePlugin, errorText } from './plugin'
 import type { Operations, Plugins } from './plugin'
 import { APP_MANAGER, LS_COOKIES, PLUGINS } from '../../common/devicePlugins'
 import { takeReported } from './reportedFields'
@@ -257,8 +257,4 @@ function platformOf(userAgent: unknown): string | undefined {
   if (typeof userAgent !== 'string') return undefined
   if (userAgent.includes('Android')) return 'Android'
   return userAgent.includes('iPhone') ? 'iOS' : undefined
-}
-
-function errorText(error: unknown): string {
-  return isRecord(error) && typeof error.message === 'string' ? error.message : plainText(error)
 }

@@ -2,7 +2,8 @@
 // them, and its events reach the handlers that the app sets ("onPosition").
 
 import type { ClientEvent } from '../../common/protocol'
-import { isRecord } from '../../common/values'
+import { plainText } from '../../common/texts'
+import { asRecord, isRecord } from '../../common/values'
 import type { Device } from './device'
 import type { PLUGINS, PluginOperations } from '../../common/devicePlugins'
 import { takeReported } from './reportedFields'
@@ -45,9 +46,15 @@ export class DevicePlugin {
       const handler = Reflect.get(this, id) as unknown
       return typeof handler === 'function' ? (handler as PluginEventHandler).call(this, content) : undefined
     }
-    const isAnswer = id.endsWith('CB') && Object.hasOwn(this.operations.answered, id.slice(0, -2))
-    if (!isAnswer) return undefined
-    const answer = isRecord(content) ? content : {}
+    if (!id.endsWith('CB')) return undefined
+    const method = id.slice(0, -2)
+    const answer = asRecord(content)
+    if (!Object.hasOwn(this.operations.answered, method)) {
+      // Nobody waits for it, so nobody else would say that it was refused.
+      if (answer.error && Object.hasOwn(this.operations.sent, method))
+        this.device.session.dttobj.addWarning(this.id, `${method}: ${errorText(answer.error)}`)
+      return undefined
+    }
     const latestCall = this.latestCall
     this.latestCall = null
     this.device.cb(answer.cbId ? answer : { ...answer, cbId: latestCall })
@@ -103,4 +110,9 @@ export class DevicePlugin {
 /** The arguments as a record with the names of the parameters. */
 function named(parameters: readonly string[], args: readonly unknown[]): Record<string, unknown> {
   return Object.fromEntries(parameters.map((name, i) => [name, args[i]]))
+}
+
+/** What the device says of an error, in whichever form. */
+export function errorText(error: unknown): string {
+  return isRecord(error) && typeof error.message === 'string' ? error.message : plainText(error)
 }
