@@ -15,9 +15,11 @@ import { keyHandler } from './keys'
 import { listen } from './listening'
 import type { Handlers } from './listening'
 import type { EditorMessage, EditProxy } from './messages'
-import { elementOf, isSelected, namedNode, NodeNames } from './nodes'
+import { elementOf, isElement, isSelected, namedNode, NodeNames } from './nodes'
+import { openOptions } from './options/widgetEditors'
 import { PlanMode } from './plan/planMode'
 import { Pointer } from './pointer'
+import { Samples } from './samples'
 import sheet from './editor.scss?inline'
 
 type Mode = 'edit' | 'plan'
@@ -28,6 +30,7 @@ export class Editor implements ViewEditor, ClientObject {
   readonly highlight: Highlight
   readonly pointer: Pointer
   readonly plan: PlanMode
+  readonly samples: Samples
   proxy: EditProxy | undefined
   /** People may look and select, but change nothing. */
   readOnly = false
@@ -44,6 +47,7 @@ export class Editor implements ViewEditor, ClientObject {
     this.dragging = new DragAndDrop(this)
     this.pointer = new Pointer(this)
     this.plan = new PlanMode(this)
+    this.samples = new Samples(client)
     client.eleMap.set(this.id, this)
     const style = client.root.ownerDocument.createElement('style')
     style.textContent = sheet
@@ -71,11 +75,13 @@ export class Editor implements ViewEditor, ClientObject {
     this.proxy?.appCmd(messages)
   }
 
-  /** Opens the editor that some widgets have of their own. False when this one has none. */
+  /** Opens the panel with the widget's options, or the editor that it has itself. False when there is neither. */
   openWidgetEditor(id: string): boolean {
-    const element = this.client.eleMap.get(id) as { showEditor?: () => void } | undefined
-    element?.showEditor?.()
-    return element?.showEditor !== undefined
+    const element = this.client.eleMap.get(id)
+    if (isElement(element) && openOptions(this, element)) return true
+    const { showEditor } = (element ?? {}) as { showEditor?: () => void }
+    showEditor?.call(element)
+    return showEditor !== undefined
   }
 
   /** The computed style of an element, and its own. */
@@ -111,6 +117,7 @@ export class Editor implements ViewEditor, ClientObject {
   afterUpdate(element: Element, props: PropertySet): void {
     this.names.name(element)
     this.empty.check(element)
+    this.samples.show(element, props.type)
     if (this.isPlanning()) this.plan.afterUpdate(element, props)
     if (isSelected(this.client, element.id)) this.highlight.showSoon(element)
   }
@@ -133,6 +140,7 @@ export class Editor implements ViewEditor, ClientObject {
     this.highlight.end()
     this.plan.end()
     this.empty.end()
+    this.samples.end()
     this.names.restore()
     this.proxy = proxy
     this.readOnly = readOnly
@@ -148,6 +156,8 @@ export class Editor implements ViewEditor, ClientObject {
     // Whoever presses a key now doesn't mean the field in which he was.
     ;(this.page.activeElement as HTMLElement | null)?.blur()
     this.names.set()
+    for (const element of this.client.eleMap.values())
+      if (isElement(element)) this.samples.show(element, proxy.propertyOf(element.id, 'type'))
     if (mode === 'plan') this.plan.begin()
     else this.empty.begin()
     listen(this.client, mode === 'plan' ? this.plan.handlers : this.handlers, signal)

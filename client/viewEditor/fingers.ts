@@ -5,6 +5,8 @@ import { isInPopup } from './nodes'
 
 /** Pixels after which a finger moves something, and no longer taps. */
 const TAP_RANGE = 6
+/** Milliseconds between two taps that mean a double click. */
+const DOUBLE_TAP = 400
 
 /** What a drag carries. The browser's own object for it only works in a drag of the mouse. */
 class Carried {
@@ -89,6 +91,7 @@ export function fingersAsMouse(client: Client, signal: AbortSignal): void {
   let last: Place = { clientX: 0, clientY: 0 }
   let pressed: Element | undefined
   let drag: FingerDrag | undefined
+  let tap: (Place & { readonly time: number }) | undefined
   const mouse = (name: string, place: Place, target = nodeAt(place), detail = 1): boolean =>
     target.dispatchEvent(
       new window.MouseEvent(name, { ...place, detail, bubbles: true, cancelable: true, composed: true }),
@@ -120,7 +123,13 @@ export function fingersAsMouse(client: Client, signal: AbortSignal): void {
         // A tap ends where it has begun, however the finger trembles.
         const place = isFar(start, last) ? last : start
         mouse('mouseup', place)
-        if (place === start) mouse('click', place)
+        if (place === start) {
+          mouse('click', place)
+          const time = performance.now()
+          const isSecond = tap && time - tap.time < DOUBLE_TAP && !isFar(tap, place)
+          tap = isSecond ? undefined : { ...place, time }
+          if (isSecond) mouse('dblclick', place)
+        }
         mouse('mouseout', place)
       }
       start = drag = undefined

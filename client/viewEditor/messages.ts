@@ -26,6 +26,8 @@ export interface EditProxy {
     alt: boolean,
     shift: boolean,
   ): DropEffect
+  /** What the application side has set on an element. */
+  propertyOf(id: string, name: string): unknown
   /** A screen has opened while the editor was on. */
   onOpenView(): void
 }

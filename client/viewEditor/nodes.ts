@@ -76,9 +76,9 @@ export function markSelected({ root: { ownerDocument: page } }: Client, elementI
   }
 }
 
-/** Popups of the widget sets stand outside of all elements. There is nothing to edit in them. */
+/** Popups of the widget sets stand outside of all elements, and so does the editor's own panel. There is nothing to edit in them. */
 const POPUPS =
-  '.alert-wrapper, .popover-content, .action-sheet-container, .loading-wrapper, .toast-wrapper, ion-backdrop'
+  '#widget-editor-overlay, .alert-wrapper, .popover-content, .action-sheet-container, .loading-wrapper, .toast-wrapper, ion-backdrop'
 
 export function isInPopup(client: Client, target: EventTarget | null): boolean {
   const node = target as HTMLElement | null

@@ -233,6 +233,40 @@ test.for(Object.entries(hands))(
   },
 )
 
+test.for(Object.entries(hands))(
+  'with the %s people open the options of a chart, and what they set changes it until the next load',
+  async ([name, hand]) => {
+    const page = await newPage({ hasTouch: name === 'finger' })
+    const app = await openTown(page, 'Edit')
+    const chart = app.locator('.chartjs-container')
+    const tool = page.getByRole('button', { name: 'Chart', exact: true })
+    const [from, to] = [await tool.boundingBox(), await app.getByText('Attività in evidenza').boundingBox()]
+    await hand.drag(page, { x: from!.x + 9, y: from!.y + 9 }, { x: to!.x + 40, y: to!.y + 8 })
+    const { x, y } = (await chart.boundingBox())!
+    if (name === 'mouse') await page.mouse.dblclick(x + 100, y + 60)
+    else for (const _ of ['first', 'second']) await hand.tap(page, x + 100, y + 60)
+
+    await app.getByLabel('Chart type').selectOption('line')
+    await app.getByRole('tab', { name: 'Serie 2' }).click()
+    await app.getByRole('button', { name: 'Choose borderColor' }).click()
+    await app.getByRole('textbox', { name: 'hexa' }).fill('#0A0')
+    await app.getByRole('textbox', { name: 'hexa' }).press('Enter')
+    await app.getByRole('button', { name: 'Set color' }).click()
+    await app.getByRole('button', { name: 'Set', exact: true }).click()
+    const set = await page.evaluate(() => {
+      const { session } = window.Preview.frame.client!.proxy as unknown as {
+        session: { eleMap: Map<string, { class: string; type: string; options: string }> }
+      }
+      const { type, options } = [...session.eleMap.values()].find((node) => node.class === 'ChartJs')!
+      return { type, series: JSON.parse(options).datasets }
+    })
+    expect(set).toMatchObject({ type: 'line', series: [{}, { borderColor: 'rgb(0,170,0)' }] })
+    await reload(page)
+    await app.getByText('Attività in evidenza').waitFor()
+    expect(await chart.count()).toBe(0)
+  },
+)
+
 test('what the app has asked at its start is not asked again after a load', async () => {
   const page = await newPage()
   const app = await openTown(page)

@@ -7,6 +7,15 @@ import type { DevelopedNode, DevelopedSession } from '../panel/session'
 /** Before the target, at the end of what is in it, or behind it. */
 export type Position = 'before' | 'into' | 'behind'
 
+/** What the panels of options call a property by another name than the widget. */
+const PROPERTIES: ReadonlyMap<string, string> = new Map([
+  ['cst_view', 'calendarView'],
+  ['cst_type', 'type'],
+  ['cst_options', 'options'],
+  ['cst_calendarOptions', 'calendarOptions'],
+  ['cst_eventsOptions', 'eventsOptions'],
+])
+
 export class RunningScreen {
   constructor(private readonly client: Client) {}
 
@@ -31,7 +40,7 @@ export class RunningScreen {
     const holder = this.takes(targetId, position) && this.holderAt(targetId, position)
     if (!holder) return
     const view = holder.isView() ? holder : holder.view
-    const node = view!.createNode!(design, holder)
+    const node = this.make(design, view!, holder)
     holder.insertBefore!(node, this.siblingAt(targetId, position))
   }
 
@@ -51,7 +60,12 @@ export class RunningScreen {
 
   setProperty(id: string, name: string, value: unknown): void {
     const node = this.node(id)
-    if (node) Reflect.set(node, name, value)
+    if (node) Reflect.set(node, PROPERTIES.get(name) ?? name, value)
+  }
+
+  propertyOf(id: string, name: string): unknown {
+    const node = this.node(id)
+    return node && Reflect.get(node, name)
   }
 
   private get session(): DevelopedSession | undefined {
@@ -74,6 +88,22 @@ export class RunningScreen {
     const siblings = this.node(targetId)?.parent?.elements ?? []
     const from = siblings.findIndex((node) => node.id === targetId) + (position === 'behind' ? 1 : 0)
     return siblings.slice(from).find((node) => node.id !== id && this.client.eleMap.has(node.id))?.id
+  }
+
+  /** Screens bring the widgets of further sets. One that no screen has brought is made as an element without own code. */
+  private make(
+    design: Readonly<Record<string, unknown>>,
+    view: DevelopedNode,
+    holder: DevelopedNode,
+  ): DevelopedNode {
+    const { application } = this.session!
+    try {
+      return view.createNode!(design, holder)
+    } catch {
+      const { constructor } = view.createNode!({ class: 'Container' }, holder)
+      application.widgets = new Map([...(application.widgets ?? []), [String(design.class), constructor]])
+      return view.createNode!(design, holder)
+    }
   }
 
   /** Takes the node out of its place, but keeps it: the screen goes on using it. */

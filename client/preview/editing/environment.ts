@@ -121,6 +121,10 @@ export class Environment implements EditProxy {
     return operation === 1 ? 'copy' : 'move'
   }
 
+  propertyOf(id: string, name: string): unknown {
+    return this.screen.propertyOf(id, name)
+  }
+
   onOpenView(): void {
     this.select([])
     if (this.editor.isPlanning()) this.widgets.markSoon()

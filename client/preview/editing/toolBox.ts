@@ -7,6 +7,8 @@ const TOOLS: Readonly<Record<string, Readonly<Record<string, unknown>>>> = {
   Button: { class: 'IonButton', label: 'Button' },
   Icon: { class: 'IonIcon', icon: 'star' },
   Box: { class: 'Container' },
+  Calendar: { class: 'Calendar', style: { height: '420px' } },
+  Chart: { class: 'ChartJs', type: 'bar', style: { height: '260px' } },
 }
 
 export const toolNames = Object.keys(TOOLS)

@@ -9,6 +9,8 @@ export interface DevelopedSession {
   readonly application: {
     /** Where the designs of elements are written, by design id. */
     readonly designPlaces?: ReadonlyMap<string, Error>
+    /** The widgets of further sets, by their names. */
+    widgets?: ReadonlyMap<string, unknown>
   }
   readonly dttobj: {
     /** `req`: what an event has caused, as JSON. */

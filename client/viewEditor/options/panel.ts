@@ -1,0 +1,183 @@
+// A panel over the running screen, in which people set the options of a widget: a tab for each kind, a row for each option.
+
+import { plainText } from '../../../common/texts'
+import { create } from '../../widgets/kit/create'
+import { openColourPopup } from './colourPopup'
+import type { Draft } from './draft'
+
+/** What an option can be: true or false, a text, a number, one of several words, or a list of numbers. */
+export interface WidgetOption {
+  readonly name: string
+  /** What holds while nobody has said anything else. */
+  readonly usual: unknown
+  readonly choices?: readonly string[]
+}
+
+export interface Section {
+  readonly title: string
+  readonly options: readonly WidgetOption[]
+}
+
+export interface Tab {
+  readonly id: string
+  readonly label: string
+  /** Stands on the tab behind its label. */
+  readonly control?: HTMLElement
+  readonly draft: () => Draft
+  readonly sections: () => readonly Section[]
+}
+
+export interface PanelParts {
+  /** Of the library whose options these are. */
+  readonly component: string
+  readonly help: string
+  readonly tabs: () => readonly Tab[]
+  readonly confirm: () => void
+  readonly cancel?: () => void
+}
+
+export class OptionPanel {
+  private readonly tabBar = create('div')
+  private readonly rows = create('div')
+  private readonly node = create('div')
+  private shown = ''
+
+  constructor(
+    private readonly page: Document,
+    private readonly parts: PanelParts,
+  ) {
+    const { node, tabBar, rows } = this
+    const help = create('button', '', 'i')
+    help.ariaLabel = 'Documentation'
+    help.addEventListener('click', () => window.open(parts.help, `${parts.component} help`))
+    const title = create('div', '', `${parts.component} Settings`, help)
+    const confirm = create('button', '', 'Set')
+    const cancel = create('button', '', 'Cancel')
+    const buttons = create('div', '', confirm, cancel)
+    const panel = create('div', '', title, tabBar, rows, buttons)
+    node.append(panel)
+    setIds({
+      'widget-editor-overlay': node,
+      'widget-editor': panel,
+      'widget-editor-title': title,
+      'widget-editor-help': help,
+      'widget-editor-tabbar': tabBar,
+      'widget-options-container': rows,
+      'widget-editor-buttons': buttons,
+      'confirm-button': confirm,
+      'cancel-button': cancel,
+    })
+    panel.role = 'dialog'
+    panel.ariaModal = 'true'
+    panel.ariaLabel = title.textContent
+    panel.tabIndex = -1
+    tabBar.role = 'tablist'
+    confirm.addEventListener('click', () => {
+      parts.confirm()
+      this.close()
+    })
+    const leave = (): void => {
+      parts.cancel?.()
+      this.close()
+    }
+    cancel.addEventListener('click', leave)
+    node.addEventListener('click', ({ target }) => target === node && leave())
+    node.addEventListener('keydown', (event) => event.key === 'Escape' && leave())
+  }
+
+  open(first?: string): void {
+    // At most one is open, since it covers the page.
+    this.page.documentElement.style.overflow = 'hidden'
+    this.page.body.append(this.node)
+    this.showTabs(first)
+    this.node.querySelector<HTMLElement>('#widget-editor')!.focus()
+  }
+
+  /** The tabs may have changed. */
+  showTabs(chosen = this.shown): void {
+    const tabs = this.parts.tabs()
+    const current = tabs.find(({ id }) => id === chosen) ?? tabs[0]!
+    this.shown = current.id
+    this.tabBar.replaceChildren(
+      ...tabs.map((tab) => {
+        const button = create('button', 'widget-editor-tab', tab.label)
+        button.id = tab.id
+        button.role = 'tab'
+        button.ariaSelected = String(tab === current)
+        button.addEventListener('click', () => this.showTabs(tab.id))
+        return tab.control ? create('div', 'widget-editor-tab-with-control', button, tab.control) : button
+      }),
+    )
+    this.rows.replaceChildren(...current.sections().flatMap((section) => this.drawSection(section, current)))
+  }
+
+  private close(): void {
+    this.node.remove()
+    this.page.documentElement.style.overflow = ''
+  }
+
+  private drawSection({ title, options }: Section, tab: Tab): HTMLElement[] {
+    if (options.length === 0) return []
+    const draft = tab.draft()
+    const rows = options.map((option) => {
+      const label = create('label', 'widget-property-label', option.name)
+      label.htmlFor = option.name
+      return create('div', 'widget-property-container', label, ...this.drawValue(option, draft))
+    })
+    return title ? [create('div', 'widget-section-groupHeader', title), ...rows] : rows
+  }
+
+  private drawValue({ name, usual, choices }: WidgetOption, draft: Draft): HTMLElement[] {
+    const value = draft.get(name, usual)
+    if (choices) {
+      const select = makeChoice(choices, String(value))
+      select.id = name
+      select.addEventListener('change', () => {
+        draft.set(name, select.value)
+        this.showTabs()
+        this.page.getElementById(name)?.focus()
+      })
+      return [select]
+    }
+    const input = create('input', 'widget-input-field')
+    input.id = name
+    if (typeof value === 'boolean') {
+      input.type = 'checkbox'
+      input.checked = value
+      input.addEventListener('change', () => draft.set(name, input.checked))
+      return [input]
+    }
+    input.type = 'text'
+    input.value = Array.isArray(value) ? value.join(', ') : plainText(value ?? '')
+    input.classList.toggle('is-number', input.value !== '' && !Number.isNaN(Number(input.value)))
+    input.addEventListener('input', () => draft.set(name, readValue(input.value, usual)))
+    return /colou?r/i.test(name) ? [this.drawSwatch(input), input] : [input]
+  }
+
+  private drawSwatch(input: HTMLInputElement): HTMLElement {
+    const swatch = create('button', 'widget-color-label')
+    swatch.ariaLabel = `Choose ${input.id}`
+    const show = (): void => void (swatch.style.background = input.value)
+    input.addEventListener('input', show)
+    swatch.addEventListener('click', () => openColourPopup(this.node, swatch, input))
+    show()
+    return swatch
+  }
+}
+
+export function makeChoice(choices: readonly string[], chosen: string): HTMLSelectElement {
+  const select = create('select', 'widget-input-field')
+  select.append(...choices.map((choice) => create('option', '', choice)))
+  select.value = chosen
+  return select
+}
+
+/** Libraries calculate with numbers, so a text won't do where one is expected. */
+function readValue(text: string, usual: unknown): unknown {
+  if (Array.isArray(usual)) return (text.match(/-?[\d.]+/g) ?? []).map(Number)
+  return typeof usual === 'number' && text.trim() !== '' && !Number.isNaN(Number(text)) ? Number(text) : text
+}
+
+function setIds(nodes: Readonly<Record<string, HTMLElement>>): void {
+  for (const [id, node] of Object.entries(nodes)) node.id = id
+}
