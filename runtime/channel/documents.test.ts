@@ -219,7 +219,11 @@ function register(application: Application): void {
     appl,
     negozio,
     cloudPart(Bottega, { load: 'everybody', insert: own, update: own, delete: own.rows, methods: RIGHTS }),
-    cloudPart(Guardata, { load: 'everybody', insert: { rows: own.rows, columns: ['Nome'] } }),
+    cloudPart(Guardata, {
+      load: 'everybody',
+      insert: { rows: own.rows, columns: ['Nome'] },
+      update: { rows: own.rows, columns: ['Nome'] },
+    }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
@@ -401,6 +405,18 @@ test('who may save is found out on the cloud, whatever the phone claims', async 
   expect(await failure(member, namesake, { Nome: 'x' })).toContain("don't allows remote calls")
   expect(await failure(member, code, { Nome: 'Forno 2' })).toBeUndefined()
   expect(await stored(other)).toMatchObject({ Nome: 'Altrove', IDApp: 'XYZ' })
+})
+
+test('whoever may change some columns of a document can’t give it another key', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect(LOGIN)
+  const shop = (await Guardata.loadByKey(phone, code))!
+  const other = crypto.randomUUID().toUpperCase()
+  Object.assign(shop, { Codice: other, Nome: 'Forno nuovo' })
+  expect(await shop.save()).toBe(true)
+  expect(await stored(other)).toBeUndefined()
+  expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo' })
+  expect(shop.Codice).toBe(code)
 })
 
 test('children follow the rule of their parent, and nobody takes those of another', async () => {

@@ -175,9 +175,10 @@ async function keepToColumns(
   const written = new Set(
     operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
   )
-  const kept = schema.properties.filter(({ name, pk }) => !pk && !written.has(name))
   const stored =
     operation === 'update' ? (known ?? (await findStored(document, namedKeys(document).at(-1)))) : undefined
+  // A new document brings its key along. That of a stored one is a column like others.
+  const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
   for (const { name } of kept) {
     const value = stored?.getColumn(name)
     document.assignValue(name, value, false)
