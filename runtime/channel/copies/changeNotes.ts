@@ -53,26 +53,31 @@ export async function record(
   await document.onGetTopics?.(options)
   const { topics } = options
   if (topics === undefined) return undefined
-  for (const other of copied) {
-    const body = noteOf(document, other)
+  for (const body of copied.flatMap((other) => notesOf(document, other))) {
     const message = { class: plugin.id, ttl: NOTE_LIFE, topics, body, dataStore } as SyncMessage
     await plugin.sync.sendMessage(message)
   }
   return topics
 }
 
-function noteOf(document: Document, copied: DocumentClass): Note {
+/** Under another key it is another document for phones, and the former one is gone. */
+function notesOf(document: Document, copied: DocumentClass): Note[] {
   const { app, inserted, deleted } = document
   const columns = owningColumns(app, copied)
   const valuesOf = (read: (name: string) => unknown): Values =>
     Object.fromEntries(columns.map((name) => [name, read(name)]))
-  const keys = copied.schema.keys.map(({ name }) => [name, document.getColumn(name)])
-  return {
-    dna: new copied(app, Object.fromEntries(keys) as Values).getDNA(),
+  const nameOf = (read: (name: string) => unknown): string =>
+    new copied(app, Object.fromEntries(copied.schema.keys.map(({ name }) => [name, read(name)]))).getDNA()
+  const was = valuesOf((name) => document.getOriginalValue(name))
+  const dna = nameOf((name) => document.getColumn(name))
+  const former = inserted ? dna : nameOf((name) => document.getOriginalValue(name))
+  const note: Note = {
+    dna,
     stt: inserted ? 'I' : deleted ? 'D' : 'U',
-    ...(!inserted && { was: valuesOf((name) => document.getOriginalValue(name)) }),
+    ...(!inserted && { was }),
     ...(!deleted && { is: valuesOf((name) => document.getColumn(name)) }),
   }
+  return former === dna ? [note] : [{ dna: former, stt: 'D', was }, note]
 }
 
 export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<Changes, keyof Standing>> {
