@@ -4,7 +4,7 @@
 import type { Database } from '../../database/database'
 import { ensureTable } from '../../database/ownTable'
 import type { OwnTable } from '../../database/ownTable'
-import { loadByDNA } from '../../documents/dna'
+import { loadByDNA, parseDNA } from '../../documents/dna'
 import { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
 import type { DocumentJson } from '../../documents/json/documentJson'
@@ -38,6 +38,27 @@ export class CopiedRows {
     return this.waiting.flatMap(({ body }) => Object.keys(body.changed))
   }
 
+  /** Removes what the user has changed, for somebody else. Gives the names of the documents, which have to come again. */
+  async hideChanges(): Promise<string[]> {
+    const names = this.changedNames()
+    for (const dna of names) await this.delete(dna)
+    return names
+  }
+
+  /**
+   * Shows again what the user has inserted and deleted in these classes. His other changes are put on top of the cloud's
+   * documents when those come.
+   */
+  async showChanges(classNames: readonly string[]): Promise<void> {
+    const own = new Set<string>()
+    for (const [dna, change] of this.waiting.flatMap(({ body }) => Object.entries(body.changed))) {
+      if (!classNames.includes(parseDNA(dna).className)) continue
+      if (change['@s.inserted'] === true) own.add(dna)
+      if (change['@s.deleted'] === true) await this.delete(dna)
+      else if (own.has(dna)) await this.apply(change)
+    }
+  }
+
   /** Writes the cloud's document. */
   async put(json: unknown): Promise<void> {
     const document = this.read(json)
@@ -65,6 +86,10 @@ export class CopiedRows {
   /** The cloud has no such document for this user. */
   async remove(dna: string): Promise<void> {
     if (this.changesOf(dna).some(([, change]) => change['@s.inserted'] === true)) return
+    await this.delete(dna)
+  }
+
+  private async delete(dna: string): Promise<void> {
     const document = await loadByDNA(this.session, dna, { skipLoad: true })
     document.deleted = true
     await this.write(document)

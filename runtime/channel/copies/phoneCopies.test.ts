@@ -47,6 +47,18 @@ class Copied extends documentClass(
   }),
 ) {}
 
+/** Everybody has the same copies of them. */
+class Person extends documentClass(
+  defineSchema({
+    name: 'Test.Person',
+    model: 'Town',
+    table: 'Owner',
+    properties: { Code: { type: 'vc', key: true, required: true }, Name: { type: 'vc' } },
+    remoteMethods: {},
+    services: ['synchronization'],
+  }),
+) {}
+
 const pools = new PostgresPools()
 class CloudTown extends postgresClass(pools) {
   protected override readonly pools = pools
@@ -125,7 +137,7 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
     register(application: Application) {
       application.logWriter = () => undefined
       application.uncaughtExceptionHandler = () => undefined
-      registerDocuments(application, [Copied, Shop])
+      registerDocuments(application, [Copied, Person, Shop])
       const { createSync } = application
       application.createSync = (session) => {
         const channel = createSync!(session)
@@ -158,7 +170,9 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
           )
         },
       })
-      registerCloudParts(application, [part])
+      const names = { rows: 'everybody', columns: ['Name'] } as const
+      const people = cloudPart(Person, { load: 'everybody', insert: names, update: names })
+      registerCloudParts(application, [part, people])
       application.remoteDBurls = { Town: server.url }
       application.classes.register('Town', CloudTown)
       keepCopies(application, ({ user }) => user)
@@ -262,6 +276,7 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
     },
     () => inOffice((shop) => (shop.Name = `office ${random()}`)),
     () => inOffice((shop) => (shop.Owner = some(PEOPLE))),
+    () => inOffice((shop) => (shop.Code = crypto.randomUUID().toUpperCase())),
     () => insert(office, some(PEOPLE), `office ${random()}`),
     async ({ link }: Phone) => link.cut(),
     async ({ link }: Phone) => void (link.deaf = !link.deaf),
@@ -327,6 +342,60 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
     else if (isSaved) expect([name, times]).toEqual([name, 1])
     else expect(stored.get(name) ?? 0, name).toBeLessThanOrEqual(1)
   }
+})
+
+test('whoever signs in on the phone of somebody else sees nothing of what that one has changed, until the cloud has it', async () => {
+  const phone = await openPhone('lia', () => 1)
+  const { phone: session, cloud } = phone.link
+  const office = cloud.createSession('office')
+  const insert = async (owner: Session, Code: string, Name: string): Promise<void> => {
+    const person = new Person(owner, { Code, Name })
+    person.inserted = true
+    expect(await person.save()).toBe(true)
+  }
+  await insert(office, '1', 'Carla')
+  const plugin = session.sync!.DO
+  plugin.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  const copies = copiesOf(session)
+  const names = async (): Promise<string[]> =>
+    [...(await Person.loadCollection(session, {}, { remote: false }))].map(({ Name }) => Name!).toSorted()
+  expect(await names()).toEqual(['Carla'])
+
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  const person = (await Person.loadByKey(session, '1'))!
+  person.Name = 'Clara'
+  expect(await person.save()).toBe(true)
+  await insert(session, '2', 'Dino')
+  expect(await names()).toEqual(['Clara', 'Dino'])
+
+  /** The network goes again as soon as the cloud has said who has signed in. */
+  const send = plugin.sendCommand.bind(plugin)
+  const signInBriefly = async (user: string): Promise<void> => {
+    plugin.sendCommand = async (command) => {
+      if (command.id !== 'changes') throw new Error('no network')
+      return send(command)
+    }
+    phone.link.unreachable = false
+    await signIn(phone, user)
+    await expect(copies.exchange()).rejects.toThrow('no network')
+    plugin.sendCommand = send
+  }
+  await signInBriefly('mara')
+  expect(await names()).toEqual([])
+  expect(await copies.state()).toMatchObject({ waiting: 0 })
+  await exchangeAtLast(phone)
+  expect(await names()).toEqual(['Carla'])
+
+  await signInBriefly('lia')
+  expect(await names()).toEqual(['Carla', 'Dino'])
+  await exchangeAtLast(phone)
+  expect(await names()).toEqual(['Clara', 'Dino'])
+  const stored = await Person.loadCollection(office, {})
+  expect([...stored].map(({ Name }) => Name!).toSorted()).toEqual(['Clara', 'Dino'])
+  switchOff(phone)
 })
 
 test('a class comes in pieces, goes on where it was broken off, and later only brings what has changed', async () => {

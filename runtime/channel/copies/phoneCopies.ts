@@ -110,7 +110,9 @@ interface Waiter {
 interface Step {
   readonly progress: Progress
   readonly outbox: Outbox
+  /** The copies as the phone's user has them. */
   readonly rows: CopiedRows
+  readonly rowsOf: (user: string) => Promise<CopiedRows>
   readonly advance: (next: Partial<Progress>) => Promise<void>
 }
 
@@ -124,6 +126,8 @@ export class PhoneCopies {
   private readonly log: CopyLog
   private running: Promise<void> | undefined
   private isAsked = false
+  /** The last step that this tab knows of. */
+  private step: number | undefined
   /** Whether the cloud may have changes that the phone hasn't asked for. */
   private hasNews = true
   /** Whether `onChange` has something to hear. */
@@ -203,16 +207,24 @@ export class PhoneCopies {
   }
 
   async state(): Promise<CopyState> {
-    return this.transaction(async ({ progress: { toLoad, position, user }, outbox }) => ({
-      waiting: (await outbox.waiting(user)).length,
-      isComplete: position > 0 && toLoad.length === 0,
-    }))
+    const claim = await this.claim()
+    return this.transaction(async ({ progress, outbox }) => {
+      const isUsers = progress.claim === claim
+      return {
+        waiting: isUsers ? (await outbox.waiting(progress.user)).length : 0,
+        isComplete: isUsers && progress.position > 0 && progress.toLoad.length === 0,
+      }
+    })
   }
 
   /** What the user hasn't heard yet. */
   async notices(): Promise<Notice[]> {
-    const entries = await this.transaction(async ({ progress: { user }, outbox }) =>
-      (await outbox.entries()).filter((entry) => entry.user === user && !isWaiting(entry)),
+    const current = await this.claim()
+    const entries = await this.transaction(async ({ progress: { user, claim }, outbox }) =>
+      // Somebody else may have signed in, and the cloud hasn't said yet who he is.
+      claim === current
+        ? (await outbox.entries()).filter((entry) => entry.user === user && !isWaiting(entry))
+        : [],
     )
     return entries.map(({ uid, body: { changed, refused, meanwhile = {} } }) => ({
       uid,
@@ -303,6 +315,7 @@ export class PhoneCopies {
 
   /** False when there is nothing left to do. */
   private async takeStep(): Promise<boolean> {
+    const before = this.step
     // What isn't committed yet must not leave.
     const { progress, entry } = await this.transaction(async ({ progress: known, outbox }) => {
       const isNext = !this.hasNews && known.position > 0
@@ -310,6 +323,9 @@ export class PhoneCopies {
       if (first && !first.body.isSent) await outbox.update(first, { isSent: true })
       return { progress: known, entry: first }
     })
+    // Another tab has taken one, and may have changed the copies.
+    if (progress.step !== (before ?? progress.step)) this.hasChanged = true
+    this.step = progress.step
     if (this.hasNews || progress.position === 0) await this.askForChanges(progress)
     else if (entry) await this.send(entry)
     else if (progress.toRenew.length > 0) await this.renew(progress)
@@ -329,14 +345,18 @@ export class PhoneCopies {
       const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
       this.hasNews ||= news.hasMore
       if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
-      await this.advance(progress, async ({ rows, progress: known }) => {
-        const standing = await this.takeStanding(rows, known, news)
+      const isTaken = await this.advance(progress, async (step) => {
+        const { progress: known } = step
+        const rows = await step.rowsOf(news.user)
+        const standing = await this.takeStanding(step, rows, news)
         const next = { ...known, ...standing, claim, tables, position: news.position }
         await this.write(rows, news)
         if (!news.isLost && tables === known.tables) return next
         const old = Object.keys(news.scopes).filter((name) => news.scopes[name] === known.scopes[name])
         return { ...next, toLoad: await this.loadAnew(rows, next, old) }
       })
+      // The other tab's step may have been one that brought nothing new.
+      if (!isTaken) this.hasNews = true
     } catch (error) {
       this.hasNews = true
       throw error
@@ -345,13 +365,17 @@ export class PhoneCopies {
 
   /** Whoever uses the phone now may have other rights than before, or be somebody else. */
   private async takeStanding(
+    { progress, rows: former }: Step,
     rows: CopiedRows,
-    { user, scopes, toLoad, toRenew }: Progress,
     now: Standing,
   ): Promise<Pick<Progress, 'user' | 'scopes' | 'toLoad' | 'toRenew'>> {
+    const { user, scopes, toLoad, toRenew } = progress
     const changed = [...this.classes].filter(([name]) => scopes[name] !== now.scopes[name])
     for (const [, { schema }] of changed) await rows.clear(schema)
     const names = changed.map(([name]) => name)
+    // What the former user has changed waits until he comes back, and nobody else sees it.
+    const hidden = user === now.user ? [] : await former.hideChanges()
+    if (changed.length > 0 || user !== now.user) await rows.showChanges(Object.keys(now.scopes))
     return {
       user: now.user,
       scopes: now.scopes,
@@ -359,8 +383,7 @@ export class PhoneCopies {
         ...toLoad.filter((task) => !names.includes(task.class)),
         ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
       ],
-      // What the former user has changed waits until he comes back, and nobody else sees it.
-      toRenew: user === now.user ? toRenew : [...toRenew, ...rows.changedNames()],
+      toRenew: user === now.user ? toRenew : [...toRenew, ...hidden, ...rows.changedNames()],
     }
   }
 
@@ -461,7 +484,11 @@ export class PhoneCopies {
     // Before it is sent again the cloud has to answer something else. If it can't, this change isn't to blame.
     this.hasNews = true
     const uid = generateUID24()
-    await this.transaction(({ outbox }) => outbox.update(entry, { failures, uid }))
+    await this.transaction(async ({ outbox }) => {
+      // Another tab may have begun it anew already, and the cloud may have done that.
+      const isSame = (await outbox.waiting(entry.user)).some((known) => known.uid === entry.uid)
+      if (isSame) await outbox.update(entry, { failures, uid })
+    })
     const waiter = this.waiters.get(entry.uid)
     if (waiter) this.waiters.set(uid, waiter)
     this.waiters.delete(entry.uid)
@@ -556,13 +583,14 @@ export class PhoneCopies {
     return this.transaction(async ({ progress }) => progress)
   }
 
-  /** Takes a step that began with this progress. Nothing happens when another tab has taken one meanwhile. */
-  private async advance(from: Progress, work: (step: Step) => Promise<Partial<Progress>>): Promise<void> {
-    await this.transaction(async (step) => {
-      if (step.progress.step !== from.step) return
+  /** Takes a step that began with this progress. False, and nothing happens, when another tab has taken one meanwhile. */
+  private advance(from: Progress, work: (step: Step) => Promise<Partial<Progress>>): Promise<boolean> {
+    return this.transaction(async (step) => {
+      if (step.progress.step !== from.step) return false
       const next = await work(step)
       await step.advance(next)
       if (next.toLoad && next.toLoad.length !== from.toLoad.length) this.hasChanged = true
+      return true
     })
   }
 
@@ -580,15 +608,25 @@ export class PhoneCopies {
       const progress = await readProgress(messages)
       const outbox = new Outbox(messages)
       const marked = progress.toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class)
-      const rows = new CopiedRows(session, store, await outbox.waiting(progress.user), new Set(marked))
-      const advance = (next: Partial<Progress>): Promise<void> =>
-        messages.update({
+      const opened = new Map<string, CopiedRows>()
+      const rowsOf = async (user: string): Promise<CopiedRows> => {
+        const rows =
+          opened.get(user) ?? new CopiedRows(session, store, await outbox.waiting(user), new Set(marked))
+        opened.set(user, rows)
+        return rows
+      }
+      const rows = await rowsOf(progress.user)
+      const advance = (next: Partial<Progress>): Promise<void> => {
+        this.step = progress.step + 1
+        return messages.update({
           id: BOOKKEEPING_ROW,
           ts: plugin.sync.ports.clock.now(),
-          body: { ...progress, ...next, step: progress.step + 1 },
+          body: { ...progress, ...next, step: this.step },
         })
-      const result = await work({ progress, outbox, rows, advance })
-      for (const [entry, meanwhile] of rows.meanwhile) await outbox.update(entry, { meanwhile })
+      }
+      const result = await work({ progress, outbox, rows, rowsOf, advance })
+      for (const { meanwhile } of opened.values())
+        for (const [entry, found] of meanwhile) await outbox.update(entry, { meanwhile: found })
       return result
     })
   }
