@@ -70,6 +70,7 @@ export { autoConnectTypes } from './channel/types'
 export type { SyncMessage } from './channel/types'
 
 // --- Screens ---
+export { Animation, AnimationSegment } from './view/animation'
 export {
   box,
   button as plainButton,

@@ -151,6 +151,13 @@ test('a press plays and its end plays back; classes come and go', async () => {
   expect(await node.getAttribute('style')).toContain('scale(1, 1)')
   expect(await node.locator('circle').count()).toBe(0)
   expect(await node.getAttribute('style')).not.toContain('position')
+
+  const animations = [{ trigger: 'active', type: 'fade', from: 1, to: 0.5 }]
+  await run(page, '1', 'updateElement', { animations })
+  await page.mouse.down()
+  await wait(page)
+  expect(await node.getAttribute('style')).toMatch(/scale\(1, 1\).*opacity: 0.5/)
+  expect(await node.getAttribute('class')).toBe('idle')
 })
 
 test('who wants less motion sees where it ends', async () => {

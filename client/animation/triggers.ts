@@ -35,13 +35,13 @@ const PAGE_EVENTS: { readonly [Trigger in AnimationTrigger]?: readonly [begin: s
   }
 const PRESSES: ReadonlySet<string> = new Set(['active', 'click', 'dblclick'])
 
+/** These take the place of the element's earlier ones. */
 export function attachAnimations(element: Element, definitions: readonly unknown[]): void {
-  const known = (element.animations ??= [])
-  for (const given of definitions) {
-    const definition = readDefinition(given)
-    if (!definition) continue
-    if (!known.some(({ trigger }) => trigger === definition.trigger)) element.addTrigger(definition.trigger)
-    known.push(definition)
+  element.animations = definitions.map(readDefinition).filter((definition) => definition !== undefined)
+  const heard = (element.triggers ??= new Set())
+  for (const { trigger } of element.animations) {
+    if (!heard.has(trigger)) element.addTrigger(trigger)
+    heard.add(trigger)
   }
 }
 

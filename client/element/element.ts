@@ -102,6 +102,8 @@ export abstract class Element implements ClientObject {
   /** False switches the element's animations off. */
   animate: boolean | undefined
   animations: AnimationDefinition[] | undefined
+  /** What the element listens to for its animations. */
+  triggers: Set<AnimationTrigger> | undefined
   /** Animations that are just showing the element, hiding it or taking it out of the page. */
   appearance: ReadonlySet<{ finish(): void }> | undefined
   /** The last animation that a command played. */

@@ -50,7 +50,8 @@ const elementTraps: ProxyHandler<RemElem> = {
 }
 
 function noteChange(element: RemElem, name: string | symbol, old: unknown, value: unknown): void {
-  if (!element.obs || value === old || typeof name === 'symbol' || isInternal(name)) return
+  if (!element.obs || value === old || typeof name === 'symbol') return
+  if (isInternal(name) && name !== 'animations') return
   if (typeof value === 'function' || value instanceof TreeNode) return
   element.app.elementChanges.add(element, name)
 }

@@ -56,6 +56,13 @@ test('an element describes itself in short names, without what only this side kn
   ])
 })
 
+test('an element that is shown can get other animations', async () => {
+  const { page, sent } = await openShop()
+  page.row.addAnimation({ trigger: 'click', type: 'fade' })
+  const animations = [{ trigger: 'click', type: 'fade' }]
+  expect(await sent()).toEqual([{ obj: page.row.id, id: 'updateElement', cnt: { animations } }])
+})
+
 test('the changes of one handler become one command for each element, with the last values', async () => {
   const { page, sent } = await openShop()
   page.title.innerText = 'a'

@@ -394,9 +394,9 @@ export class RemElem extends TreeNode {
     return askClient(this, 'getBoundingClientRect')
   }
 
-  /** Gives the element an animation before it is shown; a text is the JSON of one. */
+  /** A text is the JSON of an animation. */
   addAnimation(animation: AnimationDefinition | string): void {
-    this.animations.push(animation)
+    this.animations = [...this.animations, animation]
   }
 
   playAnimation(animation: SegmentAnimation): void {

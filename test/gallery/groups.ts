@@ -15,6 +15,7 @@ import { Lists } from './lists'
 import { LongList } from './longList'
 import { MaterialBoxes, MaterialFields, MaterialPages } from './material'
 import { Menu } from './menu'
+import { Movement } from './movement'
 import { Level, Navigation } from './navigation'
 import { Panels } from './panels'
 import { popupGroups } from './popups'
@@ -48,6 +49,7 @@ export const groups = [
   MaterialFields,
   MaterialPages,
   Menu,
+  Movement,
   Navigation,
   Panels,
   Pickers,

@@ -156,7 +156,8 @@ export class AltContainer extends Container {
   override attachAnimations(definitions: readonly unknown[]): void {
     super.attachAnimations(definitions)
     const swipe = this.animations?.find(({ trigger }) => trigger === 'swipe')
-    if (swipe) this.stopSwipes ??= watchSwipes(this, swipe)
+    this.stopSwipes?.()
+    this.stopSwipes = swipe && watchSwipes(this, swipe)
   }
 
   override onAnimationTrigger(trigger: AnimationTrigger, happening: Happening = {}): void {
