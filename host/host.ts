@@ -33,7 +33,7 @@ import { RestRequests } from './restRequests'
 import { ServerSessions } from './serverSessions'
 import { mustBeUsable } from './settings'
 import type { HostSettings } from './settings'
-import { openSockets } from './sockets'
+import { MOST_ARRIVING, openSockets } from './sockets'
 import { firstMessages, mostConnections, sendConfiguration, startParameters } from './startValues'
 import { TemporaryFiles } from './temporaryFiles'
 import { TRACE_ADDRESS, TraceViewer } from './traceViewer'
@@ -88,7 +88,7 @@ export async function startHost(
   const connections = `Database connections: up to ${mostConnections(settings)} of ${await connectionLimit(database)} are for this host`
   await new Promise<void>((done, failed) => {
     http.once('error', failed)
-    http.listen(settings.port, settings.bind, done)
+    http.listen({ port: settings.port, host: settings.bind, backlog: MOST_ARRIVING }, done)
   })
   // The server now listens. All that answers its first request is made below without a pause.
   const { port } = http.address() as AddressInfo
