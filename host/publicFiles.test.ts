@@ -4,11 +4,16 @@ import { createServer, get } from 'node:http'
 import type { IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { compressFiles } from '../tools/compress'
 import { sendPublicFile } from './publicFiles'
 
-test('a browser gets the smallest form that it takes, and never one of an earlier build', async () => {
+/** `ask` gives the answer for a file in the folder `root`. */
+async function serveFolder(): Promise<{
+  root: string
+  ask: (path: string, headers?: Record<string, string>) => Promise<IncomingMessage>
+}> {
   const root = await mkdtemp(join(tmpdir(), 'public-'))
   onTestFinished(() => rm(root, { recursive: true }))
   const server = createServer((request, response) => {
@@ -19,12 +24,16 @@ test('a browser gets the smallest form that it takes, and never one of an earlie
   await new Promise<void>((resolve) => server.listen(0, resolve))
   onTestFinished(() => void server.close())
   const { port } = server.address() as AddressInfo
-  const ask = (accepted?: string): Promise<IncomingMessage> =>
-    new Promise((resolve) =>
-      get({ port, path: '/app.js', headers: accepted ? { 'accept-encoding': accepted } : {} }, (answer) =>
-        resolve(answer.resume()),
-      ),
-    )
+  return {
+    root,
+    ask: (path, headers = {}) => new Promise((resolve) => get({ port, path, headers }, resolve)),
+  }
+}
+
+test('a browser gets the smallest form that it takes, and never one of an earlier build', async () => {
+  const { root, ask: askFor } = await serveFolder()
+  const ask = async (accepted?: string): Promise<IncomingMessage> =>
+    (await askFor('/app.js', accepted ? { 'accept-encoding': accepted } : {})).resume()
   const encodings = async (): Promise<(string | undefined)[]> => {
     const answers = await Promise.all([
       ask('gzip, deflate, br'),
@@ -42,4 +51,21 @@ test('a browser gets the smallest form that it takes, and never one of an earlie
   const later = new Date(Date.now() + 5000)
   await utimes(join(root, 'app.js'), later, later)
   expect(await encodings()).toEqual([undefined, undefined, undefined, undefined])
+})
+
+test('a film comes in the parts that a browser asks for', async () => {
+  const { root, ask } = await serveFolder()
+  await writeFile(join(root, 'film.mp4'), '0123456789')
+  const part = async (range: string, more = {}): Promise<unknown[]> => {
+    const answer = await ask('/film.mp4', { range, ...more })
+    return [answer.statusCode, answer.headers['content-range'], await text(answer)]
+  }
+  const whole = await ask('/film.mp4')
+  expect([whole.headers['content-type'], await text(whole)]).toEqual(['video/mp4', '0123456789'])
+  expect(await part('bytes=0-1')).toEqual([206, 'bytes 0-1/10', '01'])
+  expect(await part('bytes=7-')).toEqual([206, 'bytes 7-9/10', '789'])
+  expect(await part('bytes=-2')).toEqual([206, 'bytes 8-9/10', '89'])
+  expect(await part('bytes=4-99')).toEqual([206, 'bytes 4-9/10', '456789'])
+  expect(await part('bytes=10-')).toEqual([416, 'bytes */10', ''])
+  expect(await part('bytes=2-', { 'if-range': '"another"' })).toEqual([200, undefined, '0123456789'])
 })

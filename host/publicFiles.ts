@@ -15,12 +15,16 @@ const TYPES: Record<string, string> = {
   '.jpg': 'image/jpeg',
   '.js': 'text/javascript; charset=utf-8',
   '.json': 'application/json',
+  '.m4a': 'audio/mp4',
   '.map': 'application/json',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
   '.pdf': 'application/pdf',
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
   '.txt': 'text/plain; charset=utf-8',
   '.wasm': 'application/wasm',
+  '.webm': 'video/webm',
   '.webmanifest': 'application/manifest+json',
   '.webp': 'image/webp',
   '.woff': 'font/woff',
@@ -87,16 +91,41 @@ export async function sendPublicFile(
     response.writeHead(304, headers).end()
     return true
   }
+  const part = encoding ? null : askedPart(request, size, tag)
+  if (part === 'none') {
+    response.writeHead(416, { ...headers, 'content-range': `bytes */${size}` }).end()
+    return true
+  }
   const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
-  response.writeHead(200, {
+  response.writeHead(part ? 206 : 200, {
     ...headers,
     'content-type': folder.isFromPeople && type === TYPES['.js'] ? AS_TEXT : type,
-    'content-length': size,
-    ...(encoding && { 'content-encoding': encoding }),
+    'content-length': part ? part.end - part.start + 1 : size,
+    ...(part && { 'content-range': `bytes ${part.start}-${part.end}/${size}` }),
+    ...(encoding ? { 'content-encoding': encoding } : { 'accept-ranges': 'bytes' }),
   })
   if (request.method === 'HEAD') response.end()
-  else await pipeline(createReadStream(sent), response)
+  else await pipeline(createReadStream(sent, part ?? {}), response)
   return true
+}
+
+/**
+ * Browsers load films and sounds in parts, and Safari plays no others. Null: the whole file. Requests for several parts at
+ * once get it, too, as does who has a part of an older file.
+ */
+function askedPart(
+  { headers, method }: IncomingMessage,
+  size: number,
+  tag: string,
+): { start: number; end: number } | 'none' | null {
+  const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(headers.range ?? '') ?? []
+  const isOfOlder = headers['if-range'] !== undefined && headers['if-range'] !== tag
+  if (method !== 'GET' || (from === '' && to === '') || isOfOlder) return null
+  // "-500" are the last 500.
+  const start = from === '' ? Math.max(0, size - Number(to)) : Number(from)
+  const end = from === '' || to === '' ? size - 1 : Math.min(Number(to), size - 1)
+  if (from !== '' && to !== '' && Number(to) < start) return null
+  return start < size && start <= end ? { start, end } : 'none'
 }
 
 /**
