@@ -53,7 +53,12 @@ export class Call {
     const to = this.waiting[0]?.from ?? this.remoteId
     if (!to || this.connection) return
     this.other = to
-    if (!(await this.takeMedia()) || this.other !== to) return
+    if (!(await this.takeMedia())) {
+      // Others can still call, and whoever waits can still be answered.
+      this.other = undefined
+      return
+    }
+    if (this.other !== to) return
     this.connect(to)
     for (const signal of this.waiting.splice(0)) await this.answer(signal)
   }
@@ -75,8 +80,10 @@ export class Call {
     this.local.hidden = !this.sendVideo
   }
 
+  /** Also tells a caller who waits that nobody answers. */
   end(): void {
-    if (this.other) say(this.client, { from: this.peerId, to: this.other, ends: true })
+    const to = this.other ?? this.waiting[0]?.from
+    if (to) say(this.client, { from: this.peerId, to, ends: true })
     this.hangUp()
   }
 
@@ -171,11 +178,14 @@ export class Call {
     // Whoever talks already isn't disturbed by another caller.
     if (this.other) return
     const caller = this.waiting[0]?.from
-    if (signal.ends) this.waiting = this.waiting.filter(({ from }) => from !== signal.from)
-    else if (caller === undefined || caller === signal.from) {
+    if (caller === undefined) {
+      // A call begins with an offer. What else comes belongs to one that has been refused.
+      if (signal.description?.type !== 'offer') return
       this.waiting.push(signal)
-      if (caller === undefined) this.handlers.onIncoming()
-    }
+      this.handlers.onIncoming()
+    } else if (caller !== signal.from) return
+    else if (signal.ends) this.ended()
+    else this.waiting.push(signal)
   }
 
   private async answer({ candidate, description }: CallSignal): Promise<void> {
