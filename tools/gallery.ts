@@ -7,34 +7,23 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { servePages } from '../test/support/appPages'
 import { groups } from '../test/gallery/groups'
+import { startGalleryServices } from '../test/gallery/standIns'
 import { buildAll } from './build'
 import { launchBrowser } from '../test/support/browser'
-import { cardService } from './standIns/cards/service'
-import { mapsService } from './standIns/maps/maps'
-import { pagesOf } from './standIns/standIn'
 
 const [pictures, ...wanted] = process.argv.slice(2)
 const FOLDER = 'dist/gallery'
 const VIEWPORT = { width: 1640, height: 844 }
 
 await buildAll({ folder: FOLDER, development: true })
-const services = {
-  cards: await cardService({ accounts: ['gallery'] }).start(),
-  maps: await mapsService(['gallery']).start(),
-}
-const [sendPage, askServices] = [servePages(FOLDER), pagesOf(services)]
-const server = createServer((request, response) => {
-  askServices(request, response).then(
-    (isAnswered) => isAnswered || sendPage(request, response),
-    (error: Error) => response.destroy(error),
-  )
-})
+const services = await startGalleryServices()
+const server = createServer(servePages(FOLDER, services.answer))
 await new Promise<void>((resolve) => server.listen(Number(process.env.PORT ?? 0), resolve))
 const page = `http://localhost:${(server.address() as AddressInfo).port}/client/gallery.html`
 if (pictures) {
   await takePictures(pictures)
   server.close()
-  await Promise.all(Object.values(services).map((service) => service.stop()))
+  await services.stop()
 } else console.log(`The widgets are at ${page}`)
 
 async function takePictures(folder: string): Promise<void> {

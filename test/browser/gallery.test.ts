@@ -3,6 +3,8 @@
 
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { groups } from '../gallery/groups'
+import { startGalleryServices } from '../gallery/standIns'
+import type { GalleryServices } from '../gallery/standIns'
 import { startPages } from '../support/appPages'
 import type { PageServer } from '../support/appPages'
 import { launchBrowser } from '../support/browser'
@@ -17,13 +19,16 @@ const LONGEST = 120_000
 
 let pages: [engine: string, page: EnginePage][]
 let server: PageServer
+let services: GalleryServices
 beforeAll(async () => {
-  server = await startPages({ development: true })
+  services = await startGalleryServices()
+  server = await startPages({ development: true }, services.answer)
   pages = await Promise.all(Object.entries(ENGINES).map(async ([name, open]) => [name, await open(SIZE)]))
 })
 afterAll(async () => {
   await Promise.all(pages.map(([, page]) => page.close()))
   await server.close()
+  await services.stop()
 })
 
 test.each(groups.map((screen) => screen.designs.at(-1)!.name))(
@@ -54,6 +59,23 @@ test('a field offers what fits the typed text, and the list goes to whom is tapp
   await page.waitForTimeout(500)
   await person.click()
   await page.locator('ion-item[primary]').getByText('055765007').waitFor()
+})
+
+test('who is called may refuse, and sees and hears the caller when he answers', async () => {
+  const browser = await launchBrowser('--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream')
+  onTestFinished(() => browser.close())
+  const page = await browser.newPage({ viewport: { width: 400, height: 800 } })
+  await page.goto(`${server.origin}/client/gallery.html?group=Calls&platform=md&dark=false`)
+  const press = (name: string): Promise<void> => page.getByRole('button', { name }).click()
+  await press('Anna chiama Bruno')
+  await press('Rifiuta')
+  await page.getByText('Bruno ha chiuso.').waitFor()
+  await press('Anna chiama Bruno')
+  await press('Rispondi')
+  await page.getByText('Si vedono e si sentono.').waitFor()
+  const widths = (): Promise<number[]> =>
+    page.locator('.call__remote').evaluateAll((all) => all.map((one) => (one as HTMLVideoElement).videoWidth))
+  await expect.poll(async () => (await widths()).every((width) => width > 0)).toBe(true)
 })
 
 // These run in the page.

@@ -3,13 +3,16 @@
 import { Bars } from './bars'
 import { BootstrapBoxes, BootstrapButtons, BootstrapFields, BootstrapPages } from './bootstrap'
 import { Buttons } from './buttons'
+import { Calls } from './calls'
 import { Cards } from './cards'
+import { Chat } from './chat'
 import { Choices } from './choices'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
 import { Dates, wheelGroups } from './dates'
 import { Gauges, Pickers, Signatures } from './drawn'
 import { Editors } from './editors'
 import { Fields } from './fields'
+import { Films } from './films'
 import { keypadGroups } from './keypad'
 import { Lists } from './lists'
 import { LongList } from './longList'
@@ -20,7 +23,7 @@ import { Level, Navigation } from './navigation'
 import { Panels } from './panels'
 import { popupGroups } from './popups'
 import { Tabs } from './rare'
-import { Calendars, Charts, Kits } from './rich'
+import { Calendars, Charts, Kits, ServiceCharts } from './rich'
 import { Services } from './services'
 import { Slider } from './slider'
 import { Sorting } from './sorting'
@@ -35,12 +38,15 @@ export const groups = [
   BootstrapPages,
   Buttons,
   Calendars,
+  Calls,
   Cards,
   Charts,
+  Chat,
   Choices,
   Dates,
   Editors,
   Fields,
+  Films,
   Gauges,
   Kits,
   Lists,
@@ -55,6 +61,7 @@ export const groups = [
   Pickers,
   PageDialog,
   BoxDialog,
+  ServiceCharts,
   Services,
   Signatures,
   Slider,

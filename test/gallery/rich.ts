@@ -1,7 +1,8 @@
-import { DataMap, screenOf } from '../../runtime'
+import { DataMap, screenOf, text } from '../../runtime'
+import type { View } from '../../runtime'
 import { bootstrap } from '../../runtime/view/sets/bootstrap'
 import { calendar } from '../../runtime/view/sets/calendar'
-import { chart } from '../../runtime/view/sets/chart'
+import { chart, serviceChart } from '../../runtime/view/sets/chart'
 import { material } from '../../runtime/view/sets/material'
 import { samplePage } from './sample'
 
@@ -30,6 +31,19 @@ export class Calendars extends screenOf('Calendars', {
   }
 }
 
+class Orders extends DataMap {
+  constructor(view: View) {
+    const schema = { p: [column('Giorno'), column('Pizze', 'i'), column('Gelati', 'i')] }
+    super(view, { name: 'ordini', schema })
+    for (const [Giorno, Pizze, Gelati] of [
+      ['Ven', 34, 12],
+      ['Sab', 51, 28],
+      ['Dom', 40, 31],
+    ])
+      this.insert({ Giorno, Pizze, Gelati })
+  }
+}
+
 export class Charts extends screenOf('Charts', {
   page: samplePage('Grafici', {
     bars: chart({ type: 'bar', style: { height: '260px' } }),
@@ -38,22 +52,32 @@ export class Charts extends screenOf('Charts', {
 }) {
   override onBuild(): void {
     const { bars, pie } = this.page.samples
-    const map = this.addPart(
-      new DataMap(this, {
-        name: 'ordini',
-        schema: { p: [column('Giorno'), column('Pizze', 'i'), column('Gelati', 'i')] },
-      }),
-    )
+    const map = this.addPart(new Orders(this))
     map.onBind = () => {
       map.attachElement(bars)
       map.attachElement(pie, 'data', ['Giorno', 'Pizze'])
     }
-    for (const [Giorno, Pizze, Gelati] of [
-      ['Ven', 34, 12],
-      ['Sab', 51, 28],
-      ['Dom', 40, 31],
-    ])
-      map.insert({ Giorno, Pizze, Gelati })
+  }
+}
+
+/** A service outside draws these. Without the setting CHARTS_SCRIPT_URL nobody does. */
+export class ServiceCharts extends screenOf('ServiceCharts', {
+  page: samplePage('Grafici di un servizio', {
+    columns: serviceChart({ type: 'ColumnChart', options: { title: 'Ordini' }, style: { height: '240px' } }),
+    lines: serviceChart({ type: 'LineChart', style: { height: '240px' } }),
+    chosen: text({ text: 'Tocca una colonna.' }),
+  }),
+}) {
+  override onBuild(): void {
+    const { chosen, columns, lines } = this.page.samples
+    const map = this.addPart(new Orders(this))
+    map.onBind = () => {
+      map.attachElement(columns)
+      map.attachElement(lines)
+    }
+    columns.onSelect = ({ row }) =>
+      (chosen.innerText = `Hai toccato ${String(map.rows[row ?? 0]?.getColumn('Giorno'))}.`)
+    columns.onError = ({ message }) => (chosen.innerText = message)
   }
 }
 
