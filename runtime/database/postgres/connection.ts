@@ -4,7 +4,7 @@ import pg from 'pg'
 import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
-import { wasCommitted } from './lostCommit'
+import { WAIT_FOR_DISK, wasCommitted } from './lostCommit'
 import { canBind, isPrepared, PreparedBatch, PreparedRun } from './preparedRun'
 import type { PreparedText, PreparedTexts } from './preparedTexts'
 import { columnsOf, readRow } from './rowLayout'
@@ -16,6 +16,14 @@ const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
  * the types that its values had at first, so a column of another type is compared with the wrong one.
  */
 const OUTDATED = new Set(['0A000', '26000', '42804', '42883'])
+
+/**
+ * A commit keeps its locks until the disk has written it. On a busy disk that takes long, and all who want the same lock
+ * would wait for one writing after the other. So a transaction ends at once, and only its caller waits for the disk, which
+ * writes for many at a time.
+ */
+const BEGIN = 'begin; set local synchronous_commit = off; select pg_current_xact_id()::text as id'
+const COMMIT = `commit; select ${WAIT_FOR_DISK}`
 
 interface Answer {
   readonly rows: readonly Row[]
@@ -67,21 +75,16 @@ export class PostgresConnection implements DriverConnection {
   }
 
   async begin(): Promise<void> {
-    const answers = await this.run('begin; select pg_current_xact_id()::text as id')
-    this.transactionId = String(answers[1]!.rows[0]!.id)
+    const answers = await this.run(BEGIN)
+    this.transactionId = String(answers.at(-1)!.rows[0]!.id)
   }
 
   async commit(): Promise<void> {
     await this.work
     this.mustBeUsable()
-    try {
-      // After a failed statement the server answers a commit by rolling back, and calls that no error.
-      const [answer] = await this.run('commit')
-      if (answer!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
-    } catch (error) {
-      if (this.usable) throw error
-      await this.findOutcome(error)
-    }
+    const answers = await this.run(COMMIT).catch((error: unknown) => this.findOutcome(error))
+    // After a failed statement the server answers a commit by rolling back, and calls that no error.
+    if (answers?.[0]!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
   }
 
   async rollback(): Promise<void> {
@@ -94,7 +97,7 @@ export class PostgresConnection implements DriverConnection {
     this.client.release(!this.usable || this.client.getTransactionStatus() !== 'I')
   }
 
-  /** Only the answer to the commit is missing. The transaction has ended one way or the other. */
+  /** The error doesn't tell how the transaction has ended. */
   private async findOutcome(cause: unknown): Promise<void> {
     const isCommitted = await wasCommitted(this.transactionId, this.options)
     if (isCommitted === undefined) throw new UnknownOutcomeError(cause)

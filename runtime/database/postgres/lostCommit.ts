@@ -8,6 +8,9 @@ import type { PoolConfig } from 'pg'
 const PATIENCE = 10_000
 const PAUSE = 200
 
+/** Writes a few bytes. When their transaction has ended, the disk has all that was committed before. */
+export const WAIT_FOR_DISK = `pg_logical_emit_message(true, '', '')`
+
 /**
  * `id`: the server's number of the transaction. The questions go over new connections. Gives nothing when none of them
  * answers in time.
@@ -32,9 +35,10 @@ async function ask(id: string, options: PoolConfig): Promise<unknown> {
       'select pg_terminate_backend(pid) from pg_stat_activity where backend_xid = $1::xid8::xid',
       [id],
     )
-    const { rows } = await client.query<{ status: unknown }>('select pg_xact_status($1::xid8) as status', [
-      id,
-    ])
+    const { rows } = await client.query<{ status: unknown }>(
+      `select pg_xact_status($1::xid8) as status, ${WAIT_FOR_DISK}`,
+      [id],
+    )
     return rows[0]?.status
   } finally {
     await client.end()

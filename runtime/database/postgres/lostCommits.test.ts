@@ -58,7 +58,7 @@ async function startRelay(fate: Fate): Promise<{ url: string; close: () => void 
     for (const socket of [client, onward]) sockets.add(socket.on('error', () => undefined))
     onward.on('data', (data) => client.destroyed || client.write(data))
     client.on('data', (data) => {
-      const isCommit = !isOver && data.includes('commit')
+      const isCommit = !isOver && data.includes('commit;')
       isOver ||= isCommit
       const isDone = fate.startsWith('the answer')
       if (!isCommit || isDone) onward.write(data)
