@@ -76,9 +76,12 @@ export function markSelected({ root: { ownerDocument: page } }: Client, elementI
   }
 }
 
-/** Popups of the widget sets stand outside of all elements, and so does the editor's own panel. There is nothing to edit in them. */
+/**
+ * Popups of the widget sets stand outside of all elements, and so do the panels in which people edit options. There is nothing
+ * to edit in them.
+ */
 const POPUPS =
-  '#widget-editor-overlay, .alert-wrapper, .popover-content, .action-sheet-container, .loading-wrapper, .toast-wrapper, ion-backdrop'
+  '#widget-editor-overlay, [class*="google-visualization-charteditor"], [class*="goog-"], .alert-wrapper, .popover-content, .action-sheet-container, .loading-wrapper, .toast-wrapper, ion-backdrop'
 
 export function isInPopup(client: Client, target: EventTarget | null): boolean {
   const node = target as HTMLElement | null

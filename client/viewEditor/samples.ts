@@ -73,7 +73,7 @@ export class Samples {
 
   private sampleFor(element: Element, type: unknown): Sample | undefined {
     if (isOfWidget(this.client, element, 'Calendar')) return this.meetings
-    if (!isOfWidget(this.client, element, 'ChartJs')) return undefined
+    if (!['ChartJs', 'GoogleCharts'].some((name) => isOfWidget(this.client, element, name))) return undefined
     if (type === 'bubble') return places
     return type === 'scatter' ? pairs : points
   }

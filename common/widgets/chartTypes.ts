@@ -12,3 +12,6 @@ export const CHART_TYPES = [
   /** Rows are x, y and a group. */
   'scatter',
 ] as const
+
+/** Of the service's charts, where a screen asks for no other. A page can only have one. */
+export const CHART_SERVICE_VERSION = '45'

@@ -7,6 +7,7 @@ import { calendarEditor } from './calendarOptions'
 import { chartEditor } from './chartOptions'
 import { OptionPanel } from './panel'
 import type { PanelParts } from './panel'
+import { editServiceChart } from './serviceChart'
 
 export interface EditedWidget {
   readonly element: Element
@@ -26,18 +27,19 @@ const editors: readonly (readonly [widget: string, edit: WidgetEditor])[] = [
   ['ChartJs', chartEditor],
 ]
 
-/** False when the widget has no panel. */
+/** False when the widget has no options that people can set. */
 export function openOptions(editor: Editor, element: Element): boolean {
-  const [, edit] = editors.find(([widget]) => isOfWidget(editor.client, element, widget)) ?? []
-  if (!edit) return false
   const { id } = element
-  const { first, ...parts } = edit({
+  const widget: Omit<EditedWidget, 'refresh'> = {
     element,
     propertyOf: (name) => editor.proxy?.propertyOf(id, name),
     change: (n, v) => editor.send({ id, c: 'changeProp', n, v }),
     showSample: (type) => editor.samples.show(element, type),
-    refresh: (tab) => panel.showTabs(tab),
-  })
+  }
+  if (isOfWidget(editor.client, element, 'GoogleCharts')) return editServiceChart(widget, editor.window)
+  const [, edit] = editors.find(([name]) => isOfWidget(editor.client, element, name)) ?? []
+  if (!edit) return false
+  const { first, ...parts } = edit({ ...widget, refresh: (tab) => panel.showTabs(tab) })
   const panel = new OptionPanel(editor.page, parts)
   panel.open(first)
   return true

@@ -4,20 +4,33 @@ import type { CalendarOptions } from 'fullcalendar'
 import { givenRecord } from '../kit/givenRecord'
 
 const NEW_NAMES: Readonly<Record<string, string>> = {
-  allDayText: 'allDayContent',
-  axisFormat: 'slotLabelFormat',
+  axisFormat: 'slotHeaderFormat',
   defaultDate: 'initialDate',
   defaultView: 'initialView',
+  eventBackgroundColor: 'eventColor',
   eventLimit: 'dayMaxEvents',
   eventLimitClick: 'moreLinkClick',
+  eventTextColor: 'eventContrastColor',
   footer: 'footerToolbar',
   header: 'headerToolbar',
   lang: 'locale',
   maxTime: 'slotMaxTime',
   minTime: 'slotMinTime',
   selectHelper: 'selectMirror',
+  slotLabelFormat: 'slotHeaderFormat',
   timeFormat: 'eventTimeFormat',
 }
+
+const NEW_VIEWS: ReadonlyMap<unknown, string> = new Map([
+  ['month', 'dayGridMonth'],
+  ['basicWeek', 'dayGridWeek'],
+  ['basicDay', 'dayGridDay'],
+  ['agendaWeek', 'timeGridWeek'],
+  ['agendaDay', 'timeGridDay'],
+])
+
+/** Formats of times, which can be texts: "H:mm", "h(:mm)a". */
+const TIME_FORMATS = new Set(['eventTimeFormat', 'slotHeaderFormat'])
 
 /** Colours of each theme: the events, the page behind them and its texts. */
 const THEMES: Readonly<Record<string, readonly [event: string, page?: string, text?: string]>> = {
@@ -38,11 +51,20 @@ export function readSettings(given: unknown): CalendarOptions {
   const record = givenRecord(given)
   if (!record) return {}
   const { isRTL, theme: _, ...options } = record
-  const named = Object.entries(options).map(([name, value]) => [
-    Object.hasOwn(NEW_NAMES, name) ? NEW_NAMES[name] : name,
-    value,
-  ])
+  const named = Object.entries(options).map(([given, value]) => {
+    const name = Object.hasOwn(NEW_NAMES, given) ? NEW_NAMES[given]! : given
+    if (TIME_FORMATS.has(name) && typeof value === 'string') return [name, readTimeFormat(value)]
+    return [name, name === 'initialView' ? (NEW_VIEWS.get(value) ?? value) : value]
+  })
   return { ...Object.fromEntries(named), ...(isRTL !== undefined && { direction: isRTL ? 'rtl' : 'ltr' }) }
+}
+
+function readTimeFormat(text: string): object {
+  return {
+    hour: /hh/i.test(text) ? '2-digit' : 'numeric',
+    ...(text.includes('mm') && { minute: '2-digit', omitZeroMinute: text.includes('(:mm)') }),
+    hour12: text.includes('h'),
+  }
 }
 
 export function showTheme({ style }: HTMLElement, theme: unknown): void {

@@ -1,6 +1,7 @@
 // Charts that a service outside draws. Its script is loaded when the first of them is seen.
 
 import { chartWidgets } from '../../../common/widgets/chart'
+import { CHART_SERVICE_VERSION } from '../../../common/widgets/chartTypes'
 import { plainText } from '../../../common/texts'
 import { givenRecord } from '../kit/givenRecord'
 import type { Rows } from '../kit/rows'
@@ -36,7 +37,6 @@ interface Settings {
 }
 
 const PACKAGES = ['corechart', 'sankey', 'gantt', 'bar', 'line']
-const VERSION = '45'
 const NEWER: Readonly<Record<string, string>> = { BarChart: 'Bar', ColumnChart: 'Bar', LineChart: 'Line' }
 const DATES = new Set(['da', 'dt', 'ti'])
 
@@ -60,7 +60,8 @@ export const GoogleCharts = wrappedWidget<typeof chartWidgets.GoogleCharts, Draw
 )
 
 class Drawing {
-  private wrapper: Wrapper | undefined
+  /** The service's own object for the chart, once that has come. */
+  wrapper: Wrapper | undefined
   private isOpen = true
 
   constructor(
@@ -103,7 +104,7 @@ class Drawing {
     if (!address) throw new Error('The server has no setting CHARTS_SCRIPT_URL')
     await vendorScript(client, address)
     const { charts } = serviceOf()
-    charts.load(this.settings.version ?? VERSION, { packages: PACKAGES })
+    charts.load(this.settings.version ?? CHART_SERVICE_VERSION, { packages: PACKAGES })
     await new Promise<void>((resolve) => charts.setOnLoadCallback(resolve))
     if (!this.isOpen) return
     const { visualization } = serviceOf()

@@ -1,0 +1,41 @@
+// A chart that a service outside draws is edited in that service's own dialog.
+
+import { plainText } from '../../../common/texts'
+import { CHART_SERVICE_VERSION } from '../../../common/widgets/chartTypes'
+import type { EditedWidget } from './widgetEditors'
+
+interface Dialog {
+  openDialog(chart: object, options: object): void
+  getChartWrapper(): { getChartType(): string; getOptions(): object }
+}
+
+/** What we use of the service's library. */
+interface Service {
+  readonly charts: { load(version: string, what: object): void; setOnLoadCallback(ready: () => void): void }
+  readonly visualization: {
+    readonly ChartEditor: new () => Dialog
+    readonly events: { addListener(target: object, event: string, hear: () => void): void }
+  }
+}
+
+/** False while nothing is drawn yet. */
+export function editServiceChart(
+  { element, propertyOf, change }: Omit<EditedWidget, 'refresh'>,
+  window: Window,
+): boolean {
+  const { component } = element as unknown as { component: { current?: { wrapper?: object } } }
+  const chart = component.current?.wrapper
+  const { google } = window as { google?: Service }
+  if (!chart || !google) return false
+  google.charts.load(plainText(propertyOf('version') ?? CHART_SERVICE_VERSION), { packages: ['charteditor'] })
+  google.charts.setOnLoadCallback(() => {
+    const dialog = new google.visualization.ChartEditor()
+    google.visualization.events.addListener(dialog, 'ok', () => {
+      const edited = dialog.getChartWrapper()
+      change('cst_type', edited.getChartType())
+      change('cst_options', JSON.stringify(edited.getOptions()))
+    })
+    dialog.openDialog(chart, {})
+  })
+  return true
+}
