@@ -97,9 +97,10 @@ test('an order with a coupon asks the database at most 30 times', async () => {
   onTestFinished(() => query.mockRestore())
   expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
   const statements = query.mock.calls.map(([asked]) => String(isRecord(asked) ? asked.text : asked))
-  expect(statements).toContain('commit')
+  const commit = statements.findIndex((text) => text.startsWith('commit'))
+  expect(commit).toBeGreaterThan(0)
   // The lock is given back afterwards.
-  expect(statements.indexOf('commit') + 2).toBeLessThanOrEqual(30)
+  expect(commit + 2).toBeLessThanOrEqual(30)
 })
 
 test('what the customer would not expect is refused, and leaves cart and orders as they are', async () => {
