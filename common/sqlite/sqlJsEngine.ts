@@ -23,8 +23,11 @@ export interface StoredDatabase {
 
 /** The whole file is copied at each commit. With smaller pages that takes three times as long. */
 const NEW_DATABASE = 'pragma page_size = 4096'
-/** Lets a table be replaced by a new one without a change in the rows and references of others. */
-const CONNECTION = 'pragma foreign_keys = off; pragma legacy_alter_table = on'
+/**
+ * Lets a table be replaced by a new one without a change in the rows and references of others. Of what was deleted
+ * nothing is left in the file.
+ */
+const CONNECTION = 'pragma foreign_keys = off; pragma legacy_alter_table = on; pragma secure_delete = on'
 
 /** Marks a database in memory that must be read again. */
 const NOT_READ = -1

@@ -39,6 +39,16 @@ async function openPocket(context: BrowserContext): Promise<Page> {
   return page
 }
 
+async function openWithoutNetwork(context: BrowserContext, page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+  })
+  await context.setOffline(true)
+  await page.reload()
+  await page.getByRole('button', { name: 'Tasca' }).click()
+  await page.getByText('Senza rete. Tutti i negozi sono in tasca.').waitFor()
+}
+
 async function rename(page: Page, from: string, to: string): Promise<void> {
   const title = page.getByTitle('Nome del negozio scelto')
   await press(page, from, async () => (await title.inputValue()) === from)
@@ -58,19 +68,32 @@ async function press(page: Page, name: string, isDone: () => Promise<boolean>): 
   await expect.poll(attempt, PATIENCE).toBe(true)
 }
 
+test('whoever signs out without a network takes his changes out of sight, and finds them when he is back', async () => {
+  const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 400, height: 800 } })
+  const page = await openPocket(context)
+  await openWithoutNetwork(context, page)
+  await rename(page, 'Al Mulino Vecchio', 'Al Mulino Bianco')
+  await press(page, 'Esci', () => page.getByText('Le tue modifiche ti aspettano.').isVisible())
+  await page.getByRole('button', { name: 'Al Mulino Vecchio' }).waitFor(PATIENCE)
+  expect(await page.getByText('Al Mulino Bianco').count()).toBe(0)
+
+  await context.setOffline(false)
+  await page.getByText('In rete.').waitFor(PATIENCE)
+  await logIn(page)
+  await page.getByRole('button', { name: 'Al Mulino Bianco' }).waitFor(PATIENCE)
+  const isStored = async (): Promise<number | null> =>
+    (await sql.query(`select from "Negozio" where "Nome" = 'Al Mulino Bianco'`)).rowCount
+  await expect.poll(isStored).toBe(1)
+  await sql.query(`update "Negozio" set "Nome" = 'Al Mulino Vecchio' where "Nome" = 'Al Mulino Bianco'`)
+  await context.close()
+})
+
 test('shops are read and renamed without a network, and all of it arrives once there is one', async () => {
   const viewport = { width: 400, height: 800 }
   const contexts = await Promise.all([0, 1].map(() => browser.newContext({ locale: 'it-IT', viewport })))
   const [phone, other] = contexts as [BrowserContext, BrowserContext]
   let page = await openPocket(phone)
-  await page.evaluate(async () => {
-    await navigator.serviceWorker.ready
-  })
-
-  await phone.setOffline(true)
-  await page.reload()
-  await page.getByRole('button', { name: 'Tasca' }).click()
-  await page.getByText('Senza rete. Tutti i negozi sono in tasca.').waitFor()
+  await openWithoutNetwork(phone, page)
   await page.locator('.list li').nth(19).waitFor()
   await rename(page, 'Al Mulino Vecchio', 'Al Mulino Nuovo')
   await rename(page, 'Bar Centrale', 'Bar Stazione')

@@ -3,7 +3,7 @@
 
 import type { Application } from '../../application/application'
 import { StatusError } from '../../errors/statusError'
-import { computeHash } from '../../fs/crypt'
+import { computeHash, hashPassword } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import type { Visitor } from '../../session/visitor'
 import { findRows } from '../cloud/documentAccess'
@@ -34,8 +34,7 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     useDatabase(plugin)
     const { app } = plugin.sync
     const { visitor } = app
-    const standing: Standing = { user: await findUser(app), scopes: await findScopes(app) }
-    const found = { ...standing, ...(await find()) }
+    const found = { ...(await findStanding(app, await findUser(app))), ...(await find()) }
     if (app.visitor !== visitor) throw new StatusError(OTHER_USER, CONFLICT)
     return found
   }
@@ -71,13 +70,17 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
   }
 }
 
-async function findScopes(session: Session): Promise<Standing['scopes']> {
+async function findStanding(session: Session, user: string): Promise<Standing> {
+  const { application } = session
   const scopes: Record<string, string> = {}
-  for (const { schema } of copiedClasses(session.application)) {
+  const forAll: string[] = []
+  for (const { schema } of copiedClasses(application)) {
     const conditions = findRows(session, schema, 'load')
     if (!conditions) continue
     const rows = conditions.map((condition) => [...condition])
     scopes[schema.className] = await computeHash([rows, tableEntry(session, schema)])
+    if (conditions.some((condition) => condition.size === 0)) forAll.push(schema.className)
   }
-  return scopes
+  const secret = application.services?.cipherKey
+  return { user, scopes, forAll, key: secret ? await hashPassword(`copies ${user}`, secret) : undefined }
 }

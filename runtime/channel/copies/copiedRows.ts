@@ -38,11 +38,11 @@ export class CopiedRows {
     return this.waiting.flatMap(({ body }) => Object.keys(body.changed))
   }
 
-  /** Removes what the user has changed, for somebody else. Gives the names of the documents, which have to come again. */
+  /** Takes back what the user has changed, for somebody else. Gives the names of the documents, which have to come again. */
   async hideChanges(): Promise<string[]> {
-    const names = this.changedNames()
-    for (const dna of names) await this.delete(dna)
-    return names
+    for (const { body } of this.waiting.toReversed())
+      for (const change of Object.values(body.changed)) await this.apply(reversed(change))
+    return this.changedNames()
   }
 
   /**
@@ -191,6 +191,16 @@ export class CopiedRows {
   private keyOf({ keys }: DocumentSchema): string {
     return joined(keys.map(({ dmCode }) => this.store.quote(dmCode!)))
   }
+}
+
+/** The change that takes this one back. */
+function reversed(change: DocumentJson): DocumentJson {
+  const { '@s.inserted': inserted, '@s.deleted': deleted } = change
+  const values = Object.entries(change).map(([key, value]) => {
+    const other = key.startsWith('@o.') ? key.slice(3) : `@o.${key}`
+    return [key, other in change ? change[other] : value]
+  })
+  return { ...Object.fromEntries(values), '@s.inserted': deleted === true, '@s.deleted': inserted === true }
 }
 
 /** One text of all key columns. */

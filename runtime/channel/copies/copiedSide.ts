@@ -95,7 +95,7 @@ class CopiedSide implements RemoteSide {
   /** Keys that the cloud counts aren't known here. */
   private async keepsAll(documents: readonly Document[]): Promise<boolean> {
     const [first] = documents
-    return first !== undefined && documents.every(hasKeys) && this.copies.keeps(first.schema.className)
+    return first !== undefined && documents.every(hasKeys) && this.copies.keeps(first.schema.className, true)
   }
 }
 

@@ -57,6 +57,10 @@ export interface Standing {
    * copies then have to be loaded anew.
    */
   readonly scopes: Readonly<Record<string, string>>
+  /** The classes of which everybody may have the same copies. They stay when somebody signs out. */
+  readonly forAll: readonly string[]
+  /** Hides what the user hasn't sent yet while somebody else has the phone. The same user always gets the same key. */
+  readonly key?: string | undefined
 }
 
 export interface Copies {

@@ -1,12 +1,14 @@
 // What the phone's users have changed, until the cloud has it. An entry stays when the cloud has refused it, or when others
 // had changed the same, until its user was told.
 
+import { isRecord } from '../../../common/values'
 import { parseDNA } from '../../documents/dna'
 import type { Document } from '../../documents/document'
 import type { DocumentJson } from '../../documents/json/documentJson'
 import { BOOKKEEPING_ROW } from '../messages/messageStore'
 import type { MessageStore } from '../messages/messageStore'
 import type { Command } from '../syncCmd'
+import type { SyncMessage } from '../types'
 
 const YEAR = 365 * 86_400
 const WHOLE = { skipStatus: false, skipType: false, skipOriginals: false, skipNulls: false, childLevel: 0 }
@@ -42,6 +44,11 @@ export interface EntryBody {
   readonly meanwhile?: Readonly<Record<string, DocumentJson>>
 }
 
+/** The body of an entry whose user has signed out. */
+export interface Sealed {
+  readonly sealed: string
+}
+
 /** The outbox within one transaction. */
 export class Outbox {
   constructor(private readonly messages: MessageStore) {}
@@ -60,13 +67,20 @@ export class Outbox {
   }
 
   async entries(): Promise<Entry[]> {
-    const messages = await this.messages.load({ fromId: BOOKKEEPING_ROW + 1 })
-    return messages.map(({ id, uid, sender, body }) => ({
-      id: id!,
-      uid: uid!,
-      user: sender ?? '',
-      body: body as EntryBody,
-    }))
+    return (await this.load()).flatMap(({ id, uid, sender, body }) =>
+      isSealed(body) ? [] : [{ id: id!, uid: uid!, user: sender ?? '', body: body as EntryBody }],
+    )
+  }
+
+  /** What the user has left here. Nobody can read it before he is back. */
+  async sealed(user: string): Promise<({ id: number } & Sealed)[]> {
+    return (await this.load()).flatMap(({ id, sender, body }) =>
+      sender === user && isSealed(body) ? [{ id: id!, ...body }] : [],
+    )
+  }
+
+  replace(id: number, body: EntryBody | Sealed): Promise<void> {
+    return this.messages.update({ id, body })
   }
 
   /** What the user has changed and the cloud doesn't know yet, in the order in which it was done. */
@@ -111,6 +125,10 @@ export class Outbox {
     return gone
   }
 
+  private load(): Promise<SyncMessage[]> {
+    return this.messages.load({ fromId: BOOKKEEPING_ROW + 1 })
+  }
+
   /** Later changes of the same documents now begin with what the cloud has made of this one. */
   async follow({ uid, user }: Entry, answers: Readonly<Record<string, DocumentJson>>): Promise<void> {
     for (const entry of await this.waiting(user)) {
@@ -121,6 +139,10 @@ export class Outbox {
       await this.update(entry, { changed: { ...changed, ...Object.fromEntries(followed) } })
     }
   }
+}
+
+function isSealed(body: unknown): body is Sealed {
+  return isRecord(body) && 'sealed' in body
 }
 
 export function isWaiting({ body }: Entry): boolean {

@@ -9,6 +9,7 @@ import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
+import { readServiceSettings } from '../../../common/serviceSettings'
 import { randomNumbers } from '../../../test/support/randomNumbers'
 import { Shop, townModel } from '../../../test/support/town'
 import type { Application } from '../../application/application'
@@ -173,6 +174,7 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
       const names = { rows: 'everybody', columns: ['Name'] } as const
       const people = cloudPart(Person, { load: 'everybody', insert: names, update: names })
       registerCloudParts(application, [part, people])
+      application.services = readServiceSettings({ CIPHER_KEY: 'of the copies' })
       application.remoteDBurls = { Town: server.url }
       application.classes.register('Town', CloudTown)
       keepCopies(application, ({ user }) => user)
@@ -384,7 +386,7 @@ test('whoever signs in on the phone of somebody else sees nothing of what that o
     plugin.sendCommand = send
   }
   await signInBriefly('mara')
-  expect(await names()).toEqual([])
+  expect(await names()).toEqual(['Carla'])
   expect(await copies.state()).toMatchObject({ waiting: 0 })
   await exchangeAtLast(phone)
   expect(await names()).toEqual(['Carla'])
@@ -536,5 +538,52 @@ test('whoever waits hears that the cloud has refused, also when the phone can’
   expect(await shop.save()).toBe(false)
   expect(shop.getDocErrors()).toContain('closed today')
   expect(phone.isOn).toBe(false)
+  switchOff(phone)
+})
+
+test('whoever takes the phone of somebody who has signed out finds nothing of his, also without a network', async () => {
+  const phone = await openPhone('leo', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  const office = cloud.createSession('office')
+  const person = new Person(office, { Code: 'leo', Name: 'Leo' })
+  const shop = new Copied(office, {
+    Code: crypto.randomUUID().toUpperCase(),
+    Name: 'Erboristeria',
+    Owner: 'leo',
+  })
+  for (const document of [person, shop]) {
+    document.inserted = true
+    expect(await document.save()).toBe(true)
+  }
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  const rename = async (found: Promise<Person | Copied | null>, name: string): Promise<void> => {
+    const document = (await found)!
+    document.Name = name
+    expect(await document.save()).toBe(true)
+  }
+  await rename(Copied.loadByKey(session, shop.Code), 'Pasticceria')
+  await rename(Person.loadByKey(session, 'leo'), 'Leopardo')
+  const copies = copiesOf(session)
+  expect(await copies.state()).toMatchObject({ waiting: 2 })
+
+  session.sync!.connectOptions = {}
+  session.sync!.DO.startSynchronization()
+  const stored = (): string => new TextDecoder('latin1').decode(phone.disk.database.bytes!)
+  await vi.waitFor(() => expect(stored()).not.toMatch(/Erboristeria|Pasticceria|Leopardo/))
+  expect(await copiesOn(phone)).toEqual([])
+  await expect(Copied.loadCollection(session, {})).rejects.toThrow()
+  expect((await Person.loadByKey(session, 'leo'))!.Name).toBe('Leo')
+  expect([await copies.state(), await copies.notices()]).toMatchObject([{ waiting: 0 }, []])
+
+  phone.link.unreachable = false
+  await signIn(phone, 'leo')
+  await exchangeAtLast(phone)
+  expect((await copiesOn(phone)).map(({ Name }) => Name)).toEqual(['Pasticceria'])
+  expect((await Copied.loadByKey(office, shop.Code))!.Name).toBe('Pasticceria')
+  expect((await Person.loadByKey(office, 'leo'))!.Name).toBe('Leopardo')
   switchOff(phone)
 })

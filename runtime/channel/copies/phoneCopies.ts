@@ -29,6 +29,7 @@ import type { Changes, Copies, Package, Standing } from './copyKeeper'
 import { CopyLog } from './copyLog'
 import { commandOf, isWaiting, Outbox } from './outbox'
 import type { Entry } from './outbox'
+import { seal, strangerTo, unseal } from './signedOut'
 
 /** Documents that are written in one transaction while a class is loaded. Each commit costs more than their way here. */
 const WRITTEN_TOGETHER = 1000
@@ -73,6 +74,7 @@ const NOTHING: Progress = {
   claim: '',
   tables: '',
   scopes: {},
+  forAll: [],
   toLoad: [],
   toRenew: [],
 }
@@ -153,28 +155,28 @@ export class PhoneCopies {
   /** Starts an exchange that nobody waits for. */
   start(): void {
     const { sync } = this.plugin
-    if (sync.connectionStatus === 'connected')
-      sync.run(() => this.goOn().catch((error: unknown) => this.pause(error)))
+    if (this.isConnected()) sync.run(() => this.goOn().catch((error: unknown) => this.pause(error)))
   }
 
-  /** There is a connection again, or the cloud has news. */
+  /** There is a connection again, the cloud has news, or somebody else has signed in. */
   hear(): void {
     this.hasNews = true
-    this.start()
+    if (this.isConnected()) this.start()
+    // A browser that keeps nothing has no copies.
+    else this.plugin.sync.run(() => this.current().catch(() => NOTHING))
   }
 
-  /** Whether documents of the class are read and changed here. Otherwise they are on the cloud alone. */
-  async keeps(name: string): Promise<boolean> {
-    // A browser that keeps nothing has no copies.
-    const { claim, scopes, toLoad } = await this.readProgress().catch(() => NOTHING)
+  /** Whether documents of the class are read here, and changed. Otherwise they are on the cloud alone. */
+  async keeps(name: string, areChanged = false): Promise<boolean> {
+    const { claim, scopes, toLoad } = await this.current().catch(() => NOTHING)
     if (claim !== (await this.claim())) {
       // Somebody else has signed in, and the cloud hasn't said yet what he may have.
-      this.hear()
-      return false
+      if (this.isConnected()) this.hear()
+      if (this.isConnected() || areChanged) return false
     }
     if (!(name in scopes)) return false
     const isComplete = !toLoad.some((task) => task.class === name)
-    return isComplete || this.plugin.sync.connectionStatus !== 'connected'
+    return isComplete || !this.isConnected()
   }
 
   /**
@@ -182,8 +184,7 @@ export class PhoneCopies {
    */
   async save(documents: readonly Document[], isList = false): Promise<Answer | undefined> {
     const uid = generateUID24()
-    const isConnected = this.plugin.sync.connectionStatus === 'connected'
-    const answer = isConnected ? this.answerTo(uid) : undefined
+    const answer = this.isConnected() ? this.answerTo(uid) : undefined
     const own = documents[0]?.dataStore
     await this.transaction(
       async ({ progress, outbox, rows }) => {
@@ -347,8 +348,8 @@ export class PhoneCopies {
       if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
       const isTaken = await this.advance(progress, async (step) => {
         const { progress: known } = step
+        const standing = await this.takeStanding(step, news)
         const rows = await step.rowsOf(news.user)
-        const standing = await this.takeStanding(step, rows, news)
         const next = { ...known, ...standing, claim, tables, position: news.position }
         await this.write(rows, news)
         if (!news.isLost && tables === known.tables) return next
@@ -365,25 +366,33 @@ export class PhoneCopies {
 
   /** Whoever uses the phone now may have other rights than before, or be somebody else. */
   private async takeStanding(
-    { progress, rows: former }: Step,
-    rows: CopiedRows,
+    { progress, outbox, rows: former, rowsOf }: Step,
     now: Standing,
-  ): Promise<Pick<Progress, 'user' | 'scopes' | 'toLoad' | 'toRenew'>> {
+  ): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew'>> {
     const { user, scopes, toLoad, toRenew } = progress
+    const { forAll, key } = now
+    const isOther = user !== now.user
+    // What the former user has changed waits until he comes back, and nobody else sees it.
+    const hidden = isOther ? await former.hideChanges() : []
+    if (isOther) {
+      await seal(outbox, progress)
+      await unseal(outbox, now)
+    }
+    const rows = await rowsOf(now.user)
     const changed = [...this.classes].filter(([name]) => scopes[name] !== now.scopes[name])
     for (const [, { schema }] of changed) await rows.clear(schema)
     const names = changed.map(([name]) => name)
-    // What the former user has changed waits until he comes back, and nobody else sees it.
-    const hidden = user === now.user ? [] : await former.hideChanges()
-    if (changed.length > 0 || user !== now.user) await rows.showChanges(Object.keys(now.scopes))
+    if (changed.length > 0 || isOther) await rows.showChanges(Object.keys(now.scopes))
     return {
       user: now.user,
       scopes: now.scopes,
+      forAll,
+      key,
       toLoad: [
         ...toLoad.filter((task) => !names.includes(task.class)),
         ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
       ],
-      toRenew: user === now.user ? toRenew : [...toRenew, ...hidden, ...rows.changedNames()],
+      toRenew: isOther ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
     }
   }
 
@@ -579,8 +588,21 @@ export class PhoneCopies {
     return computeHash(claim)
   }
 
-  private readProgress(): Promise<Progress> {
-    return this.transaction(async ({ progress }) => progress)
+  private isConnected(): boolean {
+    return this.plugin.sync.connectionStatus === 'connected'
+  }
+
+  /** How far the copies are. When somebody has signed out without a network, only what everybody may have is left. */
+  private async current(): Promise<Progress> {
+    const claim = await this.claim()
+    return this.transaction(async (step) => {
+      const { progress, advance } = step
+      if (progress.claim === claim || progress.claim === '' || this.isConnected()) return progress
+      const left = { ...(await this.takeStanding(step, strangerTo(progress))), claim: '' }
+      await advance(left)
+      this.hasChanged = true
+      return { ...progress, ...left }
+    })
   }
 
   /** Takes a step that began with this progress. False, and nothing happens, when another tab has taken one meanwhile. */

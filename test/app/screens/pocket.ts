@@ -34,6 +34,7 @@ export class Pocket extends screenOf('Pocket', {
             '&placeholder': { t: 'Parola segreta' },
           }),
           enter: plainButton({ cmdKey: 'ENTER', text: 'Entra' }),
+          leave: plainButton({ text: 'Esci' }),
         },
       }),
       notices: box({
@@ -99,6 +100,7 @@ export class Pocket extends screenOf('Pocket', {
     }
     current.save.onClick = () => this.save()
     login.enter.onClick = () => this.enter()
+    login.leave.onClick = () => this.leave()
   }
 
   override async onLoad(): Promise<void> {
@@ -174,6 +176,18 @@ export class Pocket extends screenOf('Pocket', {
       rememberLogin(this.app, { username, loginKey })
     }
     answer.innerText = loginKey ? 'Benvenuto! Ora puoi salvare.' : 'Il nome o la parola non vanno bene.'
+  }
+
+  private async leave(): Promise<void> {
+    const { waiting } = await copiesOf(this.app).state()
+    const sync = this.app.sync!
+    // The cloud knows the present connection as his.
+    sync.enabled = false
+    rememberLogin(this.app, {})
+    claimIdentity(this.app, { launcher: launcherOf(this.app) })
+    sync.enabled = true
+    this.card.answer.innerText = waiting > 0 ? 'Arrivederci! Le tue modifiche ti aspettano.' : 'Arrivederci!'
+    await this.renew()
   }
 
   private async save(): Promise<void> {

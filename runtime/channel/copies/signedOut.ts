@@ -1,0 +1,39 @@
+// What stays on a phone when its user has signed out. Whoever holds it next finds nothing that was his, also without a
+// network. What he hadn't sent yet waits for him, under a key that only the cloud can give again.
+
+import { generateUID24 } from '../../../common/ids'
+import { isRecord, parseJson } from '../../../common/values'
+import { decrypt, encrypt } from '../../fs/crypt'
+import type { Standing } from './copyKeeper'
+import type { EntryBody, Outbox } from './outbox'
+
+type Owner = Pick<Standing, 'user' | 'key'>
+
+const UNREADABLE = 'The phone can no longer read this change'
+
+/** Hides what the user has changed, and what he still has to hear. Without a key it waits as it is. */
+export async function seal(outbox: Outbox, { user, key }: Owner): Promise<void> {
+  if (!key) return
+  const entries = (await outbox.entries()).filter((entry) => entry.user === user)
+  for (const { id, body } of entries) {
+    // Texts that begin alike would look alike.
+    const text = JSON.stringify({ start: generateUID24(), body })
+    await outbox.replace(id, { sealed: await encrypt(text, key) })
+  }
+}
+
+/** The user is back. */
+export async function unseal(outbox: Outbox, { user, key }: Owner): Promise<void> {
+  for (const { id, sealed } of await outbox.sealed(user)) {
+    const text = key && (await decrypt(sealed, key).catch(() => undefined))
+    const read = parseJson(text ?? '')
+    const body = isRecord(read) ? (read.body as EntryBody) : undefined
+    await outbox.replace(id, body ?? { changed: {}, isList: false, refused: UNREADABLE })
+  }
+}
+
+/** What the phone knows of whoever holds it when the cloud can't tell. */
+export function strangerTo({ scopes, forAll }: Standing): Standing {
+  const isForAll = ([name]: readonly [string, string]): boolean => forAll.includes(name)
+  return { user: '', scopes: Object.fromEntries(Object.entries(scopes).filter(isForAll)), forAll }
+}
