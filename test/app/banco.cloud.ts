@@ -16,9 +16,11 @@ async function scrivi(session: Session, nome: unknown, righe: unknown): Promise<
   const database = diary(session)
   const { name: table } = foglio
   const where = [op('=', source(foglio).nome, value(String(nome)))]
-  await database.execute({ qry: { type: 'd', table, where } })
   const select = [set('nome', value(String(nome))), set('righe', value(String(righe)))]
-  await database.execute({ qry: { type: 'i', table, select } })
+  await database.transaction(async () => {
+    await database.execute({ qry: { type: 'd', table, where } })
+    await database.execute({ qry: { type: 'i', table, select } })
+  })
   return true
 }
 

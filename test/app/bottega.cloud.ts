@@ -5,8 +5,17 @@ import { comparePassword } from '../../app/data/accounts/password.cloud'
 import { Utente } from '../../app/data/accounts/utente'
 import { cloudPart, File } from '../../runtime'
 import { Bottega } from './bottega'
+import type { Insegna } from './tascabili'
 
 const SIGN_LENGTH = 12
+
+/** A town has no two shops of one name. */
+export async function refuseNamesake(shop: Bottega | Insegna): Promise<void> {
+  const { Nome, IDApp, Codice } = shop
+  const namesakes = await Bottega.loadCollection(shop.app, { Nome, IDApp }, { useQBE: false })
+  if ([...namesakes].some((other) => other.Codice !== Codice && other.Nome === Nome))
+    shop.setError(`C’è già un negozio di nome ${Nome}`, 'Nome')
+}
 
 export const bottega = cloudPart(Bottega, {
   load: 'everybody',
@@ -33,14 +42,11 @@ export const bottega = cloudPart(Bottega, {
   },
   async onValidate(shop, reason) {
     if (reason !== 'save') return
-    const { Nome, IDApp, Codice } = shop
-    if (!Nome?.trim()) {
+    if (!shop.Nome?.trim()) {
       shop.setError('Un negozio ha bisogno di un nome', 'Nome')
       return
     }
-    const namesakes = await Bottega.loadCollection(shop.app, { Nome, IDApp }, { useQBE: false })
-    if ([...namesakes].some((other) => other.Codice !== Codice && other.Nome === Nome))
-      shop.setError(`C’è già un negozio di nome ${Nome}`, 'Nome')
+    await refuseNamesake(shop)
   },
   /** The sign over the door. */
   onSave(shop, phase) {

@@ -2,12 +2,12 @@
 // again. What has become of them is said then.
 
 import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
-import { box, Collection, dataMapLists, plainButton, plainInput, screenOf } from '../../../runtime'
+import { box, Collection, dataMapLists, plainButton, screenOf } from '../../../runtime'
 import { copiesOf } from '../../../runtime/copies'
 import type { Notice } from '../../../runtime/copies'
-import { Bottega } from '../bottega'
 import { rememberLogin } from '../session'
 import { Genere, Insegna } from '../tascabili'
+import { chosenShop, enter, loginLine, saveShop } from './renaming'
 
 const PAGE = 20
 const LANGUAGE = 'ITA'
@@ -19,24 +19,8 @@ export class Pocket extends screenOf('Pocket', {
     children: {
       heading: box({ tag: 'h1', text: 'In tasca' }),
       state: box({ tag: 'p', className: 'hint' }),
-      login: box({
-        className: 'line',
-        children: {
-          code: plainInput({
-            type: 'text',
-            autocomplete: 'off',
-            title: 'Nome utente',
-            '&placeholder': { t: 'Nome utente' },
-          }),
-          password: plainInput({
-            type: 'password',
-            title: 'Parola segreta',
-            '&placeholder': { t: 'Parola segreta' },
-          }),
-          enter: plainButton({ cmdKey: 'ENTER', text: 'Entra' }),
-          leave: plainButton({ text: 'Esci' }),
-        },
-      }),
+      login: loginLine(),
+        leave: plainButton({ text: 'Esci' }),
       notices: box({
         tag: 'ul',
         className: 'list notices',
@@ -50,13 +34,7 @@ export class Pocket extends screenOf('Pocket', {
           }),
         },
       }),
-      current: box({
-        className: 'line',
-        children: {
-          title: plainInput({ type: 'text', title: 'Nome del negozio scelto' }),
-          save: plainButton({ className: 'main', text: 'Salva' }),
-        },
-      }),
+      current: chosenShop(),
       answer: box({ tag: 'p', className: 'answer' }),
       list: box({
         tag: 'ul',
@@ -78,7 +56,7 @@ export class Pocket extends screenOf('Pocket', {
   private readonly kinds = new Map<string, string>()
 
   override onBuild(): void {
-    const { list, notices, current, login } = this.card
+    const { list, notices, current, leave, login } = this.card
     notices.removeChild(notices.row)
     const shops = new Collection<Insegna>(this, {
       name: 'shops',
@@ -100,7 +78,7 @@ export class Pocket extends screenOf('Pocket', {
     }
     current.save.onClick = () => this.save()
     login.enter.onClick = () => this.enter()
-    login.leave.onClick = () => this.leave()
+    leave.onClick = () => this.leave()
   }
 
   override async onLoad(): Promise<void> {
@@ -168,14 +146,8 @@ export class Pocket extends screenOf('Pocket', {
   }
 
   private async enter(): Promise<void> {
-    const { login, answer } = this.card
-    const [username, password] = [login.code, login.password].map(({ value }) => String(value ?? '').trim())
-    const loginKey = await Bottega.entra(this.app, username!, password!)
-    if (loginKey) {
-      claimIdentity(this.app, { launcher: launcherOf(this.app), username, loginKey })
-      rememberLogin(this.app, { username, loginKey })
-    }
-    answer.innerText = loginKey ? 'Benvenuto! Ora puoi salvare.' : 'Il nome o la parola non vanno bene.'
+    const login = await enter(this.app, this.card)
+    if (login) rememberLogin(this.app, login)
   }
 
   private async leave(): Promise<void> {
@@ -193,10 +165,7 @@ export class Pocket extends screenOf('Pocket', {
   private async save(): Promise<void> {
     const shop = this.shops.row
     if (!shop) return
-    const { answer } = this.card
-    answer.innerText = 'Un momento…'
-    const isSaved = await shop.save()
-    answer.innerText = isSaved ? `Salvato: ${shop.Nome}` : shop.getError('Nome') || shop.rowError || ''
+    await saveShop(shop, this.card.answer)
     await this.tellState()
   }
 }

@@ -1,9 +1,9 @@
 // The cloud's shops. The list loads its pages while the user scrolls. Somebody who has signed in for a town can rename
 // its shops.
 
-import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
-import { box, Collection, dataMapLists, plainButton, plainInput, screenOf } from '../../../runtime'
+import { box, Collection, dataMapLists, plainButton, screenOf } from '../../../runtime'
 import { Bottega } from '../bottega'
+import { chosenShop, enter, loginLine, saveShop } from './renaming'
 
 const PAGE = 20
 
@@ -13,35 +13,13 @@ export class Shops extends screenOf('Shops', {
     className: 'card',
     children: {
       heading: box({ tag: 'h1', text: 'Negozi' }),
-      login: box({
-        className: 'line',
-        children: {
-          code: plainInput({
-            type: 'text',
-            autocomplete: 'off',
-            title: 'Nome utente',
-            '&placeholder': { t: 'Nome utente' },
-          }),
-          password: plainInput({
-            type: 'password',
-            title: 'Parola segreta',
-            '&placeholder': { t: 'Parola segreta' },
-          }),
-          enter: plainButton({ cmdKey: 'ENTER', text: 'Entra' }),
-        },
-      }),
+      login: loginLine(),
       hint: box({
         tag: 'p',
         className: 'hint',
         text: 'Chi è della città può rinominare i suoi negozi.',
       }),
-      current: box({
-        className: 'line',
-        children: {
-          title: plainInput({ type: 'text', title: 'Nome del negozio scelto' }),
-          save: plainButton({ className: 'main', text: 'Salva' }),
-        },
-      }),
+      current: chosenShop(),
       answer: box({ tag: 'p', className: 'answer' }),
       list: box({
         tag: 'ul',
@@ -82,27 +60,15 @@ export class Shops extends screenOf('Shops', {
       element.title.onClick = () => (shops.position = row.position)
     }
     current.save.onClick = () => this.save()
-    login.enter.onClick = () => this.enter()
+    login.enter.onClick = () => enter(this.app, this.card)
   }
 
   override async onLoad(): Promise<void> {
     await this.shops.load()
   }
 
-  private async enter(): Promise<void> {
-    const { login, answer } = this.card
-    const [username, password] = [login.code, login.password].map(({ value }) => String(value ?? '').trim())
-    const loginKey = await Bottega.entra(this.app, username!, password!)
-    if (loginKey) claimIdentity(this.app, { launcher: launcherOf(this.app), username, loginKey })
-    answer.innerText = loginKey ? 'Benvenuto! Ora puoi salvare.' : 'Il nome o la parola non vanno bene.'
-  }
-
   private async save(): Promise<void> {
     const shop = this.shops.row
-    if (!shop) return
-    const { answer } = this.card
-    answer.innerText = 'Un momento…'
-    const isSaved = await shop.save()
-    answer.innerText = isSaved ? `Salvato: ${shop.Nome}` : shop.getError('Nome') || shop.rowError || ''
+    if (shop) await saveShop(shop, this.card.answer)
   }
 }
