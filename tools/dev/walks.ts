@@ -26,6 +26,9 @@ export const walks: Address = {
   },
 }
 
+/** Files may have names of 255 characters. */
+const LONGEST_NAME = 200
+
 /** One with the same description is replaced. */
 async function keep(request: IncomingMessage): Promise<void> {
   const walk = JSON.parse(await text(request)) as Walk
@@ -33,7 +36,7 @@ async function keep(request: IncomingMessage): Promise<void> {
     .normalize('NFD')
     .replace(/[^A-Za-z0-9]+/g, '-')
     .toLowerCase()
-    .slice(0, 60)
+    .slice(0, LONGEST_NAME)
   await mkdir(WALKS, { recursive: true })
   await writeFile(join(WALKS, `${name || 'walk'}.json`), `${JSON.stringify(walk, null, 2)}\n`)
 }

@@ -1,6 +1,6 @@
 // Reads places, which the application side writes in several forms.
 
-import { isRecord } from '../../../common/values'
+import { isRecord, parseJson } from '../../../common/values'
 
 export interface Position {
   lat: number
@@ -13,7 +13,7 @@ export type Place = Position | string
 /** A text can hold a position as JSON. Without any place it is 0° north, 0° east. */
 export function placeOf(given: unknown): Place | undefined {
   if (given === undefined || given === null || given === '') return { lat: 0, lng: 0 }
-  if (typeof given === 'string') return positionIn(parsed(given)) ?? given
+  if (typeof given === 'string') return positionIn(parseJson(given)) ?? given
   return positionIn(given)
 }
 
@@ -23,12 +23,4 @@ function positionIn(given: unknown): Position | undefined {
   const lat = Number(given.lat ?? given.latitude)
   const lng = Number(given.lng ?? given.longitude)
   return Number.isFinite(lat) && Number.isFinite(lng) ? { lat, lng } : undefined
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
