@@ -22,6 +22,9 @@ const TAKINGS = [
 const TASKS = ['Sfornare il pane', 'Chiamare il mugnaio', 'Pulire il forno']
 const GOAL = 2000
 
+/** A picture has its room before it has arrived, so that the button below it doesn't move away under a finger. */
+const PICTURE = { width: '120px', height: '120px', objectFit: 'cover', margin: '4px' }
+
 export class Counter extends screenOf('Counter', {
   card: box({
     tag: 'section',
@@ -54,7 +57,7 @@ export class Counter extends screenOf('Counter', {
       signature: image({ visible: false, style: { maxWidth: '200px' } }),
       picturesTitle: sheet('Foto'),
       drop: dropZone({ acceptedFiles: 'image/*', defaultMessage: 'Trascina qui le foto, o tocca' }),
-      pictures: box({ children: { one: image({ style: { width: '120px', margin: '4px' } }) } }),
+      pictures: box({ children: { one: image({ style: PICTURE }) } }),
       save: plainButton({ className: 'main', text: 'Salva il banco' }),
       answer: box({ tag: 'p', className: 'answer' }),
     },
