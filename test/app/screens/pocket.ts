@@ -20,7 +20,7 @@ export class Pocket extends screenOf('Pocket', {
       heading: box({ tag: 'h1', text: 'In tasca' }),
       state: box({ tag: 'p', className: 'hint' }),
       login: loginLine(),
-        leave: plainButton({ text: 'Esci' }),
+      leave: plainButton({ text: 'Esci' }),
       notices: box({
         tag: 'ul',
         className: 'list notices',
