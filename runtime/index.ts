@@ -83,6 +83,7 @@ export {
   map,
   meter,
   pages,
+  payButton,
   screenOf,
   slider,
   span,

@@ -97,6 +97,7 @@ export const slider = designOf('Swiper')
 export const map = designOf('Gmap')
 export const cardInput = designOf('StripeInput')
 export const cardHandler = designOf('StripeHandler')
+export const payButton = designOf('StripeButton')
 export type InputProperties = Properties<Widget<'Input'>>
 
 /** Runs `onTick` again and again while `enabled` is true. */

@@ -245,9 +245,13 @@ export class CardInput extends Element {
     if (token === this.token && error === (this.errorMessage ?? '')) return
     this.token = token
     this.setError(error)
+    this.tell()
+  }
+
+  protected tell(): void {
     this.client.mainFrame.sendEvents([
-      this.changeEvent('errorText', error),
-      this.changeEvent('token', token),
+      this.changeEvent('errorText', this.errorMessage ?? ''),
+      this.changeEvent('token', this.token),
       ...this.eventIfAsked('onChange', {}),
     ])
   }

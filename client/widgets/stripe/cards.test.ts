@@ -96,6 +96,31 @@ test('an empty field looks emptier than a filled one, also in a colour that the 
   expect(colours).toEqual(['rgb(153, 153, 153)', 'rgba(153, 153, 153, 0.7)'])
 })
 
+test('a button asks for the card of an amount', async () => {
+  const offer = {
+    key: 'pk_test_town',
+    title: 'Buono',
+    amount: 2500,
+    currency: 'EUR',
+    email: 'ada@example.org',
+  }
+  const page = await open({ class: 'StripeButton', innerText: 'Regala', ...offer })
+  await page.getByRole('button', { name: 'Regala' }).click()
+  const pay = page.getByRole('dialog', { name: 'Buono' }).getByRole('button')
+  await page.getByLabel(NUMBER).fill('4242424242424242')
+  expect(await pay.isDisabled()).toBe(true)
+  await page.getByLabel('Scadenza').fill('1299')
+  await page.getByLabel('Codice di sicurezza').fill('123')
+  expect(await pay.textContent()).toMatch(/^Paga .*25[.,]00/)
+  await page.waitForTimeout(500)
+  await pay.click()
+  const content = { email: 'ada@example.org', paymentMethod: { id: expect.stringMatching(/^pm_/) as string } }
+  await expect
+    .poll(() => page.evaluate(() => fixture.sent))
+    .toMatchObject([{ obj: 'x', id: 'onPay', content }])
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
 test.each([
   ['Conferma', { paymentIntent: { status: 'requires_capture' } }],
   ['Rifiuta', { error: { message: expect.stringContaining('autenticare') as string } }],

@@ -1,54 +1,118 @@
-// A button that opens the payment panel of the native shell. The shell then sends "onPay" with the card's token.
-// Browsers have no such panel, because the service no longer offers one.
+// A button that asks for the card with which an amount will be paid. The application side gets the card in the form of the
+// card field's token, and charges it on the cloud.
 
-import type { ElementDescription, PropertySet } from '../../widget'
+import { plainText } from '../../../common/texts'
+import type { PropertySet } from '../../widget'
 import { Button } from '../base/button'
+import { create } from '../kit/create'
+import { Panel } from '../kit/panel'
+import { CardInput } from './cardInput'
 
-/** The panel's names for the properties of the button. */
-const SETTINGS = {
-  logo: 'image',
-  title: 'name',
-  text: 'description',
-  amount: 'amount',
-  currency: 'currency',
-  email: 'email',
-  panelLabel: 'panelLabel',
-  allowRememberMe: 'allowRememberMe',
-} as const
+/** What the panel shows. */
+interface Offer {
+  key?: unknown
+  logo?: unknown
+  title?: unknown
+  text?: unknown
+  /** In cents, or whatever the currency's smallest coin is. */
+  amount?: unknown
+  currency?: unknown
+  /** The text of the panel's button. "{{amount}}" in it stands for the amount. */
+  panelLabel?: unknown
+  /** Comes back with the card, for whoever sends the receipt. */
+  email?: unknown
+  /** The card service asks this by itself. */
+  allowRememberMe?: unknown
+}
+
+const NAMES = [
+  'key',
+  'logo',
+  'title',
+  'text',
+  'amount',
+  'currency',
+  'panelLabel',
+  'email',
+  'allowRememberMe',
+] as const satisfies (keyof Offer)[]
+
+const AMOUNT = '{{amount}}'
+const PAY = `Paga ${AMOUNT}`
 
 export class CheckoutButton extends Button {
-  private readonly settings: Record<string, unknown> = {}
-  private readonly leave = new AbortController()
+  private readonly offer: Offer = {}
+  private leave: (() => void) | undefined
 
-  override build(description: ElementDescription): void {
-    super.build(description)
-    const { signal } = this.leave
-    this.domObj.addEventListener('click', (event) => {
-      event.preventDefault()
-      if (!this.client.mainFrame.isClickPrevented()) this.ask('handlerOpen', this.settings)
+  protected override createNode(...given: Parameters<Button['createNode']>): HTMLElement {
+    const node = super.createNode(...given)
+    node.addEventListener('click', () => {
+      if (!this.client.mainFrame.isClickPrevented()) this.ask()
     })
-    window.addEventListener('popstate', () => this.ask('handlerClose', {}), { signal })
+    return node
   }
 
   override updateElement(props: PropertySet): void {
-    for (const [name, setting] of Object.entries(SETTINGS)) {
-      if (!(name in props)) continue
-      this.settings[setting] = props[name] ?? undefined
+    for (const name of NAMES) {
+      if (name in props) this.offer[name] = props[name]
       delete props[name]
     }
-    if (props.key !== undefined) this.ask('configure', { key: props.key, obj: this.id, id: 'onPay' })
-    delete props.key
     super.updateElement(props)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
-    this.leave.abort()
+    this.leave?.()
     super.close(firstLevel, triggerAnimation)
   }
 
-  private ask(id: string, cnt: object): void {
-    const { device } = this.client.mainFrame
-    if (device.insideShell) device.processRequest({ obj: 'device-stripe', id, cnt })
-    else if (id === 'handlerOpen') console.warn('Only the native shell has a payment panel.')
+  private ask(): void {
+    if (this.leave) return
+    const { key, logo, title, text, email } = this.offer
+    const pay = create('button', 'alert-button', this.payLabel())
+    const card = new PanelCard({ id: `${this.id}-card` }, this, this.view)
+    card.onChange = () => (pay.disabled = !card.token)
+    card.build({ id: card.id, apiKey: key, rows: 2 })
+    card.onChange()
+    const content = create(
+      'div',
+      'payment-panel',
+      ...(logo ? [Object.assign(create('img'), { src: plainText(logo), alt: '' })] : []),
+      ...(title ? [create('h3', '', plainText(title))] : []),
+      ...(text ? [create('p', '', plainText(text))] : []),
+      card.domObj,
+      pay,
+    )
+    const leave = (): void => {
+      this.leave = undefined
+      panel.close(() => card.close())
+    }
+    const label = plainText(title ?? '') || this.domObj.textContent
+    const panel = new Panel(this.client, { field: this.domObj, content, label, dismiss: leave })
+    this.leave = leave
+    pay.addEventListener('click', () => {
+      if (!card.token) return
+      this.sendEvent('onPay', { ...card.token, ...(email ? { email } : {}) })
+      leave()
+    })
+  }
+
+  private payLabel(): string {
+    const { amount, currency, panelLabel } = this.offer
+    const style = { style: 'currency', currency: plainText(currency || 'EUR') } as const
+    const format = new Intl.NumberFormat(navigator.language, style)
+    // Some currencies have no cents.
+    const { maximumFractionDigits: digits = 2 } = format.resolvedOptions()
+    const sum = amount ? format.format(Number(amount) / 10 ** digits) : ''
+    const label = plainText(panelLabel || PAY)
+    return (label.includes(AMOUNT) ? label.replace(AMOUNT, sum) : `${label} ${sum}`).trim()
+  }
+}
+
+/** The application side doesn't know these fields. Only the panel hears of them. */
+class PanelCard extends CardInput {
+  onChange: () => void = () => undefined
+
+  protected override tell(): void {
+    this.onChange()
   }
 }

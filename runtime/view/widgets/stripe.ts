@@ -67,8 +67,9 @@ export class StripeInput extends RemElem {
   }
 }
 
-/** Opens the payment panel of the native shell. */
+/** Opens a panel in which the user gives the card for an amount. The app charges it on the cloud. */
 export class StripeButton extends Button {
+  /** The service's public key. */
   key?: string
   logo?: string
   text?: string
@@ -76,8 +77,9 @@ export class StripeButton extends Button {
   amount?: number
   currency?: string
   email?: string
+  /** The text of the panel's button. "{{amount}}" in it stands for the amount. */
   panelLabel?: string
   allowRememberMe?: boolean
 
-  onPay?(token: object, element: this): unknown
+  onPay?(card: { paymentMethod: { id: string }; email?: string }, element: this): unknown
 }
