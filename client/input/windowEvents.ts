@@ -1,5 +1,6 @@
 // Handles what happens to the window and anywhere in the app: sizes, errors, steps back, the focus and keys.
 
+import { isFailure } from '../../common/pageErrors'
 import { loadBrokenPictures } from '../loading/brokenPictures'
 import { Element } from '../element/element'
 import { getKey } from './keys'
@@ -96,6 +97,7 @@ function onHistoryPop(frame: MainFrame, event: PopStateEvent): void {
 }
 
 function reportPageError(frame: MainFrame, event: ErrorEvent): void {
+  if (!isFailure(event.message)) return
   const { message, stack } = (event.error ?? {}) as Partial<Error>
   const error = {
     message: message ?? event.message,

@@ -1,6 +1,7 @@
 // The application side in the phone's page.
 
 import type { ClientMessage } from '../../common/protocol'
+import { isFailure } from '../../common/pageErrors'
 import { isRecord } from '../../common/values'
 import { Application } from '../application/application'
 import { Sync } from '../channel/sync'
@@ -34,7 +35,7 @@ export class PhoneApplication {
     application.loadFeedbackDesk = async () => (await import('../feedback/desk')).askForTickets
     // Errors that none of these handlers takes are reported by the browser.
     window.addEventListener('error', (event) => {
-      application.handleException(event.error ?? event.message)
+      if (isFailure(event.message)) application.handleException(event.error ?? event.message)
       event.preventDefault()
     })
     window.addEventListener('unhandledrejection', (event) => {

@@ -90,6 +90,76 @@ test(
   },
 )
 
+test(
+  'what is dragged is dragged again, and nothing is recorded while the recording pauses',
+  { timeout: 120_000 },
+  async () => {
+    const page = await newWindow(browser)
+    let walk: Walk | undefined
+    await page.route('**/dev/walks', async (route) => {
+      walk = (route.request().postDataJSON() as Walk | null) ?? walk
+      await route.fulfill({ json: [] })
+    })
+    const app = await openDevelopmentPage(page, server.origin)
+    const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click()
+    const open = async (name: string): Promise<void> => {
+      const button = app.getByRole('button', { name })
+      await button.scrollIntoViewIfNeeded()
+      await page.waitForTimeout(CALM)
+      await button.click()
+    }
+    await press('Record')
+    await page.getByRole('button', { name: 'Pause' }).waitFor()
+    await page.waitForTimeout(CALM)
+    await press('Pause')
+    // As after a save.
+    await page.evaluate(async () => {
+      const { frame } = window.Preview
+      const old = frame.client
+      frame.window.location.reload()
+      await new Promise<void>((done) => frame.whenStarted((client) => client !== old && done()))
+    })
+    await app.getByRole('button', { name: 'Saluta' }).click()
+    await page.getByText('Check these').waitFor()
+    await press('Go on')
+
+    await open('Consegna')
+    await app.locator('input[type=range]').click({ position: { x: 200, y: 16 } })
+    await open('Banco')
+    const [first, second, third] = ['Sfornare il pane', 'Chiamare il mugnaio', 'Pulire il forno']
+    const tasks = app.getByText(new RegExp(`^(${first}|${second}|${third})$`))
+    await tasks.first().scrollIntoViewIfNeeded()
+    const handles = app.getByRole('button', { name: 'Sposta' })
+    const [from, to] = [(await handles.first().boundingBox())!, (await handles.nth(2).boundingBox())!]
+    await page.mouse.move(from.x + 5, from.y + 5)
+    await page.mouse.down()
+    await page.mouse.move(from.x + 5, from.y + 25, { steps: 5 })
+    await page.mouse.move(to.x + 5, to.y + to.height - 2, { steps: 10 })
+    await page.mouse.up()
+    await expect.poll(() => tasks.allInnerTexts()).toEqual([second, third, first])
+    const pad = app.locator('canvas').last()
+    await pad.scrollIntoViewIfNeeded()
+    const paper = (await pad.boundingBox())!
+    await page.mouse.move(paper.x + 20, paper.y + 20)
+    await page.mouse.down()
+    await page.mouse.move(paper.x + 150, paper.y + 60, { steps: 10 })
+    await page.mouse.up()
+    await press('Stop')
+    await press('Save')
+    expect(walk!.steps.map((step) => step.do)).toEqual(['tap', 'type', 'tap', 'drag', 'drag', 'see'])
+
+    const other = await newWindow(browser)
+    const replayed = await openDevelopmentPage(other, server.origin)
+    const progress = await other.evaluate(
+      (recorded) => window.Preview.replay(recorded, { patience: 5000 }),
+      walk!,
+    )
+    expect(progress).toEqual({ done: 6 })
+    const texts = replayed.getByText(new RegExp(`^(${first}|${second}|${third})$`))
+    expect(await texts.allInnerTexts()).toEqual([second, third, first])
+  },
+)
+
 test('a replay that breaks off gives the app back', async () => {
   const page = await newWindow(browser)
   const walk: Walk = { description: 'Saluto', steps: [] }

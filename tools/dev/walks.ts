@@ -38,5 +38,10 @@ async function keep(request: IncomingMessage): Promise<void> {
     .toLowerCase()
     .slice(0, LONGEST_NAME)
   await mkdir(WALKS, { recursive: true })
-  await writeFile(join(WALKS, `${name || 'walk'}.json`), `${JSON.stringify(walk, null, 2)}\n`)
+  // The formatter wants the points of a drag on a line each.
+  const lines = JSON.stringify(walk, null, 2).replace(
+    /\[\s+(-?\d+),\s+(-?\d+),\s+(\d+)\s+\]/g,
+    '[$1, $2, $3]',
+  )
+  await writeFile(join(WALKS, `${name || 'walk'}.json`), `${lines}\n`)
 }

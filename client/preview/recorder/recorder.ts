@@ -1,10 +1,13 @@
 // Writes down what somebody does in the app. Only he counts: what the app does by itself follows again in each replay.
 
 import type { Client } from '../../client'
+import { DragRecord } from './drags'
 import { describe, isSame, readSight } from './things'
 import type { Step, Thing } from './walk'
 
 const FIELDS = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select'
+/** Milliseconds. A click that follows a drag at once belongs to it. */
+const SAME = 50
 const SECRET = '[type=password], [autocomplete*=password]'
 
 export class Recorder {
@@ -12,6 +15,8 @@ export class Recorder {
   /** A field that is being filled in. */
   private field: HTMLInputElement | undefined
   private typed: Thing | undefined
+  private press: DragRecord | undefined
+  private draggedAt = -Infinity
   private listening: AbortController | undefined
 
   constructor(private readonly onChange: (steps: readonly Step[]) => void) {}
@@ -30,7 +35,8 @@ export class Recorder {
         },
         { capture: true, signal },
       )
-    hear('click', (_event, node) => {
+    hear('click', ({ timeStamp }, node) => {
+      if (timeStamp - this.draggedAt < SAME) return
       this.endTyping()
       if (!node.matches(FIELDS)) this.add('tap', describe(client, node))
     })
@@ -39,6 +45,20 @@ export class Recorder {
       if (this.field !== node) this.endTyping()
       this.field = node as HTMLInputElement
       this.typed ??= describe(client, node)
+    })
+    hear('pointerdown', (event, node) => {
+      // What is pulled in a field is its value.
+      this.press = node.matches(FIELDS) ? undefined : new DragRecord(client, node, event as PointerEvent)
+    })
+    for (const type of ['pointermove', 'dragover'])
+      hear(type, (event) => this.press?.move(event as MouseEvent))
+    for (const type of ['pointerup', 'dragend']) hear(type, (event) => this.endDrag(event as MouseEvent))
+    hear('dragstart', () => {
+      if (this.press) this.press.isTaken = true
+    })
+    hear('pointercancel', () => {
+      // The page scrolls by itself.
+      if (!this.press?.isTaken) this.press = undefined
     })
     hear('keydown', (event, node) => {
       if ((event as KeyboardEvent).key !== 'Enter' || node.localName === 'textarea') return
@@ -79,6 +99,15 @@ export class Recorder {
 
   private add(action: 'tap' | 'enter', on: Thing | undefined): void {
     if (on) this.note({ do: action, on })
+  }
+
+  private endDrag(event: MouseEvent): void {
+    const step = this.press?.end(event)
+    this.press = undefined
+    if (!step) return
+    this.draggedAt = event.timeStamp
+    this.endTyping()
+    this.note(step)
   }
 
   private endTyping(): void {

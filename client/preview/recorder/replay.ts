@@ -3,6 +3,7 @@
 
 import type { Client } from '../../client'
 import type { AppFrame } from '../appFrame'
+import { drag } from './drags'
 import type { TestedSession } from './testedSession'
 import { findAll, findElement, isSame, isShown, markNode, readSight, readThere } from './things'
 import { nameOf } from './walk'
@@ -89,14 +90,15 @@ class Attempt {
       return seen === step.text ? undefined : `${CHANGED}it says “${seen}”, and was “${step.text}”`
     }
     if (step.do === 'check') return this.check(client, step)
-    const node = findAll(client, step.on)[step.on.index ?? 0]
+    const node =
+      step.do === 'drag' ? findElement(client, step.on)?.node : findAll(client, step.on)[step.on.index ?? 0]
     if (!node) {
       if (performance.now() - this.begun > BEFORE_SCROLL) scrollOn(client)
       return explain(client, step.on)
     }
     const obstacle = this.obstacleOf(client, node)
     if (obstacle) return `${nameOf(step.on)} ${obstacle}`
-    this.do(node)
+    await this.do(node)
     return undefined
   }
 
@@ -132,13 +134,14 @@ class Attempt {
     return undefined
   }
 
-  private do(node: HTMLElement): void {
+  private async do(node: HTMLElement): Promise<void> {
     const { step, steps, index, options, user } = this
     if (step.do === 'tap') node.click()
     if (step.do === 'type') {
       fill(node as HTMLInputElement, step.text ?? options.password?.(user) ?? '')
       if (!endsTyping(step, steps[index + 1])) reportChange(node)
     }
+    if (step.do === 'drag') await drag(node, step.path)
     if (step.do === 'enter') pressEnter(node, endsTyping(steps[index - 1], step))
   }
 }

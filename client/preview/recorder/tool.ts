@@ -17,6 +17,8 @@ export class RecorderTool implements Tool {
   readonly title = 'Recorded walks'
   private preview!: Preview
   private recorder: Recorder | undefined
+  /** While the recording pauses. */
+  private tagMode: TagMode | undefined
   private readonly favourites = [...FAVOURITES]
   private readonly controls = document.createElement('div')
   private readonly steps = document.createElement('ol')
@@ -29,7 +31,11 @@ export class RecorderTool implements Tool {
     place.append(this.controls, this.steps, this.saved)
     this.offerRecording()
     // The app may load itself again while somebody records.
-    preview.frame.whenStarted((client) => this.recorder?.listen(client))
+    preview.frame.whenStarted((client) => {
+      if (!this.recorder) return
+      if (this.tagMode) this.pause(this.recorder)
+      else this.recorder.listen(client)
+    })
     this.run(() => this.listSaved())
     window.addEventListener('beforeunload', (event) => {
       if (this.recorder) event.preventDefault()
@@ -57,6 +63,7 @@ export class RecorderTool implements Tool {
   }
 
   private goOn(recorder: Recorder): void {
+    this.endPause()
     const { client } = this.preview.frame
     if (client) recorder.listen(client)
     this.controls.replaceChildren(
@@ -69,25 +76,27 @@ export class RecorderTool implements Tool {
   private pause(recorder: Recorder): void {
     const { frame, session, toasts } = this.preview
     recorder.pause()
+    this.endPause()
     if (!frame.client) return
     session.begin(frame.client)
     const tagMode = new TagMode(frame.client, session, recorder, this.favourites, (error) =>
       toasts.notifyError(String(error)),
     )
+    this.tagMode = tagMode
     this.controls.replaceChildren(
-      this.button('Go on', () => {
-        tagMode.end()
-        this.goOn(recorder)
-      }),
-      this.button('Stop', () => {
-        tagMode.end()
-        this.stop(recorder)
-      }),
+      this.button('Go on', () => this.goOn(recorder)),
+      this.button('Stop', () => this.stop(recorder)),
       tagMode.node,
     )
   }
 
+  private endPause(): void {
+    this.tagMode?.end()
+    this.tagMode = undefined
+  }
+
   private stop(recorder: Recorder): void {
+    this.endPause()
     this.recorder = undefined
     this.offerSaving(recorder.end(this.preview.frame.client))
   }

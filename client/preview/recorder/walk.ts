@@ -20,11 +20,15 @@ export interface Thing {
   index?: number
 }
 
+/** Its place, in thousandths of the width and height of what is dragged, and the milliseconds since the press. */
+export type DragPoint = readonly [x: number, y: number, time: number]
+
 export type Step =
   | { do: 'tap'; on: Thing }
   /** Without a text it is a password, which no file holds. */
   | { do: 'type'; on: Thing; text?: string }
   | { do: 'enter'; on: Thing }
+  | { do: 'drag'; on: Thing; path: readonly DragPoint[] }
   /** A property must still have this value. */
   | { do: 'check'; on: Thing; property: string; value: unknown }
   /** The name of the screen, or what a popup says. */
@@ -49,6 +53,8 @@ export function describeStep(step: Step): string {
       return `type ${step.text === undefined ? 'the password' : `“${step.text}”`} into ${nameOf(step.on)}`
     case 'enter':
       return `press Enter in ${nameOf(step.on)}`
+    case 'drag':
+      return `drag ${nameOf(step.on)}`
     case 'check':
       return `check ${step.property} of ${nameOf(step.on)}`
     case 'see':

@@ -1,0 +1,110 @@
+// Drags: a slider that somebody pulls, a row that he swipes aside or puts in another place, his name that he signs.
+
+import type { Client } from '../../client'
+import { FingerDrag } from '../../viewEditor/fingers'
+import { describeElement, elementAt } from './things'
+import type { DragPoint, Step } from './walk'
+
+/** Pixels. A tap may tremble. */
+const LEAST = 15
+/** Milliseconds between two points that are kept. */
+const INTERVAL = 30
+/** The boxes of elements have another size on each device. */
+const SCALE = 1000
+
+/** A press that may become a drag. */
+export class DragRecord {
+  private readonly box: DOMRect | undefined
+  private readonly points: DragPoint[] = []
+  private step: Extract<Step, { do: 'drag' }> | undefined
+  /** The browser's own drag and drop. It takes the pointer from the page. */
+  isTaken = false
+
+  constructor(
+    private readonly client: Client,
+    private readonly node: HTMLElement,
+    private readonly start: MouseEvent,
+  ) {
+    this.box = elementAt(client, node)?.node.getBoundingClientRect()
+    this.add(start)
+  }
+
+  move(event: MouseEvent): void {
+    const { client, node, start, points } = this
+    if (!this.step) {
+      if (Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) < LEAST) return
+      const element = elementAt(client, node)
+      if (element) this.step = { do: 'drag', on: describeElement(client, element), path: points }
+    }
+    if (event.timeStamp - start.timeStamp > points.at(-1)![2] + INTERVAL) this.add(event)
+  }
+
+  /** Nothing when it was only a press. */
+  end(event: MouseEvent): Step | undefined {
+    if (this.step) this.add(event)
+    return this.step
+  }
+
+  private add({ clientX, clientY, timeStamp }: MouseEvent): void {
+    const { left, top, width, height } = this.box ?? new DOMRect(0, 0, 1, 1)
+    const share = (way: number, size: number): number => Math.round((SCALE * way) / (size || 1))
+    const time = Math.round(timeStamp - this.start.timeStamp)
+    this.points.push([share(clientX - left, width), share(clientY - top, height), time])
+  }
+}
+
+/** Does it again, as fast as it was. */
+export async function drag(node: HTMLElement, path: readonly DragPoint[]): Promise<void> {
+  const page = node.ownerDocument
+  const window = page.defaultView!
+  const { left, top, width, height } = node.getBoundingClientRect()
+  const placeOf = ([x, y]: DragPoint): { clientX: number; clientY: number } => ({
+    clientX: left + (x * width) / SCALE,
+    clientY: top + (y * height) / SCALE,
+  })
+  const [first, ...others] = path
+  if (!first) return
+  const start = placeOf(first)
+  const source = page.elementFromPoint(start.clientX, start.clientY) ?? node
+  const send = (action: 'down' | 'move' | 'up', place: object): void => {
+    const event = {
+      ...place,
+      bubbles: true,
+      cancelable: true,
+      composed: true,
+      buttons: action === 'up' ? 0 : 1,
+    }
+    const target = source.isConnected ? source : page.body
+    target.dispatchEvent(
+      new window.PointerEvent(`pointer${action}`, {
+        ...event,
+        pointerId: 1,
+        pointerType: 'mouse',
+        isPrimary: true,
+      }),
+    )
+    target.dispatchEvent(new window.MouseEvent(`mouse${action}`, event))
+  }
+  // No pointer is really down, so none can be held. All events go to the source anyway.
+  const { prototype } = window.Element
+  const holding = Object.getOwnPropertyDescriptor(prototype, 'setPointerCapture')!
+  Object.defineProperty(prototype, 'setPointerCapture', { ...holding, value: () => undefined })
+  try {
+    send('down', start)
+    const draggable = source.closest('[draggable=true]')
+    const dropping = draggable ? new FingerDrag(window, draggable) : undefined
+    const isTaken = dropping?.begin(start) ?? false
+    const begun = performance.now()
+    let place = start
+    for (const point of others) {
+      await new Promise((resolve) => setTimeout(resolve, point[2] - (performance.now() - begun)))
+      place = placeOf(point)
+      if (isTaken) dropping!.move(place)
+      else send('move', place)
+    }
+    if (isTaken) dropping!.end(place)
+    else send('up', place)
+  } finally {
+    Object.defineProperty(prototype, 'setPointerCapture', holding)
+  }
+}
