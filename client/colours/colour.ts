@@ -31,7 +31,7 @@ export class Colour {
   }
 
   static hsl(hue: number, saturation: number, lightness: number, a = 1): Colour {
-    return new Colour().setHSL(hue, saturation, lightness).setAlpha(a)
+    return new Colour('HSL').setHSL(hue, saturation, lightness).setAlpha(a)
   }
 
   /** Reads any colour that a style can have. `undefined`: the text is none. */

@@ -2,6 +2,7 @@
 
 import './preview.css'
 import { addModes, toolBox } from './editing/modes'
+import { colours } from './panel/colours'
 import { requests } from './panel/requests'
 import { SourceLine } from './panel/sourceLine'
 import { Preview } from './preview'
@@ -12,5 +13,5 @@ const preview = new Preview()
 // Whoever has opened this window, and tests, reach it under this name.
 Object.assign(window, { Preview: preview })
 const line = new SourceLine()
-preview.open([line, toolBox, requests, new RecorderTool(), new Tickets()])
+preview.open([line, toolBox, colours, requests, new RecorderTool(), new Tickets()])
 addModes(preview, line)
