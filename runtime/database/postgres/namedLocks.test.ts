@@ -87,3 +87,12 @@ test('a lock goes with its connection, and its holder can tell', async () => {
   })
   await one.exclusively('a', async (isHeld) => expect(isHeld()).toBe(true))
 })
+
+test('who falls silent in a transaction keeps nobody waiting for long', async () => {
+  const [silent, other] = [open(0), open(1)]
+  silent.longestPause = 300
+  const transaction = await silent.beginTransaction()
+  await transaction.run(() => silent.lock('a'))
+  await other.transaction(() => other.lock('a'))
+  await expect(transaction.commit()).rejects.toThrow()
+})

@@ -16,7 +16,15 @@ import { ARRIVE_AS_TEXT, TYPE_IDS } from './typemap'
 /** Milliseconds that the answer to an ended statement may take to arrive. */
 const ANSWER_TIME = 10_000
 
+/**
+ * The machine of a client may vanish without a word. By itself the server would wait two hours for it, and keep its locks.
+ * These are seconds.
+ */
+const SIGNS_OF_LIFE = '-c tcp_keepalives_idle=10 -c tcp_keepalives_interval=5 -c tcp_keepalives_count=3'
+
 export abstract class Postgres extends RollingUpdate {
+  /** Milliseconds that the server waits for a transaction's next statement. Others may be waiting for its locks. */
+  longestPause = 30_000
   override readonly compiler = new PostgresCompiler(this)
   protected override readonly ddl = new PostgresDdl(this.compiler, () => this.dbnamePrefix)
   protected override readonly busyDdl = new BusyDdl(this.compiler, () => this.dbnamePrefix)
@@ -65,6 +73,8 @@ export abstract class Postgres extends RollingUpdate {
       // One stays open for as long as the app runs.
       min: this.app?.application.databaseLimits ? 1 : 0,
       connectionTimeoutMillis: this.connectionTimeout,
+      options: SIGNS_OF_LIFE,
+      idle_in_transaction_session_timeout: this.longestPause,
       statement_timeout: this.statementTime,
       // A server that is stuck doesn't even end its statements, so the client stops waiting by itself.
       query_timeout: this.statementTime && this.statementTime + ANSWER_TIME,
