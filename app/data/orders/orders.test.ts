@@ -289,8 +289,19 @@ test('open phones of the shop and the customer hear at once of new orders and st
   }
   phone = links.customer.phone
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
-  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  const sent = await checkout()
+  const { Codice } = await Ordine.inviaOrdine(phone, sent)
   await expect.poll(() => heard, { timeout: PATIENCE }).toEqual([`shop ${Codice}`])
+  const isTold = async (): Promise<boolean> =>
+    (await rows('select from "OrdineNegozio" where "EsitoMail" is null')).length === 0
+  await expect.poll(isTold, { timeout: PATIENCE }).toBe(true)
+  await Ordine.inviaOrdine(phone, sent)
+  expect(heard.splice(0)).toHaveLength(1)
+  // As if the process had been lost that has stored it. The phone asks another one for the answer.
+  await rows('update "OrdineNegozio" set "EsitoMail" = null')
+  await Ordine.inviaOrdine(phone, sent)
+  await expect.poll(() => heard, { timeout: PATIENCE }).toEqual([`shop ${Codice}`])
+  await expect.poll(isTold, { timeout: PATIENCE }).toBe(true)
   const [part] = await rows<{ Codice: string }>('select "Codice" from "OrdineNegozio"')
   await OrdineNegozio.cambiaStato(links.shop.phone, part!.Codice, vlStatoOrdine.InLavorazione, '')
   await expect

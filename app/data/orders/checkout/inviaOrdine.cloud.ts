@@ -21,6 +21,7 @@ import { Utente } from '../../accounts/utente'
 import type { VCoupon } from '../../promotions/coupon'
 import { checkCoupon } from '../../promotions/couponRules'
 import { writeColumns } from '../../base/writeColumns.cloud'
+import { announceOrder } from '../../../session/orderNews.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
 import { percentFor, shareOfShop } from '../payment/fees'
@@ -70,7 +71,22 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
     }
   })
   if (isNew) startFollowUp(session.application, request.Codice)
+  else if (outcome.EsitoBool) await tellOfOrder(session, request.Codice)
   return outcome
+}
+
+/** The phone may ask again because the process is lost that has stored the order. Then nobody has told the shop. */
+async function tellOfOrder(session: Session, Codice: string): Promise<void> {
+  const { IDNegozio, IDOrdine, EsitoMail } = source(tables.OrdineNegozio)
+  const untold = await dbVyk(session).rows({
+    select: [IDNegozio],
+    from: [tableOf(source(tables.OrdineNegozio))],
+    where: [op('=', IDOrdine, value(Codice)), op('is null', EsitoMail)],
+  })
+  if (untold.length === 0) return
+  for (const parte of untold)
+    announceOrder(session, { ordine: Codice, shop: plainText(parte.IDNegozio), isNew: true })
+  startFollowUp(session.application, Codice)
 }
 
 /** Notes the request and its answer in the diary. The secret for the bank's question to the customer is left out. */
