@@ -19,16 +19,20 @@ export function dataOf(type: string, { columns, rows }: Pick<Rows, 'columns' | '
   return { labels: rows.map(([label]) => label), datasets: series }
 }
 
-/** People who don't see the drawing read its numbers in a table. */
+/** People who don't see the drawing read its numbers in a table. Of a long one only the changed cells are written. */
 export function describe(canvas: HTMLCanvasElement, { datasets, labels = [] }: ChartData): void {
-  const table = document.createElement('table')
-  const addRow = (texts: readonly unknown[]): void => {
-    const row = table.insertRow()
-    for (const text of texts) row.insertCell().textContent = plainText(text ?? '')
+  const table = canvas.querySelector('table') ?? canvas.appendChild(document.createElement('table'))
+  const head = ['', ...datasets.map(({ label }) => label)]
+  const lines = [head, ...labels.map((label, at) => [label, ...datasets.map(({ data }) => data[at])])]
+  while (table.rows.length > lines.length) table.deleteRow(-1)
+  for (const [at, values] of lines.entries()) {
+    const row = table.rows[at] ?? table.insertRow()
+    for (const [place, value] of values.entries()) {
+      const cell = row.cells[place] ?? row.insertCell()
+      const text = plainText(value ?? '')
+      if (cell.textContent !== text) cell.textContent = text
+    }
   }
-  addRow(['', ...datasets.map(({ label }) => label)])
-  for (const [at, label] of labels.entries()) addRow([label, ...datasets.map(({ data }) => data[at])])
-  canvas.replaceChildren(table)
 }
 
 /** The row of the list that stands at this place of the chart. */
