@@ -3,7 +3,7 @@
 
 // --- The application and its sessions ---
 export type { Application } from './application/application'
-export { EndedError, toError } from './errors/exceptions'
+export { EndedError, NotSupportedError, toError } from './errors/exceptions'
 export { inBackground } from './errors/inBackground'
 export { WorkPlaces } from './application/workPlaces'
 export { createTheme, STYLE_MAP } from './device/theme'

@@ -1,11 +1,12 @@
 // What a session knows of the device on which its renderer runs, and the way to the device's plugins.
 
+import { NO_OPERATION, NO_PLUGIN } from '../../common/device/refusals'
 import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
-import { SessionEndedError } from '../errors/exceptions'
+import { NotSupportedError, SessionEndedError } from '../errors/exceptions'
 import type { Session } from './session'
 import { Camera } from './camera'
 import { LSCookies } from './lscookies'
@@ -222,8 +223,13 @@ export class Device extends DeviceFields {
     const call = typeof cbId === 'string' ? this.cbmap.get(cbId) : undefined
     if (!call) return
     this.cbmap.delete(cbId as string)
-    if (error === undefined || error === null) call.resolve(result)
-    else call.reject(new Error(errorText(error), { cause: error }))
+    if (error === undefined || error === null) {
+      call.resolve(result)
+      return
+    }
+    const text = errorText(error)
+    const DeviceError = text === NO_PLUGIN || text === NO_OPERATION ? NotSupportedError : Error
+    call.reject(new DeviceError(text, { cause: error }))
   }
 
   private findPlugin(name: string): DevicePlugin | undefined {

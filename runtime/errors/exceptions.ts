@@ -30,6 +30,9 @@ export class SessionEndedError extends EndedError {
   }
 }
 
+/** The device, or the launcher in which the app runs, lacks what the app has asked of it. */
+export class NotSupportedError extends Error {}
+
 const logged = new WeakSet<Error>()
 
 export function toError(thrown: unknown): SessionError {

@@ -5,6 +5,7 @@ import type { PluginListenerHandle } from '@capacitor/core'
 import { LocalNotifications } from '@capacitor/local-notifications'
 import type { LocalNotificationSchema } from '@capacitor/local-notifications'
 import { beep } from '../../common/device/beep'
+import { NO_OPERATION } from '../../common/device/refusals'
 import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
 import type { Launcher } from '../launcher/launcher'
@@ -111,7 +112,7 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
       },
       hasPermission: async () => (await LocalNotifications.checkPermissions()).display === 'granted',
       getMaxActions: () => {
-        throw new Error('Method not found')
+        throw new Error(NO_OPERATION)
       },
 
       register: (_parameters, call) => register(call),

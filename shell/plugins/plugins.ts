@@ -1,5 +1,6 @@
 // The device plugins of the launcher: loads those that its configuration names, and gives them the calls of the apps.
 
+import { NO_OPERATION, NO_PLUGIN } from '../../common/device/refusals'
 import type { ClientCommand } from '../../common/protocol'
 import { LauncherApp } from '../apps/app'
 import type { Launcher } from '../launcher/launcher'
@@ -69,9 +70,9 @@ export class Plugins {
 
   private operation(plugin: string, method: string): Adapter['operations'][string] {
     const adapter = this.adapters.get(plugin.charAt(0).toUpperCase() + plugin.slice(1))
-    if (!adapter) throw new Error('Plugin not found')
+    if (!adapter) throw new Error(NO_PLUGIN)
     const operation = Object.hasOwn(adapter.operations, method) ? adapter.operations[method] : undefined
-    if (!operation) throw new Error('Method not found')
+    if (!operation) throw new Error(NO_OPERATION)
     return operation
   }
 }

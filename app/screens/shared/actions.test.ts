@@ -68,3 +68,19 @@ test('the first tap while an action finishes waits for its end, and others are i
   })
   expect(done).toEqual(['finished', 'first'])
 })
+
+test('the user reads that his phone lacks something', async () => {
+  const { session, sent } = openSession()
+  const { socialSharing } = session.device
+  const shared = new Actions(session).run(async () => {
+    await socialSharing.shareWithOptions({ message: 'Ciao' })
+  })
+  const [call] = await sent()
+  const content = { error: 'Plugin not found', cbId: call?.cbId }
+  socialSharing.handleEvent({ id: 'shareWithOptionsCB', content })
+  const [popup] = await sent()
+  const { cbId, options } = popup!.cnt as { cbId: string; options: { message: string } }
+  expect(options.message).toBe('Funzione non disponibile')
+  session.popupBoxReturn({ cbId, res: 0 })
+  await shared
+})

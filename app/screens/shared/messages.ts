@@ -3,7 +3,7 @@
 import type { LoadingOptions } from '../../../common/popups'
 import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
-import { inBackground, InterruptedError } from '../../../runtime'
+import { inBackground, InterruptedError, NotSupportedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { vlMessage } from '../../valueLists/app'
@@ -14,6 +14,7 @@ const OK = { t: 'Ok' }
 export const CARICAMENTO = { t: 'Caricamento dati...' }
 export const ATTENDI = { t: 'Un momento...' }
 export const SENZA_RETE = { t: 'Connessione non disponibile...' }
+const NON_DISPONIBILE = { t: 'Funzione non disponibile' }
 const ERRORE = { t: vlMessage.ErroreInatteso }
 /** With these connections the app can't reach the cloud. */
 const NO_NETWORK: ReadonlySet<string> = new Set(['none', 'unknown', 'cell', 'cell_2g'])
@@ -40,6 +41,7 @@ export async function showMessage(
 
 /** What the user reads about an error. */
 export function failureText(error: unknown): TranslatableText {
+  if (error instanceof NotSupportedError) return NON_DISPONIBILE
   return error instanceof InterruptedError ? SENZA_RETE : ERRORE
 }
 

@@ -1,5 +1,6 @@
 // Handles device calls with the browser's own functions when there is no native shell around the page.
 
+import { NO_OPERATION, NO_PLUGIN } from '../../../../common/device/refusals'
 import type { ClientCommand } from '../../../../common/protocol'
 import type { Client } from '../../../client'
 import type { Shell, ShellMessage } from '../shell'
@@ -49,14 +50,14 @@ export class ShellEmulator implements Shell {
   private async serve(request: PluginRequest): Promise<void> {
     const PluginClass = FIRST_PLUGINS.get(request.plugin) ?? (await loadPlugin(request.plugin))
     if (!PluginClass) {
-      request.setError('Plugin not found')
+      request.setError(NO_PLUGIN)
       return
     }
     const plugin = this.plugins.get(request.plugin) ?? new PluginClass(this)
     this.plugins.set(request.plugin, plugin)
     const operation = operationOf(plugin, request.method)
     if (operation) await operation.call(plugin, request)
-    else request.setError('Method not found')
+    else request.setError(NO_OPERATION)
   }
 
   private watchFocus(): void {
