@@ -2,7 +2,7 @@
 
 import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http'
 import { isRecord } from '../common/values'
-import { log } from './log'
+import { logOfPhone } from './log'
 
 /** A request with what most answers need of it. */
 export interface Visit {
@@ -27,7 +27,7 @@ export function answerBy(addresses: readonly Address[]): RequestListener {
   return (request, response) => {
     answer(addresses, request, response).catch((error: unknown) => {
       // People may leave while a file is still on its way to them.
-      if (!hasLeft(error)) log('WARN', `${request.method} ${pathOf(request)} failed: ${String(error)}`)
+      if (!hasLeft(error)) logOfPhone(`Request failed: ${request.method} ${pathOf(request)}: ${String(error)}`)
       response.destroy()
     })
   }

@@ -9,7 +9,7 @@ afterEach(() => {
 test('whoever causes entries without end does not fill the disk, and the log says what is missing', () => {
   vi.useFakeTimers({ now: new Date('2026-01-05T10:00:00Z') })
   const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
-  for (let i = 0; i < 1000; i++) log('WARN', 'x'.repeat(100_000))
+  for (let i = 0; i < 1000; i++) log('WARN', `${i % 200}: ${'x'.repeat(100_000)}`)
   const size = written.mock.calls.join('').length
   expect(size).toBeGreaterThan(500_000)
   expect(size).toBeLessThan(1_100_000)
@@ -19,6 +19,18 @@ test('whoever causes entries without end does not fill the disk, and the log say
   expect(written.mock.calls.slice(-2).join()).toMatch(
     new RegExp(`${leftOut} entries .* left out.*The server stops`),
   )
+})
+
+test('entries that begin alike leave room for the others', () => {
+  vi.useFakeTimers({ now: new Date('2026-01-05T12:00:00Z') })
+  const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  for (let i = 0; i < 10_000; i++) log('WARN', `Request not received: ${i}`)
+  expect(written.mock.calls.join('').length).toBeLessThan(50_000)
+  log('WARN', 'The disk is full')
+  expect(written.mock.lastCall?.[0]).toContain('The disk is full')
+  vi.setSystemTime(new Date('2026-01-05T12:01:00Z'))
+  log('INFO', 'The server stops')
+  expect(written.mock.calls.at(-2)?.[0]).toMatch(/left out, mostly 9\d+ × "WARN - Request not received"$/)
 })
 
 test("phones don't push the server's own errors out of the log", () => {

@@ -12,10 +12,28 @@ const MOST_A_MINUTE = 1_000_000
 /** Half of it is left to what doesn't come from phones, or anybody could push the server's own errors out. */
 const MOST_OF_PHONES = MOST_A_MINUTE / 2
 const PHONES = new Set<unknown>(['DTT', 'SyncLog', 'sockets'])
+/**
+ * Most characters of entries that begin alike. Somebody who causes one again and again gets no further, and the others
+ * stay in sight.
+ */
+const MOST_ALIKE = 20_000
+const LONGEST_BEGINNING = 80
+/** A stranger may find a way to begin each entry in another way. Those beyond these only have the common limits. */
+const MOST_BEGINNINGS = 500
+const OTHERS = 'others'
+/** The next minute names so many beginnings of entries that were left out. */
+const MOST_NAMED = 5
 const MINUTE = 60_000
 
 /** One record for the whole process, since its output is one, too. */
-const current = { minute: 0, written: 0, ofPhones: 0, leftOut: 0 }
+const current = {
+  minute: 0,
+  written: 0,
+  ofPhones: 0,
+  /** Characters by the beginning of their entries, and how many entries were left out. */
+  alike: new Map<string, number>(),
+  leftOut: new Map<string, number>(),
+}
 /** Why the log has lost an entry, until the log itself could say so. */
 let loss = ''
 let hidden: readonly string[] = []
@@ -46,13 +64,20 @@ export function log(level: LogLevel, message: string, data?: Record<string, unkn
   const full = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`
   const text = hidden.reduce((shown, secret) => shown.replaceAll(secret, '…'), full).slice(0, LONGEST_LINE)
   const isOfPhone = PHONES.has(data?.sender)
+  const beginning = beginningOf(text)
+  const alike = (current.alike.get(beginning) ?? 0) + text.length
   const isTooMuch =
     current.written + text.length > MOST_A_MINUTE ||
-    (isOfPhone && current.ofPhones + text.length > MOST_OF_PHONES)
-  if (!isTooMuch) current.written += text.length
-  if (!isTooMuch && isOfPhone) current.ofPhones += text.length
-  if (isTooMuch) current.leftOut++
-  else write(level, text)
+    (isOfPhone && current.ofPhones + text.length > MOST_OF_PHONES) ||
+    (level !== 'DEBUG' && beginning !== OTHERS && alike > MOST_ALIKE)
+  if (isTooMuch) {
+    current.leftOut.set(beginning, (current.leftOut.get(beginning) ?? 0) + 1)
+    return
+  }
+  current.written += text.length
+  if (isOfPhone) current.ofPhones += text.length
+  current.alike.set(beginning, alike)
+  write(level, text)
 }
 
 /** For what strangers can cause as often as they like. */
@@ -60,12 +85,23 @@ export function logOfPhone(message: string): void {
   log('WARN', message, { sender: 'sockets' })
 }
 
+/** What stands before the first colon is the same for all entries of a kind. */
+function beginningOf(text: string): string {
+  const [beginning = ''] = text.slice(0, LONGEST_BEGINNING).split(':')
+  return current.alike.size < MOST_BEGINNINGS || current.alike.has(beginning) ? beginning : OTHERS
+}
+
 function beginMinute(): void {
   const minute = Math.trunc(Date.now() / MINUTE)
   if (minute === current.minute) return
-  const { leftOut } = current
-  Object.assign(current, { minute, written: 0, ofPhones: 0, leftOut: 0 })
-  if (leftOut > 0) write('WARN', `WARN - ${leftOut} entries of a busy minute were left out`)
+  const leftOut = [...current.leftOut].sort(([, a], [, b]) => b - a)
+  Object.assign(current, { minute, written: 0, ofPhones: 0 })
+  current.alike.clear()
+  current.leftOut.clear()
+  if (leftOut.length === 0) return
+  const all = leftOut.reduce((sum, [, count]) => sum + count, 0)
+  const named = leftOut.slice(0, MOST_NAMED).map(([beginning, count]) => `${count} × "${beginning}"`)
+  write('WARN', `WARN - ${all} entries of a busy minute were left out, mostly ${named.join(', ')}`)
 }
 
 function write(level: LogLevel, text: string): void {
