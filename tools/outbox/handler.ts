@@ -60,10 +60,12 @@ export function outboxHandler(outbox: Outbox) {
 
 /**
  * Whether somebody at this machine asks. The request must not come through a proxy, nor under the name of another site
- * that leads to this machine.
+ * that leads to this machine. A proxy that tells nothing else asks for another kind of connection than browsers do.
  */
 export function isFromHere({ socket, headers }: IncomingMessage): boolean {
-  const isForwarded = Object.keys(headers).some((name) => PROXY_HEADERS.test(name))
+  const isForwarded =
+    headers.connection?.toLowerCase() !== 'keep-alive' ||
+    Object.keys(headers).some((name) => PROXY_HEADERS.test(name))
   const host = (headers.host ?? '').replace(/:\d+$/, '')
   return !isForwarded && OWN_MACHINE.test(socket.remoteAddress ?? '') && OWN_MACHINE.test(host)
 }

@@ -86,6 +86,7 @@ test.each([
   ['a proxy', { 'x-forwarded-for': '10.0.0.1' }],
   ['a proxy that says little', { via: '1.1 town' }],
   ['a proxy with a header of its own', { 'x-real-ip': '10.0.0.1' }],
+  ['a proxy that says nothing', { connection: 'close' }],
 ])('nobody reads it through %s', async (_name, headers) => {
   for (const path of ['/outbox', '/outbox/mail/4']) expect((await get(path, headers)).status).toBe(403)
 })
