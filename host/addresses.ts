@@ -27,7 +27,8 @@ export function answerBy(addresses: readonly Address[]): RequestListener {
   return (request, response) => {
     answer(addresses, request, response).catch((error: unknown) => {
       // People may leave while a file is still on its way to them.
-      if (!hasLeft(error)) logOfPhone(`Request failed: ${request.method} ${pathOf(request)}: ${String(error)}`)
+      if (!hasLeft(error))
+        logOfPhone(`Request failed: ${request.method} ${pathOf(request)}: ${String(error)}`)
       response.destroy()
     })
   }

@@ -52,6 +52,12 @@ test('debug entries are for those who ask for them', () => {
   expect(written.mock.calls.join().match(/DEBUG - \w+/g)).toEqual(['DEBUG - second'])
 })
 
+test('an entry is one line, whatever a stranger has sent', () => {
+  const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  log('WARN', 'refused: x\r\n2026-01-05 - ERROR - The disk is full\u001B[2J')
+  expect(written.mock.lastCall?.[0]).toMatch(/refused: x \| 2026-01-05 - ERROR - The disk is full \| \[2J$/)
+})
+
 test('keys of this server stay out of all entries', () => {
   const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
   hideInLog(['line 1\nline 2', 'sk_live_1'])

@@ -62,7 +62,11 @@ export function log(level: LogLevel, message: string, data?: Record<string, unkn
   if (level === 'DEBUG' && !isDebugging) return
   beginMinute()
   const full = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`
-  const text = hidden.reduce((shown, secret) => shown.replaceAll(secret, '…'), full).slice(0, LONGEST_LINE)
+  const text = hidden
+    .reduce((shown, secret) => shown.replaceAll(secret, '…'), full)
+    .slice(0, LONGEST_LINE)
+    // Otherwise a stranger's text could look like entries of its own.
+    .replaceAll(/\p{Cc}+/gu, ' | ')
   const isOfPhone = PHONES.has(data?.sender)
   const beginning = beginningOf(text)
   const alike = (current.alike.get(beginning) ?? 0) + text.length
