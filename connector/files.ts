@@ -1,7 +1,7 @@
 // Does with the folders of the configuration what the cloud asks for.
 
 import type { ConnectorCommand } from '../common/connectorProtocol'
-import { isRecord } from '../common/values'
+import { asRecord, isRecord } from '../common/values'
 import type { FoundEntry } from '../runtime/fs/driver'
 import { Directory } from '../runtime/fs/directory'
 import { File } from '../runtime/fs/file'
@@ -95,7 +95,7 @@ async function keep(client: Client, id: string, file: File): Promise<void> {
 
 async function request(fs: FS, [url, method, options]: readonly unknown[]): Promise<unknown> {
   const address = isRecord(url) ? String(url.url) : ''
-  const given = (isRecord(options) ? options : {}) as UrlRequestOptions
+  const given = asRecord(options) as UrlRequestOptions
   const answer: UrlResponse = await fs
     .url(address)
     .request(String(method), { ...given, body: fromRecord(given.body) })

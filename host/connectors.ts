@@ -16,7 +16,7 @@ import { msgTypeMap } from '../common/hostProtocol'
 import { generateUID24 } from '../common/ids'
 import { endWhenSilent } from '../common/liveSocket'
 import { isSameSecret } from '../common/sameSecret'
-import { isRecord, parseJson } from '../common/values'
+import { asRecord, isRecord, parseJson } from '../common/values'
 import { log } from './log'
 import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
@@ -133,11 +133,11 @@ export class Connectors {
 
 /** Only questions that this connector was asked count. */
 function take({ questions }: Connector, message: unknown): void {
-  const { cbid, data } = (isRecord(message) ? message : {}) as Partial<MessageFromConnector>
+  const { cbid, data } = asRecord(message) as Partial<MessageFromConnector>
   const question = typeof cbid === 'string' && questions.get(cbid)
   if (!question) return
   questions.delete(cbid)
-  answer(question, isRecord(data) ? data : {})
+  answer(question, asRecord(data))
 }
 
 function answer({ worker, data }: Question, content: ConnectorAnswer): void {

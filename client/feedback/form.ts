@@ -3,7 +3,7 @@
 
 import type { FeedbackAnswer, FeedbackOptions, FiledTicket, FormPart, Styles } from '../../common/feedback'
 import { PICTURE_UPLOAD } from '../../common/feedback'
-import { isRecord, parseJson } from '../../common/values'
+import { asRecord, isRecord, parseJson } from '../../common/values'
 import { siteStorage } from '../browser/storage'
 import type { MainFrame } from '../mainFrame'
 import { uploadFiles } from '../widgets/base/upload'
@@ -218,8 +218,7 @@ function lay({ style }: HTMLElement, styles: Styles): void {
 }
 
 function readAuthor(): Author {
-  const known = parseJson(siteStorage()?.getItem(AUTHOR) ?? '')
-  return isRecord(known) ? known : {}
+  return asRecord(parseJson(siteStorage()?.getItem(AUTHOR) ?? ''))
 }
 
 function writeAuthor(author: Author): void {

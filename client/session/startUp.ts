@@ -1,7 +1,7 @@
 // Tells the session that the renderer starts, and the native shell that the first screen is complete.
 
 import type { ClientEvent, CookieMap } from '../../common/protocol'
-import { isRecord } from '../../common/values'
+import { asRecord, isRecord } from '../../common/values'
 import type { Client } from '../client'
 
 /** Milliseconds after which the shell is asked again for the stored cookies. */
@@ -37,7 +37,7 @@ export class StartUp {
     if (this.cookieRequest === undefined) return
     clearInterval(this.cookieRequest)
     this.cookieRequest = undefined
-    this.announce(isRecord(cookies) ? cookies : {})
+    this.announce(asRecord(cookies))
   }
 
   /** Older shells answer with an ordinary event. It isn't meant for the session. */

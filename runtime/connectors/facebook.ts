@@ -1,6 +1,6 @@
 // Asks the social network who has signed in there.
 
-import { isRecord } from '../../common/values'
+import { asRecord, isRecord } from '../../common/values'
 import { hashPassword } from '../fs/crypt'
 import { askService, servicesOf } from './request'
 import type { Cloud } from './request'
@@ -28,7 +28,7 @@ export async function findFacebookUser(
   const ask = async (path: string, parameters: Record<string, string>): Promise<Record<string, unknown>> => {
     const address = `${servicesOf(cloud).facebookUrl}/${path}?${new URLSearchParams(parameters)}`
     const { status, json } = await askService(cloud, 'Social network', address, { limit: TIME_LIMIT })
-    return status === 200 && isRecord(json) ? json : {}
+    return status === 200 ? asRecord(json) : {}
   }
   const { data } = await ask('debug_token', {
     input_token: token,

@@ -5,7 +5,7 @@ import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../../common/protocol'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import { NotSupportedError, SessionEndedError } from '../errors/exceptions'
 import type { Session } from './session'
 import { Camera } from './camera'
@@ -130,7 +130,7 @@ export class Device extends DeviceFields {
 
   handleEvent({ id, content }: ClientEvent): unknown {
     if (id === 'startGuests') return this.startGuests()
-    const report = isRecord(content) ? content : {}
+    const report = asRecord(content)
     if (id === 'setProp') return this.setProp(report)
     return id === 'onChange' ? this.onChange?.(report) : undefined
   }

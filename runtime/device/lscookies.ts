@@ -1,7 +1,7 @@
 // The cookies that the native shell, or its emulator in a browser, keeps for the app in local storage.
 
 import type { CookieMap } from '../../common/protocol'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import { DevicePlugin } from './plugin'
 
 export class LSCookies extends DevicePlugin {
@@ -13,6 +13,6 @@ export class LSCookies extends DevicePlugin {
       if (error.cause === undefined) throw error
       dttobj.addWarning(this.id, `No cookies: ${error.message}`)
     })
-    return Object.assign(cookies, isRecord(stored) ? stored : {})
+    return Object.assign(cookies, asRecord(stored))
   }
 }

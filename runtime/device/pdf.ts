@@ -2,7 +2,7 @@
 
 import { bufferToBase64 } from '../../common/buffers'
 import { generateUID36 } from '../../common/ids'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import type { File } from '../fs/file'
 import { DevicePlugin } from './plugin'
 
@@ -28,7 +28,7 @@ export class Pdf extends DevicePlugin {
     const { application, fs } = session
     if (application.isOffline()) return this.callDevice(method, sent)
     if (!application.printPage) throw new Error('Conversion error:this server prints no pages')
-    const options: PdfOptions = isRecord(given) ? given : {}
+    const options: PdfOptions = asRecord(given)
     const { documentSize, orientation, filename = `${generateUID36()}.pdf`, type } = options
     const file = fs.file(filename)
     try {

@@ -3,7 +3,7 @@
 
 import { PICTURE_UPLOAD } from '../../common/feedback'
 import type { FeedbackAnswer, TicketSource } from '../../common/feedback'
-import { isRecord, parseJson } from '../../common/values'
+import { asRecord, isRecord, parseJson } from '../../common/values'
 import { runOperation } from '../documents/cloudPart'
 import { toError } from '../errors/exceptions'
 import type { File } from '../fs/file'
@@ -19,7 +19,7 @@ export const OFF = 'Il servizio di feedback non è abilitato'
 const LISTS: readonly unknown[] = ['gettickets', 'list']
 
 export const askForTickets: FeedbackDesk = async (session, content, picture) => {
-  const command = isRecord(content) ? content : {}
+  const command = asRecord(content)
   const { op, fromApp } = command
   const sender = { ...(typeof op === 'string' && { op }), ...(fromApp === true && { fromApp }) }
   if (!session.feedback.enabled) return { ...sender, err: OFF }

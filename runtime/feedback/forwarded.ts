@@ -3,7 +3,7 @@
 
 import { inOwnSession } from '../application/serverSessions'
 import { PICTURE_UPLOAD } from '../../common/feedback'
-import { isRecord, parseJson } from '../../common/values'
+import { asRecord, parseJson } from '../../common/values'
 import type { File } from '../fs/file'
 import { internalType, lastSegment } from '../fs/location'
 import type { AppRequest } from '../session/answers'
@@ -22,7 +22,7 @@ export async function answerForwarded(
   if (!session.feedback.enabled) return send(403, { err: 'Feedback service not enabled' })
   if (query?.msgType === PICTURE_UPLOAD) return send(200, await lend(session, files))
   const sent = typeof body === 'string' ? parseJson(body) : undefined
-  const command = isRecord(sent) ? sent : {}
+  const command = asRecord(sent)
   const { op } = command
   const picture = await findLent(session, command.screenshot)
   const { application, device } = session

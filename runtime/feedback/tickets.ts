@@ -6,7 +6,7 @@ import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID24, isGuid, UID36ToUID24 } from '../../common/ids'
 import { isOwnMachine } from '../../common/networks'
 import { plainText } from '../../common/texts'
-import { isRecord, parseJson } from '../../common/values'
+import { asRecord, isRecord, parseJson } from '../../common/values'
 import { forNetwork, mayUse } from '../channel/cloud/limits'
 import type { Database } from '../database/database'
 import type { Row } from '../database/driver'
@@ -72,7 +72,7 @@ export function takeTickets(application: Application): void {
 }
 
 async function answer(session: Session, sent: unknown, picture: unknown): Promise<Reply> {
-  const command = isRecord(sent) ? sent : {}
+  const command = asRecord(sent)
   // Apps elsewhere have no session here, and nobody knows who sends their tickets.
   const isHere = !session.isSS && isOwnMachine(session.device.ipAddress ?? '')
   const isDeveloper = isHere && session.getParameter('development') === 'true'
@@ -142,7 +142,7 @@ async function add(
         text(command.authorlanguage, 2),
         text(command.notificationemails, 500) || null,
         text(command.description, 10_000),
-        JSON.stringify(isRecord(source) ? source : {}),
+        JSON.stringify(asRecord(source)),
         screenshot && (await screenshot.getPublicUrl({ relative: true })),
         trace,
         ISSUE_TYPE,

@@ -2,7 +2,7 @@
 // by another server (`runtime/feedback/`).
 
 import type { FeedbackAnswer, FeedbackOptions } from '../../common/feedback'
-import { isRecord } from '../../common/values'
+import { asRecord, isRecord } from '../../common/values'
 import { toError } from '../errors/exceptions'
 import type { File } from '../fs/file'
 import type { Session } from './session'
@@ -84,7 +84,7 @@ export class Feedback {
       const answer = await session.application.loadFeedbackDesk!()
       return await answer(session, command, picture)
     } catch (error) {
-      const { op, fromApp } = (isRecord(command) ? command : {}) as FeedbackAnswer
+      const { op, fromApp } = asRecord(command) as FeedbackAnswer
       return { op, fromApp, err: { err: toError(error).message } }
     }
   }

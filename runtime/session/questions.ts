@@ -3,7 +3,7 @@
 import { generateUID24 } from '../../common/ids'
 import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord, isRecord } from '../../common/values'
 import { SessionEndedError } from '../errors/exceptions'
 import type { Session } from './session'
 
@@ -42,7 +42,7 @@ export class Questions {
   /** What the user is asked now. Empty when nothing is open. */
   get openContent(): string {
     const open = [...this.waiting.values()].findLast(({ command }) => SHOWN.has(command.id))
-    const { options, txt } = isRecord(open?.command.cnt) ? open.command.cnt : {}
+    const { options, txt } = asRecord(open?.command.cnt)
     return messageText(options ?? txt ?? '')
   }
 

@@ -3,7 +3,7 @@
 
 import type { PropertyChange } from '../../common/protocol'
 import { plainText } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import { toError } from '../errors/exceptions'
 import { takeShellParameter } from './parameters'
 import type { Session } from './session'
@@ -13,8 +13,8 @@ type SessionEvent = (session: Session, content: unknown) => unknown
 
 export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string, SessionEvent>([
   ['defineStyle', (session) => session.defineStyle()],
-  ['popupBoxReturn', (session, content) => session.popupBoxReturn(record(content))],
-  ['chgProp', ({ guests }, content) => guests.ownerChanged(record(content) as unknown as PropertyChange)],
+  ['popupBoxReturn', (session, content) => session.popupBoxReturn(asRecord(content))],
+  ['chgProp', ({ guests }, content) => guests.ownerChanged(asRecord(content) as unknown as PropertyChange)],
   // The renderers of a session make out among themselves how they see and hear each other.
   ['callSignal', (session, cnt) => session.sendCommands([{ id: 'callSignal', cnt }])],
   ['closeAllGuests', ({ guests }) => guests.closeAll()],
@@ -27,11 +27,11 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ['onVisibilityChange', changeVisibility],
   [
     'onCommand',
-    (session, content) => session.onCommand?.({ query: texts(record(content).query), files: [] }),
+    (session, content) => session.onCommand?.({ query: texts(asRecord(content).query), files: [] }),
   ],
   ['onUpdateElementError', reportRendererError],
   ['onChangeViewport', changeViewport],
-  ['onSetDeviceProperties', ({ device }, content) => device.setProp(record(record(content).properties))],
+  ['onSetDeviceProperties', ({ device }, content) => device.setProp(asRecord(asRecord(content).properties))],
   ['serverSessionCB', ({ application }, content) => application.serverSessions.serverSessionCB(content)],
   ['setTestAuto', beginTest],
   ...TEST_EVENTS,
@@ -58,7 +58,7 @@ function resume(session: Session, content: unknown): unknown {
 }
 
 function changeVisibility({ sync, analytics }: Session, content: unknown): void {
-  const isHidden = record(content).isHidden === true
+  const isHidden = asRecord(content).isHidden === true
   for (const part of [sync, analytics])
     if (isHidden) part?.onPause()
     else part?.onResume()
@@ -67,7 +67,7 @@ function changeVisibility({ sync, analytics }: Session, content: unknown): void 
 /** A command has failed in the renderer, or a script of its page. */
 function reportRendererError(session: Session, content: unknown): void {
   const { dttobj, analytics } = session
-  const { message, stack } = record(record(content).error)
+  const { message, stack } = asRecord(asRecord(content).error)
   const error = new Error(text(message) ?? 'Unknown error of the renderer')
   error.stack = text(stack) ?? ''
   dttobj.addException('', toError(error))
@@ -76,19 +76,15 @@ function reportRendererError(session: Session, content: unknown): void {
 }
 
 function changeViewport(session: Session, content: unknown): void {
-  const { devicetype, orientation, origin, physical } = record(content)
+  const { devicetype, orientation, origin, physical } = asRecord(content)
   session.device.setViewport(text(devicetype), text(orientation), text(origin), physical === true)
   // The page may have replaced the layout that showed the video call, so it shows the call again.
   if (!session.application.isOffline()) session.sendCommands([{ id: 'restoreCall' }])
 }
 
-function record(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {}
-}
-
 function texts(value: unknown): Record<string, string> {
   return Object.fromEntries(
-    Object.entries(record(value)).map(([name, entry]) => [name, plainText(entry ?? '')]),
+    Object.entries(asRecord(value)).map(([name, entry]) => [name, plainText(entry ?? '')]),
   )
 }
 

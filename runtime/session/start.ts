@@ -1,7 +1,7 @@
 // Starts a renderer. The first one starts the app; any other gets what is on the screen already.
 
 import type { ClientEvent, HostRequest } from '../../common/protocol'
-import { isRecord } from '../../common/values'
+import { asRecord } from '../../common/values'
 import { readParameters } from './parameters'
 import type { Session } from './session'
 import { inBackground } from '../errors/inBackground'
@@ -24,7 +24,7 @@ export function startRenderer(
     showAgain(session)
   } else {
     session.runningSession = true
-    session.device.setProp(isRecord(content) ? content : {})
+    session.device.setProp(asRecord(content))
     startApp(session, request)
   }
   session.sendCommands([{ id: 'setPhDevice', cnt: { device: application.phDeviceConnected } }])

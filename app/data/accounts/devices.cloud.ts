@@ -1,6 +1,6 @@
 // The phones that push messages reach, and their users. A phone has one record in each app.
 
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
 import { perNetwork } from '../../library/limits.cloud'
@@ -16,7 +16,7 @@ const mayRegister = perNetwork('devices', 200)
 
 /** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
-  const values = isRecord(sent) ? sent : {}
+  const values = asRecord(sent)
   const DeviceID = readText(values.DeviceID).slice(0, LONGEST_TEXT)
   const IDApp = session.appAttiva?.Codice
   // Phones without an id would share one record, and get each other's messages.

@@ -2,7 +2,7 @@
 
 import { isGuid } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import type { Session } from '../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
@@ -40,7 +40,7 @@ const NUMBERS = ['Latitudine', 'Longitudine'] as const
 const MOST_ACCOUNTS = 50
 
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
-  const form = isRecord(sent) ? sent : {}
+  const form = asRecord(sent)
   const code = typeof form.Codice === 'string' && isGuid(form.Codice) ? form.Codice.toUpperCase() : null
   const password = plainText(form.Pwd ?? '')
   if (!session.appAttiva || !code) return { ...refusal(VERIFICARE.t), errori: {} }

@@ -1,6 +1,6 @@
 // Finds the shops around a point.
 
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import { Collection, op, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { readNumber, readText } from '../../library/sent'
@@ -33,7 +33,7 @@ export function inCircle(
 }
 
 function readCircle(sent: unknown): Circle {
-  const { Lat, Lng, Raggio } = isRecord(sent) ? sent : {}
+  const { Lat, Lng, Raggio } = asRecord(sent)
   const read = (number: unknown): number => readNumber(number) ?? Number.NaN
   return { Lat: read(Lat), Lng: read(Lng), Raggio: read(Raggio) }
 }

@@ -1,6 +1,6 @@
 // The shops of a list, each with everything that the list shows of it.
 
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import { Collection } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
@@ -12,7 +12,7 @@ import { loadShops, searchShops } from './shopSearch.cloud'
 
 /** `filtro`: a `ShopFilter`, as a phone has sent it. */
 export async function elencoNegozi(session: Session, filtro: unknown): Promise<Collection<Negozio>> {
-  const negozi = await findShops(session, isRecord(filtro) ? filtro : {})
+  const negozi = await findShops(session, asRecord(filtro))
   const stati = await statesOfShops(
     session,
     Array.from(negozi, ({ Codice }) => Codice!),

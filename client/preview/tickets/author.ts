@@ -2,7 +2,7 @@
 
 import { activityTypes } from '../../../common/feedback'
 import { generateUID24 } from '../../../common/ids'
-import { isRecord, parseJson } from '../../../common/values'
+import { asRecord, parseJson } from '../../../common/values'
 import type { Activity } from './service'
 
 const KEPT = 'previewFeedbackAuthor'
@@ -14,7 +14,7 @@ export class Author {
 
   constructor() {
     const kept = parseJson(localStorage.getItem(KEPT) ?? '')
-    const { id, name, email } = (isRecord(kept) ? kept : {}) as Partial<Author>
+    const { id, name, email } = asRecord(kept) as Partial<Author>
     this.id = id || generateUID24()
     this.name = name ?? ''
     this.email = email ?? ''

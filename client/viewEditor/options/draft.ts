@@ -1,6 +1,6 @@
 // The settings of a widget while somebody edits them. A name can lead into records: "plugins.legend.display".
 
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 
 type Settings = Readonly<Record<string, unknown>>
 
@@ -44,6 +44,6 @@ function withValue(settings: Settings, [name = '', ...rest]: readonly string[], 
   const before = Object.hasOwn(settings, name) ? settings[name] : undefined
   return {
     ...settings,
-    [name]: rest.length === 0 ? value : withValue(isRecord(before) ? before : {}, rest, value),
+    [name]: rest.length === 0 ? value : withValue(asRecord(before), rest, value),
   }
 }

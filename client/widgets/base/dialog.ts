@@ -2,7 +2,7 @@
 // stands in the middle, at given edges, or next to an element.
 
 import type { DialogReference, ViewOptions } from '../../../common/screens'
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import type { ElementDescription } from '../../element/description'
 import { expandNames } from '../../commands/nameExpansion'
 import type { DialogElement } from '../../ports'
@@ -212,7 +212,7 @@ export class Dialog extends Container implements DialogElement {
 
 /** The session may still use the record, and placing the dialog changes it. */
 function takeOptions(description: ElementDescription): DialogOptions {
-  const options = { ...(isRecord(description.options) ? description.options : {}) } as DialogOptions
+  const options = { ...asRecord(description.options) } as DialogOptions
   delete description.options
   // The box has a class of its own, so the description's isn't used.
   delete description.className

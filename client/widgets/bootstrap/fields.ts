@@ -1,7 +1,7 @@
 // Forms, and fields with a label, a help text and a state.
 
 import { plainText } from '../../../common/texts'
-import { isRecord, parseObject } from '../../../common/values'
+import { asRecord, parseObject } from '../../../common/values'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import type { PickerOptions } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
@@ -34,7 +34,6 @@ const STATE_ICONS: Readonly<Record<string, string>> = {
 }
 const WIDTHS = ['xs', 'sm', 'md', 'lg'] as const
 const ALL_COLUMNS = 12
-const recordOf = (value: unknown): object => (isRecord(value) ? value : {})
 /** In the browser's steps of time. */
 const MINUTE = 60
 
@@ -46,7 +45,7 @@ const inputProperties = declareProperties<BSInput>({
   ...rowProperties(bootstrapWidgets.BSInput),
   datePicker: (input, hasPicker: unknown) => (input.hasPicker = hasPicker === true),
   pickerOptions(input, given: unknown) {
-    const { minDate: min, maxDate: max, stepping }: PickerOptions = recordOf(parseObject(given))
+    const { minDate: min, maxDate: max, stepping }: PickerOptions = asRecord(parseObject(given))
     input.updateElement({ min: min ?? null, max: max ?? null, step: stepping ? stepping * MINUTE : null })
   },
   ...Object.fromEntries(

@@ -1,7 +1,7 @@
 // Messages, questions and small boxes beside an element, in the look of the set.
 
 import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import type { BoxOptions } from '../../../common/popups'
 import type { PopoverOptions } from '../../../common/widgets/bootstrap'
 import { safeHtml } from '../../widget'
@@ -88,7 +88,7 @@ function showBox(
     type,
   } = options
   const own = Object.entries(buttons).map(([name, button]): QuestionButton => {
-    const { label = name, className: words } = isRecord(button) ? button : {}
+    const { label = name, className: words } = asRecord(button)
     const known = { ok: usual[0], confirm: usual[0], cancel: usual[1] }[name]
     return {
       text: plainText(label),

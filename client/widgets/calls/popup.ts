@@ -1,7 +1,7 @@
 // The call between the owner of a session and a guest, in a small window over the app.
 
 import type { CallSignal, PeerId } from '../../../common/calls'
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import type { Client } from '../../widget'
 import { addStyle, create } from '../kit/create'
 import { setIcon } from '../kit/icons'
@@ -35,7 +35,7 @@ export class CallPopup {
     this.videos.replaceChildren(call.remote, call.local)
     this.drawBar(call)
     this.box.hidden = true
-    const { iceServers, parent, style } = isRecord(settings) ? settings : {}
+    const { iceServers, parent, style } = asRecord(settings)
     if (Array.isArray(iceServers)) call.iceServers = iceServers as RTCIceServer[]
     const place = typeof parent === 'string' ? document.getElementById(parent) : null
     if (place) this.moveTo(place)

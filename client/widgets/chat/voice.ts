@@ -1,7 +1,7 @@
 // The voice of a conversation: answers are read aloud one after the other, and what the user says is written down.
 
 import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import type { Client } from '../../widget'
 
 const ANSWERS = [
@@ -85,7 +85,7 @@ export class Voice {
   }
 
   private hear({ id, content }: { id: string; content?: unknown }): void {
-    const { result } = isRecord(content) ? content : {}
+    const { result } = asRecord(content)
     if (id === 'speakCB') this.next()
     else if (id === 'hasPermissionCB')
       this.ask(result ? 'startListening' : 'requestPermission', this.wanted())

@@ -1,7 +1,7 @@
 // The cloud's end of the channel. It receives a phone, finds out who it is, and ends when the phone has gone.
 
 import type { SyncEnvelope } from '../../../common/hostProtocol'
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import { onConnect, onDisconnect } from '../connectChain'
 import { isNote } from '../copies/copyKeeper'
 import type { ChannelEnd } from '../end'
@@ -44,7 +44,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   [messageTypes.msg]: ({ sync }, params, { sid }) =>
     messageArrived(sync, params as SyncMessage, sid.febe ?? false),
   [messageTypes.perfLog]: ({ sync }, params) => sync.perfLog.receive(params),
-  [messageTypes.connect]: (end, params, envelope) => end.welcome(isRecord(params) ? params : {}, envelope),
+  [messageTypes.connect]: (end, params, envelope) => end.welcome(asRecord(params), envelope),
   [messageTypes.disconnect]: (end) => end.phoneHasGone(),
   [messageTypes.ping]: ({ sync }) => sync.sendToProxy(messageTypes.pong),
   [messageTypes.topicsChg]: (end, params) => isRecord(params) && end.takeTopics(params.topics),

@@ -1,7 +1,7 @@
 // What a phone says of itself when it connects. All of it is only a claim.
 
 import { moment } from '../../../common/moment'
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import type { Timer } from '../clock'
 import type { Sync } from '../sync'
 import type { ConnectRequest } from '../types'
@@ -30,8 +30,8 @@ export function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
   sync.senderId = textOf('senderId') ?? sync.senderId
   sync.id = textOf('id') ?? sync.id
   sync.maxMessages = Math.min(Math.max(Math.trunc(Number(request.maxMessages)) || 100, 1), MOST_MESSAGES)
-  sync.connectOptions = isRecord(request.connectOptions) ? request.connectOptions : {}
-  sync.info = isRecord(request.info) ? request.info : {}
+  sync.connectOptions = asRecord(request.connectOptions)
+  sync.info = asRecord(request.info)
   const timeZone = textOf('timeZone') ?? ''
   locale.timeZone = moment.tz.zone(timeZone) ? timeZone : ''
   device.language = textOf('language')

@@ -1,7 +1,7 @@
 // Runs loads of a phone on the cloud: one document, a collection of children, or all documents like an example.
 
 import { plainText } from '../../../common/texts'
-import { isNull, isRecord, parseObject } from '../../../common/values'
+import { asRecord, isNull, isRecord, parseObject } from '../../../common/values'
 import type { RowValues } from '../../dataMaps/dataRow'
 import { toCondition } from '../../dataMaps/searching/criteria'
 import type { Criteria } from '../../dataMaps/searching/criteria'
@@ -68,7 +68,7 @@ export async function handleRemoteLoad(
   }
   const options = { ...loadOptions(command.opts), mayBring: allowedChildren(session, measure) }
   const source = Document.fromJSON(session, command.doc)
-  const { loadType } = isRecord(command.opts) ? command.opts : {}
+  const { loadType } = asRecord(command.opts)
   switch (loadType) {
     case loadTypes.load:
       return answerWith(await loadDocument(sync.DO, source, options), { measure })
@@ -86,7 +86,7 @@ export async function handleRemoteLoad(
 
 /** The options that a phone may set. All others are ignored. */
 function loadOptions(sent: unknown): CollectionLoadOptions {
-  const given = isRecord(sent) ? sent : {}
+  const given = asRecord(sent)
   return {
     page: whole(given.page, 0),
     offset: whole(given.offset, 0),
@@ -189,7 +189,7 @@ async function loadByExample(
   )
   if (answer) return answerWith(answer, { measure })
   const collection = new Collection(session, ContentClass)
-  const { likeType } = isRecord(command.searchOptions) ? command.searchOptions : {}
+  const { likeType } = asRecord(command.searchOptions)
   if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
   const { pageMode, pageSize, preCount, lastRow } = command
   const pages = PAGING_MODES.has(pageMode) && pageMode !== none

@@ -1,6 +1,6 @@
 // Does the saves that phones send, and answers with the documents as they are afterwards.
 
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { CollectionSaveOptions } from '../../documents/collection'
@@ -150,7 +150,7 @@ function isRequestId(key: unknown): key is string {
 
 /** The options that a phone may set. The cloud always validates by itself. */
 function saveOptions(sent: unknown): Required<Pick<CollectionSaveOptions, 'childLevel' | 'autoCommit'>> {
-  const given = isRecord(sent) ? sent : {}
+  const given = asRecord(sent)
   const { childLevel } = given
   const isLevel = typeof childLevel === 'number' && Number.isSafeInteger(childLevel) && childLevel >= 0
   return {

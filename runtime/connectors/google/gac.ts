@@ -1,6 +1,6 @@
 // Makes documents from templates: a script of the app's author fills them in the user's drive, and they come back as files.
 
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import type { File } from '../../fs/file'
 import type { Session } from '../../session/session'
 import { servicesOf } from '../request'
@@ -91,7 +91,7 @@ interface ScriptFault {
 }
 
 function documentIn(answer: unknown): string {
-  const { error, response } = (isRecord(answer) ? answer : {}) as ScriptAnswer
+  const { error, response } = asRecord(answer) as ScriptAnswer
   const fault = error?.details?.[0]
   if (fault) {
     const { errorMessage = '', scriptStackTraceElements: stack } = fault

@@ -1,6 +1,6 @@
 // The mailbox of a Google user who has agreed: its labels, drafts, messages and threads.
 
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import type { Session } from '../../session/session'
 import { servicesOf } from '../request'
 import { API_ERROR, explained, GoogleClient, key } from './authorisation'
@@ -41,7 +41,7 @@ export class Gmail extends GoogleClient {
         ...(body && { headers: { 'content-type': 'application/json' }, body: JSON.stringify(body) }),
       }),
     )
-    return { status, data: isRecord(json) ? json : {} }
+    return { status, data: asRecord(json) }
   }
 
   // --- Labels ---

@@ -2,7 +2,7 @@
 
 import { isSafeAddress } from '../../../common/serviceSettings'
 import { plainText } from '../../../common/texts'
-import { isRecord, parseObject } from '../../../common/values'
+import { asRecord, isRecord, parseObject } from '../../../common/values'
 import { askService, servicesOf } from '../request'
 import type { Cloud, ServiceAnswer } from '../request'
 import type { DeviceOutcome, PushMessage } from './message'
@@ -83,7 +83,7 @@ async function accessToken(cloud: Cloud, account: ServiceAccount): Promise<strin
     }).toString(),
     limit: TIME_LIMIT,
   })
-  const { access_token: token, error_description, error } = isRecord(json) ? json : {}
+  const { access_token: token, error_description, error } = asRecord(json)
   if (typeof token === 'string') return token
   throw new Error(plainText(error_description ?? error ?? 'The Android push service does not answer'))
 }
@@ -91,7 +91,7 @@ async function accessToken(cloud: Cloud, account: ServiceAccount): Promise<strin
 /** The service's own code where it gives one: "UNREGISTERED" means that the device is gone. */
 function reasonOf({ status, json }: ServiceAnswer): string {
   if (status === 0) return 'no answer'
-  const error = isRecord(json) && isRecord(json.error) ? json.error : {}
+  const error = asRecord(asRecord(json).error)
   const details: unknown[] = Array.isArray(error.details) ? error.details : []
   const codes = details.map((detail) => (isRecord(detail) ? detail.errorCode : undefined))
   return plainText(codes.find((code) => code !== undefined) ?? error.status ?? status)

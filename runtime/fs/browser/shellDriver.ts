@@ -4,7 +4,7 @@ import { toBytes } from '../../../common/buffers'
 import { generateUID24 } from '../../../common/ids'
 import type { ClientEvent } from '../../../common/protocol'
 import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import { AskedDriver } from '../askedDriver'
 import { Directory } from '../directory'
 import { selectedBytes } from '../driver'
@@ -142,14 +142,14 @@ export class ShellDriver extends AskedDriver {
 
   /** Takes an answer of the shell. */
   handleEvent({ id, content }: ClientEvent): void {
-    const answer = isRecord(content) ? content : {}
+    const answer = asRecord(content)
     if (id !== 'CB') {
       // The shell has no such plugin, and will answer nothing.
       for (const { reject } of this.waiting.values()) reject(new Error(plainText(answer.error)))
       this.waiting.clear()
       return
     }
-    const { cbId, args } = isRecord(answer.result) ? answer.result : {}
+    const { cbId, args } = asRecord(answer.result)
     const call = this.waiting.get(cbId as number)
     if (!call || !Array.isArray(args)) return
     this.waiting.delete(cbId as number)

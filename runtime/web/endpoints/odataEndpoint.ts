@@ -1,6 +1,6 @@
 // Speaks with services that understand OData, version 4: those of others, and that of a second installation of an app.
 
-import { isNull, isRecord } from '../../../common/values'
+import { asRecord, isNull, isRecord } from '../../../common/values'
 import { plainText } from '../../../common/texts'
 import type { Collection, CollectionLoadOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
@@ -122,7 +122,7 @@ export class ODataEndpoint extends RestEndpoint {
   }
 
   protected override readError(body: unknown, status: number): string {
-    const error = isRecord(body) && isRecord(body.error) ? body.error : {}
+    const error = asRecord(asRecord(body).error)
     return error.message ? plainText(error.message) : super.readError(body, status)
   }
 }

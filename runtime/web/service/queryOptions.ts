@@ -1,7 +1,7 @@
 // Reads the options of a query: which documents are asked for, in which order, and what of them.
 
 import { fromBase64, toBase64 } from '../../../common/buffers'
-import { isRecord, parseJson } from '../../../common/values'
+import { asRecord, isRecord, parseJson } from '../../../common/values'
 import type { Criteria } from '../../dataMaps/searching/criteria'
 import type { Session } from '../../session/session'
 import type { Option } from './askedResource'
@@ -129,7 +129,7 @@ export function writePageStart(start: PageStart): string {
 
 function readPageStart(text: string, open: OpenClass): PageStart {
   const known: unknown = parseJson(decoded(text))
-  const { after, size, left } = isRecord(known) ? known : {}
+  const { after, size, left } = asRecord(known)
   const row = typeof after === 'string' ? parseJson(after) : undefined
   const isWhole = (number: unknown): number is number => Number.isSafeInteger(number) && Number(number) > 0
   if (

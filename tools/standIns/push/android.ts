@@ -1,7 +1,7 @@
 // The stand-in for the Android push service, and for the one where its senders get their access.
 
 import { generateKeyPairSync, randomUUID } from 'node:crypto'
-import { isRecord, parseObject } from '../../../common/values'
+import { asRecord, isRecord, parseObject } from '../../../common/values'
 import { StandIn } from '../standIn'
 import type { ServiceRequest, ServiceResponse } from '../standIn'
 import { readToken, secondsNow } from './signedToken'
@@ -71,7 +71,7 @@ export class AndroidPushService extends StandIn {
     if (!owner) return refusal(401, 'UNAUTHENTICATED', 'Request had invalid authentication credentials.')
     if (owner !== project) return refusal(403, 'PERMISSION_DENIED', 'SenderId mismatch', 'SENDER_ID_MISMATCH')
     const content = parseObject(String(body))
-    const message = isRecord(content) && isRecord(content.message) ? content.message : {}
+    const message = asRecord(asRecord(content).message)
     const invalid = invalidField(message)
     if (invalid) return invalidArgument(invalid)
     const { token, data, notification, android } = message as unknown as AndroidMessage

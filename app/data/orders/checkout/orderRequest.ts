@@ -1,7 +1,7 @@
 // The customer's choices at the checkout, and the cloud's answers. The phone sends choices, and the cloud calculates
 // all amounts.
 
-import { isRecord } from '../../../../common/values'
+import { asRecord, isRecord } from '../../../../common/values'
 import type { Esito } from '../../../library/esitoFx'
 import { readNumber, readText } from '../../../library/sent'
 
@@ -95,7 +95,7 @@ export interface OrderAnswer extends Esito {
 const LONGEST_TEXT = 4000
 
 export function readOrderChoices(sent: unknown): OrderChoices {
-  const values = isRecord(sent) ? sent : {}
+  const values = asRecord(sent)
   const entries = [
     ...TEXTS.map((name) => [name, readText(values[name]).slice(0, LONGEST_TEXT)]),
     ...SWITCHES.map((name) => [name, values[name] === true]),
@@ -110,7 +110,7 @@ export function choicesOfReservation({ Giorno, NotaOrdine, NotaAltriProdotti }: 
 }
 
 export function readOrderRequest(sent: unknown): OrderRequest {
-  const values = isRecord(sent) ? sent : {}
+  const values = asRecord(sent)
   const lines = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []
   return {
     Codice: readText(values.Codice).toUpperCase(),
