@@ -5,10 +5,10 @@ import { createHash } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import type { FirstLooks } from '../common/hostProtocol'
+import { within } from '../common/within'
 import type { PageHeaders } from './pagePolicy'
 
 /** Milliseconds after which the application is asked for a new look. */
@@ -112,7 +112,7 @@ export class FirstPage {
       this.answer = new Promise((resolve) => (this.onAnswer = resolve))
       if (!this.ask()) this.onAnswer()
     }
-    if (isOld) await Promise.race([this.answer, delay(PATIENCE)])
+    if (isOld) await within(PATIENCE, this.answer)
   }
 
   private made(text: string, platform: Platform): SentPage {

@@ -3,6 +3,8 @@
 // in front of this script. A new version fills a cache of its own beside the old one, and takes over when no page shows the
 // old app any more.
 
+import { within } from '../../common/within'
+
 /** The name of this version's cache. */
 declare const cacheName: string
 /** The app's files, relative to this script. */
@@ -81,8 +83,7 @@ async function activate(): Promise<void> {
 async function fresh(event: RequestEvent, address: string): Promise<Response> {
   const cache = await caches.open(cacheName)
   const asked = event.preloadResponse.then((answer) => answer ?? fetch(event.request))
-  const late = new Promise<undefined>((done) => setTimeout(done, PATIENCE))
-  const answer = await Promise.race([asked, late]).catch(() => undefined)
+  const answer = await within(PATIENCE, asked).catch(() => undefined)
   if (answer?.ok && address === CONFIGURATION) event.waitUntil(cache.put(address, answer.clone()))
   return answer ?? (await cache.match(address)) ?? asked
 }

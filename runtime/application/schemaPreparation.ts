@@ -1,6 +1,7 @@
 // Brings the tables of the app's databases to their definition: on the phone before the app starts, on the cloud when
 // the hosting process installs the app.
 
+import { within } from '../../common/within'
 import type { Application } from './application'
 import { inOwnSession } from './serverSessions'
 import { toError } from '../errors/exceptions'
@@ -43,7 +44,7 @@ export class SchemaPreparation {
   update(session?: Session): Promise<string | undefined> {
     const run = this.last.then(() => this.updateAll(session))
     this.last = run
-    const patience = withinTime(run).finally(() => {
+    const patience = within(PATIENCE, run).finally(() => {
       if (this.patience === patience) this.patience = undefined
     })
     this.patience = patience
@@ -97,11 +98,4 @@ export class SchemaPreparation {
     if (this.application.isOffline()) return
     this.application.log(level, message, SENDER, dbname === undefined ? {} : { dbname })
   }
-}
-
-async function withinTime(work: Promise<unknown>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeUp = new Promise<void>((resolve) => (timer = setTimeout(resolve, PATIENCE)))
-  await Promise.race([work, timeUp])
-  clearTimeout(timer)
 }

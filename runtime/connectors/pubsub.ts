@@ -4,6 +4,7 @@
 import type { RedisClientType } from '@redis/client'
 import { generateUID24 } from '../../common/ids'
 import { isRecord, parseJson } from '../../common/values'
+import { within } from '../../common/within'
 import { toError } from '../errors/exceptions'
 import { inBackground } from '../errors/inBackground'
 import type { Session } from '../session/session'
@@ -144,14 +145,6 @@ async function firstConnection(client: RedisClientType): Promise<void> {
   }
 }
 
-async function inTime(answer: Promise<unknown>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const tooLate = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error('The server for messages does not answer')), TIME_LIMIT)
-  })
-  try {
-    await Promise.race([answer, tooLate])
-  } finally {
-    clearTimeout(timer)
-  }
+function inTime(answer: Promise<unknown>): Promise<unknown> {
+  return within(TIME_LIMIT, answer, 'The server for messages does not answer')
 }

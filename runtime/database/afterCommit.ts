@@ -1,6 +1,7 @@
 // Work that talks to the outside or can't be undone. It waits until its transaction is stored.
 
 import { throwUncaught } from '../../common/turns'
+import { within } from '../../common/within'
 import { inBackground } from '../errors/inBackground'
 import type { Session } from '../session/session'
 
@@ -11,11 +12,7 @@ const PATIENCE = 10_000
 
 /** Runs all work at the same time. Resolves when it has ended, or when it takes too long: then it goes on by itself. */
 export async function runLateWork(works: Iterable<LateWork>, app?: Session): Promise<void> {
-  const ended = Promise.all([...works].map((work) => run(work, app)))
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeUp = new Promise<void>((resolve) => (timer = setTimeout(resolve, PATIENCE)))
-  await Promise.race([ended, timeUp])
-  clearTimeout(timer)
+  await within(PATIENCE, Promise.all([...works].map((work) => run(work, app))))
 }
 
 /** Never rejects: the transaction is stored in any case, and the failure goes to the log. */

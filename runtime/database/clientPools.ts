@@ -1,6 +1,7 @@
 // The connections of one process to servers whose client library comes with the first of them, because most installations
 // have no such server. Each set of options has its own pool.
 
+import { within } from '../../common/within'
 import type { Application } from '../application/application'
 import { optionalPackage } from '../errors/optionalPackage'
 import type { DriverConnection } from './driver'
@@ -94,17 +95,10 @@ export async function inTime<T>(
   milliseconds: number,
   late: (result: T) => unknown,
 ): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeUp = new Promise<never>((_, reject) => {
-    const error = new Error(`No connection within ${milliseconds / 1000} seconds`)
-    timer = setTimeout(() => reject(error), milliseconds)
-  })
   try {
-    return await Promise.race([work, timeUp])
+    return await within(milliseconds, work, `No connection within ${milliseconds / 1000} seconds`)
   } catch (error) {
     work.then(late).catch(() => undefined)
     throw error
-  } finally {
-    clearTimeout(timer)
   }
 }

@@ -6,6 +6,7 @@ import { base64ToBuffer, bufferToBase64, stringToBuffer, toBytes } from '../../c
 import { formFrame } from '../../common/http/multipart'
 import { requestContent } from '../../common/http/requestContent'
 import type { RequestBody, UrlRequestOptions } from '../../common/http/types'
+import { within } from '../../common/within'
 import type { AppFiles } from './appFiles'
 import type { NamedPlace } from './places'
 
@@ -59,7 +60,10 @@ export async function requestForApp(
     if (type) content.headers.set('content-type', type)
     const headers = Object.fromEntries(content.headers)
     const request = { method: content.method, url: content.address, headers, body }
-    const { status, headers: answered, bytes } = await inTime(send(request), options.timeOut)
+    const sending = send(request)
+    const { timeOut } = options
+    const answer = timeOut ? within(timeOut, sending, 'timeout request error') : sending
+    const { status, headers: answered, bytes } = await answer
     if (method === 'DOWNLOAD' && file && status === 200) {
       await files.store(file, bytes)
       return { status, headers: answered, publicUrl: await files.getFilePublicUrl(file) }
@@ -96,14 +100,6 @@ async function bodyOf(
   const content = body.file ? [await files.read(body.file.file)] : []
   const form = new Blob([head, ...content, tail])
   return { type: contentType, body: new Uint8Array(await form.arrayBuffer()) }
-}
-
-async function inTime<T>(work: Promise<T>, timeOut: number | undefined): Promise<T> {
-  if (!timeOut) return work
-  const late = new Promise<never>((_resolve, reject) =>
-    setTimeout(() => reject(new Error('timeout request error')), timeOut),
-  )
-  return Promise.race([work, late])
 }
 
 async function send({ method, url, headers, body }: Sent): Promise<Received> {

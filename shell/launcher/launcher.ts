@@ -15,6 +15,7 @@ import { Dialogs } from './dialogs'
 import { Development } from './development'
 import { fetchJson } from './requests'
 import { isRecord } from '../../common/values'
+import { within } from '../../common/within'
 import { byId, Pages } from './pages'
 import { forget, stored, storedJson } from './storage'
 import { clickAtOnce } from './taps'
@@ -137,8 +138,7 @@ export class Launcher {
     const { launcherParamsURL, parameters } = this.configuration
     if (!storedJson('parameters')) {
       if (parameters) this.apps.changeParameters(parameters)
-      const late = new Promise((resolve) => setTimeout(resolve, PATIENCE))
-      if (launcherParamsURL) await Promise.race([this.fetchParameters(launcherParamsURL), late])
+      if (launcherParamsURL) await within(PATIENCE, this.fetchParameters(launcherParamsURL))
     }
     await this.apps.get(name)?.start()
   }

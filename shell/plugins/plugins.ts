@@ -2,6 +2,7 @@
 
 import { NO_OPERATION, NO_PLUGIN } from '../../common/device/refusals'
 import type { ClientCommand } from '../../common/protocol'
+import { within } from '../../common/within'
 import { LauncherApp } from '../apps/app'
 import type { Launcher } from '../launcher/launcher'
 import type { Adapter, Parameters } from './adapter'
@@ -61,8 +62,7 @@ export class Plugins {
     try {
       const adapter = (await load())(this.launcher)
       this.adapters.set(name, adapter)
-      const late = new Promise((resolve) => setTimeout(resolve, PATIENCE))
-      await Promise.race([adapter.init?.(), late])
+      await within(PATIENCE, Promise.resolve(adapter.init?.()))
     } catch (error) {
       console.error(`The plugin ${name} could not be prepared:`, error)
     }

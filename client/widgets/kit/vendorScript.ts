@@ -1,6 +1,7 @@
 // Scripts of outside services. The first widget that needs one loads it, and nobody else waits. When a service doesn't
 // answer, only its own widgets don't work.
 
+import { within } from '../../../common/within'
 import type { Client } from '../../widget'
 
 const LIMIT = 20_000
@@ -17,15 +18,11 @@ export function vendorScript(client: Client, url: string, awaitReady?: () => Pro
   const isReady = awaitReady?.()
   // This can fail even before the script has loaded.
   isReady?.catch(() => undefined)
-  const arrival = Promise.race([
+  const arrival = within(
+    LIMIT,
     client.mainFrame.loadScript(url).then(() => isReady),
-    new Promise<never>((_, reject) => {
-      setTimeout(
-        () => reject(new Error(`The script of a service doesn't answer: ${url.split('?')[0]}`)),
-        LIMIT,
-      )
-    }),
-  ])
+    `The script of a service doesn't answer: ${url.split('?')[0]}`,
+  )
   scripts.set(url, arrival)
   arrival.catch(() => scripts.delete(url))
   return arrival

@@ -2,7 +2,10 @@
 // another load or save of its own map would wait for ever. Its call can't be recognised, but it can only happen while a
 // hook runs: such a wait ends after some time, with an error that names the cause.
 
+import { within } from '../../../common/within'
+
 const LONGEST_WAIT = 30_000
+const DEADLOCK = 'Deadlock timeout: a hook has waited for a load or save that waits for the hook'
 
 export class RunningHooks {
   private count = 0
@@ -22,21 +25,6 @@ export class RunningHooks {
 
   /** Waits for work that must end before the caller's can begin. */
   async wait(ended: Promise<unknown>): Promise<void> {
-    if (this.count === 0) {
-      await ended
-      return
-    }
-    let limit: ReturnType<typeof setTimeout> | undefined
-    const timeUp = new Promise<never>((_resolve, reject) => {
-      const error = new Error(
-        'Deadlock timeout: a hook has waited for a load or save that waits for the hook',
-      )
-      limit = setTimeout(() => reject(error), LONGEST_WAIT)
-    })
-    try {
-      await Promise.race([ended, timeUp])
-    } finally {
-      clearTimeout(limit)
-    }
+    await (this.count === 0 ? ended : within(LONGEST_WAIT, ended, DEADLOCK))
   }
 }
