@@ -1,7 +1,6 @@
 // Takes what people have typed out of texts for the log and the trace. Passwords, addresses and notes have no place there.
 
 import { isGuid } from '../../common/ids'
-import { escapeRegExp } from '../../common/texts'
 import { isRecord } from '../../common/values'
 
 const HIDDEN = '…'
@@ -32,10 +31,21 @@ export function withoutInput(text: string, input: unknown): string {
     (one) => one.length >= SHORTEST && searched.includes(one.toLowerCase()),
   )
   const longestFirst = typed.sort((a, b) => b.length - a.length)
-  return longestFirst.reduce(
-    (shown, one) => shown.replace(new RegExp(escapeRegExp(one), 'gi'), HIDDEN),
-    withoutQuotes(text),
-  )
+  return longestFirst.reduce(hide, withoutQuotes(text))
+}
+
+/** A pattern couldn't hold the longest texts that phones may send. */
+function hide(text: string, typed: string): string {
+  const [lower, searched] = [text.toLowerCase(), typed.toLowerCase()]
+  // A few letters are longer as small ones, and all places after them differ.
+  const shown = lower.length === text.length ? text : lower
+  const rest: string[] = []
+  let end = 0
+  for (let at = lower.indexOf(searched); at >= 0; at = lower.indexOf(searched, end)) {
+    rest.push(shown.slice(end, at))
+    end = at + searched.length
+  }
+  return [...rest, shown.slice(end)].join(HIDDEN)
 }
 
 function textsIn(input: unknown): Set<string> {
