@@ -12,7 +12,7 @@ import { BOOKKEEPING_ROW, loadMessages, storeProgress } from '../messages/stored
 import type { SyncDO } from '../syncDO'
 import type { SyncMessage } from '../types'
 import type { Changes, Standing } from './copyKeeper'
-import { loadCopy } from './copyPackages'
+import { loadCopies } from './copyPackages'
 
 const DAY = 86_400
 const NOTE_LIFE = 30 * DAY
@@ -104,17 +104,13 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
     sync.run(() => plugin.deleteExpiredMessages())
     return { ...nothing, isLost: true }
   }
-  const documents: unknown[] = []
-  const gone: string[] = []
-  for (const [dna, befores] of byDocument(notes.slice(1))) {
-    const copy = await loadCopy(sync.app, dna)
-    if (copy) documents.push(copy)
-    else if (befores.some((was) => couldLoad(sync.app, dna, was))) gone.push(dna)
-  }
+  const changed = byDocument(notes.slice(1))
+  const copies = await loadCopies(sync.app, [...changed.keys()])
+  const lost = [...changed].filter(([dna]) => !copies.has(dna))
   return {
     ...nothing,
-    documents,
-    gone,
+    documents: [...copies.values()],
+    gone: lost.flatMap(([dna, befores]) => (befores.some((was) => couldLoad(sync.app, dna, was)) ? dna : [])),
     position: notes.at(-1)!.id!,
     hasMore: notes.length > sync.maxMessages,
   }

@@ -3,10 +3,12 @@
 import { isRecord } from '../../../common/values'
 import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
+import type { DocumentClass } from '../../documents/documentClass'
 import { hasKeys, loadByDNA } from '../../documents/dna'
 import type { Session } from '../../session/session'
 import { dataMapLists } from '../../values/runtime'
 import { allowedRows, findRows, holds } from '../cloud/documentAccess'
+import type { RowCondition } from '../cloud/documentAccess'
 import { visibleJson } from '../cloud/documentFilter'
 import { addConditions } from '../cloud/sentLoads'
 import type { SyncDO } from '../syncDO'
@@ -58,22 +60,60 @@ export async function loadPackage(
 
 /** The documents of these names as they are now. Of one that he may not load, nobody hears whether it exists. */
 export async function findCurrent(session: Session, dnas: unknown): Promise<Copies> {
-  const documents: unknown[] = []
-  const gone: string[] = []
-  for (const dna of Array.isArray(dnas) ? dnas.slice(0, MOST_NAMED) : []) {
-    const copy = await loadCopy(session, dna)
-    if (copy) documents.push(copy)
-    else gone.push(String(dna))
-  }
-  return { documents, gone }
+  const names = Array.isArray(dnas) ? dnas.slice(0, MOST_NAMED).map(String) : []
+  const copies = await loadCopies(session, names)
+  return { documents: [...copies.values()], gone: names.filter((dna) => !copies.has(dna)) }
 }
 
-/** The document as the phone may have it, if it may. A load that fails must not look like a document that is gone. */
-export async function loadCopy(session: Session, dna: unknown): Promise<unknown> {
-  const document = await findCopied(session, dna)
-  if (!findRows(session, document.schema, 'load') || !hasKeys(document)) return undefined
-  const isThere = await document.load({ childLevel: 0, reload: true })
-  return isThere ? asCopy(session, document) : undefined
+/**
+ * Those of the documents that the phone may have, as it may have them, by their names. A load that fails must not look like
+ * documents that are gone.
+ */
+export async function loadCopies(session: Session, dnas: readonly string[]): Promise<Map<string, unknown>> {
+  const byClass = new Map<DocumentClass, Map<string, Document>>()
+  for (const dna of dnas) {
+    const document = await findCopied(session, dna)
+    if (!findRows(session, document.schema, 'load') || !hasKeys(document)) continue
+    const asked = byClass.get(document.class) ?? new Map<string, Document>()
+    byClass.set(document.class, asked.set(dna, document))
+  }
+  const copies = new Map<string, unknown>()
+  for (const [content, asked] of byClass)
+    for (let from = 0; from < asked.size; from += MOST_NAMED) {
+      const some = [...asked].slice(from, from + MOST_NAMED)
+      const found = await loadAll(
+        session,
+        content,
+        some.map(([, document]) => document),
+      )
+      for (const [dna, document] of some) {
+        const stored = found.get(nameOf(document))
+        const copy = stored && asCopy(session, stored)
+        if (copy !== undefined) copies.set(dna, copy)
+      }
+    }
+  return copies
+}
+
+/** The stored documents with the same keys as these. */
+async function loadAll(
+  session: Session,
+  content: DocumentClass,
+  [first, ...others]: readonly Document[],
+): Promise<Map<string, Document>> {
+  const keysOf = (document: Document): RowCondition =>
+    new Map(content.schema.keys.map(({ name }) => [name, document.getColumn(name)]))
+  const collection = new Collection(session, content)
+  collection.beforeLoad = (query) =>
+    addConditions(collection, query, [keysOf(first!), ...others.map(keysOf)])
+  await new content(session).loadCollectionByExample(collection, {})
+  const rows = collection.rows.filter((document) => document !== undefined)
+  return new Map(rows.map((document) => [nameOf(document), document]))
+}
+
+/** Keys compare without case. */
+function nameOf(document: Document): string {
+  return document.getDNA().toUpperCase()
 }
 
 function asCopy(session: Session, document: Document): unknown {
