@@ -209,6 +209,18 @@ test('many changes come in pieces, and a phone that was away for too long begins
   expect(await ask(position)).toMatchObject({ isLost: true, documents: [] })
 })
 
+test('notes of a class that has no copies any more hold up nobody', async () => {
+  const shop = await open('Forno')
+  const ask = await phoneIn('Siena')
+  const { position } = await ask()
+  await change(shop, { Nome: 'Vecchio' })
+  const store = office.sync!.DO.dataStore as Database
+  const name = store.quote(store.compiler.normalizeName('z_syncDO'))
+  await store.executeSQL(`update ${name} set body = replace(body, 'Test$Bottega', 'Test$Chiusa')`, false)
+  const vini = await open('Vini')
+  expect(await ask(position)).toMatchObject({ documents: [{ Nome: vini.Nome }], gone: [] })
+})
+
 test('a change that is undone leaves no note', async () => {
   const shop = await open('Forno')
   const ask = await phoneIn('Siena')

@@ -11,6 +11,7 @@ import { findRows, holds } from '../cloud/documentAccess'
 import { BOOKKEEPING_ROW, loadMessages, storeProgress } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import type { SyncMessage } from '../types'
+import { copiedClasses } from './copyKeeper'
 import type { Changes, Standing } from './copyKeeper'
 import { loadCopies } from './copyPackages'
 
@@ -104,7 +105,10 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
     sync.run(() => plugin.deleteExpiredMessages())
     return { ...nothing, isLost: true }
   }
+  const copied = copiedClasses(sync.app.application).map(({ schema }) => schema.className)
   const changed = byDocument(notes.slice(1))
+  // An older version of the app may have noted changes of classes that this one no longer copies.
+  for (const dna of changed.keys()) if (!copied.includes(parseDNA(dna).className)) changed.delete(dna)
   const copies = await loadCopies(sync.app, [...changed.keys()])
   const lost = [...changed].filter(([dna]) => !copies.has(dna))
   return {

@@ -104,8 +104,7 @@ async function loadAll(
   const keysOf = (document: Document): RowCondition =>
     new Map(content.schema.keys.map(({ name }) => [name, document.getColumn(name)]))
   const collection = new Collection(session, content)
-  collection.beforeLoad = (query) =>
-    addConditions(collection, query, [keysOf(first!), ...others.map(keysOf)])
+  collection.beforeLoad = (query) => addConditions(collection, query, [keysOf(first!), ...others.map(keysOf)])
   await new content(session).loadCollectionByExample(collection, {})
   const rows = collection.rows.filter((document) => document !== undefined)
   return new Map(rows.map((document) => [nameOf(document), document]))

@@ -4,7 +4,7 @@
 // one run.
 
 import initSqlJs from 'sql.js'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../../test/support/postgres'
@@ -59,6 +59,9 @@ class Person extends documentClass(
     services: ['synchronization'],
   }),
 ) {}
+
+/** Classes that the newest version of the app no longer has. */
+const withdrawn = new Set<unknown>()
 
 const pools = new PostgresPools()
 class CloudTown extends postgresClass(pools) {
@@ -138,7 +141,10 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
     register(application: Application) {
       application.logWriter = () => undefined
       application.uncaughtExceptionHandler = () => undefined
-      registerDocuments(application, [Copied, Person, Shop])
+      registerDocuments(
+        application,
+        [Copied, Person, Shop].filter((known) => !withdrawn.has(known)),
+      )
       const { createSync } = application
       application.createSync = (session) => {
         const channel = createSync!(session)
@@ -173,7 +179,7 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
       })
       const names = { rows: 'everybody', columns: ['Name'] } as const
       const people = cloudPart(Person, { load: 'everybody', insert: names, update: names })
-      registerCloudParts(application, [part, people])
+      registerCloudParts(application, withdrawn.has(Person) ? [part] : [part, people])
       application.services = readServiceSettings({ CIPHER_KEY: 'of the copies' })
       application.remoteDBurls = { Town: server.url }
       application.classes.register('Town', CloudTown)
@@ -400,6 +406,37 @@ test('whoever signs in on the phone of somebody else sees nothing of what that o
   switchOff(phone)
 })
 
+test('a class that the app no longer has holds up no others', async () => {
+  const phone = await openPhone('noa', () => 1)
+  const { phone: session } = phone.link
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  const insert = async (document: Copied | Person): Promise<void> => {
+    document.inserted = true
+    expect(await document.save()).toBe(true)
+  }
+  await insert(new Person(session, { Code: 'n', Name: 'Nora' }))
+  await insert(new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Forno', Owner: 'noa' }))
+  const reload = copiesOf(session).reload('Test.Person')
+  await expect(reload).rejects.toThrow()
+  switchOff(phone)
+
+  onTestFinished(() => withdrawn.clear())
+  withdrawn.add(Person)
+  await switchOn(phone, () => 1)
+  const copies = copiesOf(phone.link.phone)
+  phone.link.phone.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  expect(await copies.state()).toEqual({ waiting: 0, isComplete: true })
+  expect(values(await copiesOn(phone))).toEqual([expect.stringContaining('Forno')])
+  expect(await copies.notices()).toEqual([
+    { uid: expect.any(String), refused: expect.any(String), documents: [], meanwhile: {} },
+  ])
+  switchOff(phone)
+})
+
 test('a class comes in pieces, goes on where it was broken off, and later only brings what has changed', async () => {
   const phone = await openPhone('mia', () => 1)
   const { phone: session, cloud } = phone.link
@@ -491,8 +528,11 @@ test('changes that follow each other in the same document leave as one', async (
   switchOff(phone)
 })
 
-test('a change at which the cloud always fails holds up no others, and its user is told', async () => {
-  const phone = await openPhone('eva', () => 1)
+test.each([
+  ['eva', new Error('out of order')],
+  ['eda', new StatusError('out of order', 409)],
+])('a change at which the cloud always fails holds up no others, and %s is told', async (user, failure) => {
+  const phone = await openPhone(user, () => 1)
   const { phone: session, cloud } = phone.link
   const plugin = session.sync!.DO
   plugin.commandTimeout = PATIENCE
@@ -502,17 +542,17 @@ test('a change at which the cloud always fails holds up no others, and its user 
   phone.link.cut()
   await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
   for (const Name of ['Boom', 'Forno']) {
-    const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'eva' })
+    const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: user })
     shop.inserted = true
     expect(await shop.save()).toBe(true)
   }
   phone.link.unreachable = false
   await session.sync!.connect()
   phone.link.cloudSession().sync!.DO.onRemoteCall = (shop) => {
-    if ((shop as Copied).Name === 'Boom') throw new Error('out of order')
+    if ((shop as Copied).Name === 'Boom') throw failure
   }
   await exchangeAtLast(phone)
-  const found = await Copied.loadCollection(cloud.createSession('office'), { Owner: 'eva' })
+  const found = await Copied.loadCollection(cloud.createSession('office'), { Owner: user })
   expect([...found].map(({ Name }) => Name)).toEqual(['Forno'])
   expect(values(await copiesOn(phone))).toEqual(values(found))
   expect(await copiesOf(session).notices()).toMatchObject([{ refused: 'Server exception: out of order' }])

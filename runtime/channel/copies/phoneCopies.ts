@@ -6,6 +6,7 @@ import { generateUID24 } from '../../../common/ids'
 import { isNull, isRecord } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
+import { parseDNA } from '../../documents/dna'
 import { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { DocumentJson } from '../../documents/json/documentJson'
@@ -135,6 +136,8 @@ export class PhoneCopies {
   /** Whether `onChange` has something to hear. */
   private hasChanged = false
   private failures = 0
+  /** The last change that the cloud has refused because somebody else had signed in. */
+  private doubted: number | undefined
   private retry: Timer | undefined
   /** Those who wait for what becomes of a change. */
   private readonly waiters = new Map<string, Waiter>()
@@ -231,7 +234,9 @@ export class PhoneCopies {
       uid,
       refused,
       meanwhile,
-      documents: Object.values(changed).map((json) => this.read(json)),
+      documents: Object.entries(changed).flatMap(([dna, json]) =>
+        this.isCopied(dna) ? this.read(json) : [],
+      ),
     }))
   }
 
@@ -346,6 +351,7 @@ export class PhoneCopies {
       const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
       this.hasNews ||= news.hasMore
       if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
+      if (news.user !== progress.user) this.doubted = undefined
       const isTaken = await this.advance(progress, async (step) => {
         const { progress: known } = step
         const standing = await this.takeStanding(step, news)
@@ -471,7 +477,9 @@ export class PhoneCopies {
     } catch (thrown) {
       const error = toError(thrown)
       const { status = 0 } = error instanceof StatusError ? error : {}
-      if (status === CONFLICT) {
+      // The question for changes tells who uses the phone now. If he is still the same, the app itself has refused.
+      if (status === CONFLICT && this.doubted !== entry.id) {
+        this.doubted = entry.id
         this.hasNews = true
         return
       }
@@ -561,6 +569,19 @@ export class PhoneCopies {
     return errors.filter(Boolean).join('\n')
   }
 
+  /** An older version of the app may have left classes that this one no longer has. */
+  private known(progress: Progress): Progress {
+    return {
+      ...progress,
+      toLoad: progress.toLoad.filter((task) => this.classes.has(task.class)),
+      toRenew: progress.toRenew.filter((dna) => this.isCopied(dna)),
+    }
+  }
+
+  private isCopied(dna: string): boolean {
+    return this.classes.has(parseDNA(dna).className)
+  }
+
   private read(json: unknown): Document {
     return Document.fromJSON(this.session, json, { source: 'own' })
   }
@@ -627,7 +648,7 @@ export class PhoneCopies {
     const store = given ?? dataStore.apart()
     const messages = openMessages(plugin.sync, plugin.id, store)
     return store.transaction(async () => {
-      const progress = await readProgress(messages)
+      const progress = this.known(await readProgress(messages))
       const outbox = new Outbox(messages)
       const marked = progress.toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class)
       const opened = new Map<string, CopiedRows>()
