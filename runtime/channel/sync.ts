@@ -8,7 +8,6 @@ import type { Database } from '../database/database'
 import type { Session } from '../session/session'
 import { inBackground as startRoutine } from '../errors/inBackground'
 import { TurnQueue } from '../database/turnQueue'
-import { systemClock } from './clock'
 import { isNote } from './copies/copyKeeper'
 import type { Clock } from './clock'
 import type { ChannelEnd, CloudSide } from './end'
@@ -17,7 +16,6 @@ import { sendMessage } from './messages/messages'
 import { PerformanceLog } from './performanceLog'
 import { PhoneConnection } from './phone/phoneConnection'
 import { PhoneEnd } from './phone/phoneEnd'
-import { openPhoneSocket } from './phone/phoneSocket'
 import { PhoneTrace } from './phone/phoneTrace'
 import type { OpenSocket } from './phone/phoneSocket'
 import { requestStoredMessages, sendStoredMessages } from './messages/replay'
@@ -48,8 +46,6 @@ export interface SyncPorts {
   /** Only the cloud serves phones. */
   readonly cloudSide?: CloudSide
 }
-
-const PHONE: SyncPorts = { openSocket: openPhoneSocket, clock: systemClock }
 
 export class Sync {
   id = generateUID24()
@@ -127,7 +123,7 @@ export class Sync {
 
   constructor(
     readonly app: Session,
-    readonly ports: SyncPorts = PHONE,
+    readonly ports: SyncPorts,
   ) {
     this.cmd = this.addPlugin(new SyncCmd(this, 'cmd'))
     this.cmdDO = this.addPlugin(new SyncCmd(this, 'cmdDO'))

@@ -4,6 +4,7 @@ import type { ClientMessage } from '../../common/protocol'
 import { isFailure } from '../../common/pageErrors'
 import { isRecord } from '../../common/values'
 import { Application } from '../application/application'
+import { PHONE_PORTS } from '../channel/phone/phoneSocket'
 import { Sync } from '../channel/sync'
 import { createPageEngine } from '../database/sqlite/pageStore'
 import { SqlitePools } from '../database/sqlite/pools'
@@ -30,7 +31,7 @@ export class PhoneApplication {
     application.fileDriver = new LocalDriver()
     application.resourceOrigin = location.origin
     describe(application, sqliteClass(new SqlitePools(createPageEngine())))
-    application.createSync = (session) => new Sync(session)
+    application.createSync = (session) => new Sync(session, PHONE_PORTS)
     application.classes.register('DataMap', DataMap)
     application.loadFeedbackDesk = async () => (await import('../feedback/desk')).askForTickets
     // Errors that none of these handlers takes are reported by the browser.

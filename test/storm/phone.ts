@@ -8,6 +8,7 @@ import { Utente } from '../../app/data/accounts/utente'
 import { vlRuolo } from '../../app/valueLists/app'
 import { DataMap } from '../../runtime/dataMaps/dataMap'
 import type { Session } from '../../runtime'
+import { PHONE_PORTS } from '../../runtime/channel/phone/phoneSocket'
 import { Sync } from '../../runtime/channel/sync'
 import { MERCHANT } from '../../tools/town/people'
 import { PASSWORDS } from '../support/borgochiaro'
@@ -27,7 +28,7 @@ export async function openPhone(
   application.logWriter = () => undefined
   registerDataClasses(application)
   application.classes.register('DataMap', DataMap)
-  application.createSync = (session) => new Sync(session)
+  application.createSync = (session) => new Sync(session, PHONE_PORTS)
   const phone = application.createSession()
   phone.proxy = { send() {} }
   phone.sync!.serverUrl = origin

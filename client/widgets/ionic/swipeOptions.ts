@@ -2,8 +2,8 @@
 // value list.
 
 import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
 import { COLOURS } from '../../../common/widgetTable'
+import { givenRecords } from '../kit/givenRecord'
 
 export interface SwipeOption {
   icon: string
@@ -21,8 +21,7 @@ const SPELLINGS = {
 } as const
 
 export function readOptions(given: unknown): SwipeOption[] {
-  const list: unknown = typeof given === 'string' && given !== '' ? JSON.parse(given) : given
-  return Array.isArray(list) ? list.filter(isRecord).map(readOption) : []
+  return givenRecords(given).map(readOption)
 }
 
 function readOption(record: Record<string, unknown>): SwipeOption {

@@ -7,3 +7,11 @@ export function givenRecord(given: unknown): Record<string, unknown> | undefined
   if (given) console.warn('The settings of a widget are no record:', given)
   return undefined
 }
+
+/** The same for a list of records. */
+export function givenRecords(given: unknown): Record<string, unknown>[] {
+  const list = typeof given === 'string' ? parseJson(given) : given
+  if (Array.isArray(list)) return list.filter(isRecord)
+  if (given) console.warn('The choices of a widget are no list:', given)
+  return []
+}

@@ -4,6 +4,7 @@
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import type { PropertySet } from '../../widget'
+import { givenRecords } from './givenRecord'
 
 export interface Option {
   readonly v: unknown
@@ -34,7 +35,7 @@ export class OptionList {
     const { list, data } = props
     delete props.list
     delete props.data
-    if (list) this.options = readItems(typeof list === 'string' ? JSON.parse(list) : list)
+    if (list) this.options = givenRecords(list).map(readItem)
     if (isRecord(data)) this.takeRows(data)
     return Boolean(list) || isRecord(data)
   }
@@ -64,10 +65,6 @@ export function isSameValue(a: unknown, b: unknown): boolean {
 }
 
 const isEmpty = (value: unknown): boolean => value === null || value === undefined || value === ''
-
-function readItems(items: unknown): Option[] {
-  return Array.isArray(items) ? items.filter(isRecord).map(readItem) : []
-}
 
 function readItem({ v, n, d, s, src }: Readonly<Record<string, unknown>>): Option {
   const texts = Object.entries({ d, s, src }).filter(([, text]) => !isEmpty(text))

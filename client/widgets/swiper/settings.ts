@@ -1,6 +1,7 @@
 // The library's names for the slider's properties.
 
 import type { PaginationOptions, SwiperOptions } from 'swiper/types'
+import { givenRecord } from '../kit/givenRecord'
 
 type Setting = (value: never, before: SwiperOptions) => SwiperOptions
 
@@ -16,8 +17,7 @@ const withOthers = <T extends object>(value: T | boolean | undefined): T | undef
 
 export const SETTINGS: ReadonlyMap<string, Setting> = new Map<string, Setting>(
   Object.entries({
-    options: (value: SwiperOptions | string) =>
-      typeof value === 'string' ? (JSON.parse(value || '{}') as SwiperOptions) : value,
+    options: (value: SwiperOptions | string) => givenRecord(value) ?? {},
     navigation: (isShown: boolean, { navigation }: SwiperOptions) => ({
       navigation: isShown && { enabled: true, ...withOthers(navigation) },
     }),

@@ -4,6 +4,8 @@
 import { io } from 'socket.io-client'
 import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { nextTurn } from '../../../common/turns'
+import { systemClock } from '../clock'
+import type { SyncPorts } from '../sync'
 import { earlyTransport } from './earlySocket'
 
 export type SocketEnd =
@@ -53,3 +55,6 @@ export const openPhoneSocket: OpenSocket = (address, timeout, events) => {
     close: () => end({ reason: 'closed' }),
   }
 }
+
+/** What a phone's channel uses. Only phones load this, because the cloud needs no socket library for its own end. */
+export const PHONE_PORTS: SyncPorts = { openSocket: openPhoneSocket, clock: systemClock }

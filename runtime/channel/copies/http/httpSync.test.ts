@@ -17,6 +17,7 @@ import { documentClass, registerDocuments } from '../../../documents/documentCla
 import { defineSchema } from '../../../documents/documentSchema'
 import { NodeDriver } from '../../../fs/node/nodeDriver'
 import type { Session } from '../../../session/session'
+import { PHONE_PORTS } from '../../phone/phoneSocket'
 import { Sync } from '../../sync'
 import { syncByHttp } from './httpSync'
 import type { HttpSync } from './httpSync'
@@ -112,7 +113,7 @@ beforeAll(async () => {
   ;({ session } = openSession({
     register(application) {
       application.logWriter = () => undefined
-      application.createSync = (owner) => new Sync(owner)
+      application.createSync = (owner) => new Sync(owner, PHONE_PORTS)
       application.fileDriver = new NodeDriver({ rootPath: tmpdir(), publicUrl: '' })
       application.classes.register('DataMap', DataMap)
       application.classes.register('Town', PhoneTown)
