@@ -15,7 +15,7 @@ export async function moveFiles(session: Session, objFile: File, pathFile: strin
 export async function createFileFromBlob(
   session: Session,
   folderName: string,
-  buffer: ArrayBuffer,
+  buffer: ArrayBuffer | Uint8Array,
 ): Promise<string> {
   const name = `${generateUID36()}.png`
   try {

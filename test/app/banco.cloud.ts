@@ -1,8 +1,10 @@
-import { generateUID36 } from '../../common/ids'
+import { createFileFromBlob } from '../../app/library/files'
 import { cloudPart, File, op, set, source, tableOf, value } from '../../runtime'
 import type { Database, Session } from '../../runtime'
 import { Banco } from './banco'
 import { foglio } from './diario'
+
+const PICTURES = 'banco'
 
 const diary = (session: Session): Database => session.getDefaultInstance('Diario') as Database
 
@@ -30,11 +32,11 @@ export const banco = cloudPart(Banco, {
     scrivi: { by: 'everybody', run: scrivi },
     conserva: {
       by: 'everybody',
-      async run({ fs }, picture) {
+      async run(session, picture) {
         if (!(picture instanceof File)) throw new Error('No picture')
-        const kept = fs.file(`${generateUID36()}.png`)
-        await kept.writeContent(await picture.readContent())
-        return (await kept.getPublicUrl()) ?? ''
+        const name = await createFileFromBlob(session, PICTURES, await picture.readContent())
+        if (!name) throw new Error('The picture was not kept')
+        return (await session.fs.file(`${PICTURES}/${name}`).getPublicUrl()) ?? ''
       },
     },
   },

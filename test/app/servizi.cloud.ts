@@ -1,5 +1,6 @@
 // The services of the cloud at work. Each operation shows how its code is written.
 
+import { moveFiles } from '../../app/library/files'
 import { generateUID36 } from '../../common/ids'
 import { as, cloudPart, fn, set, source, tableOf, value } from '../../runtime'
 import type { Database, File, Session } from '../../runtime'
@@ -10,6 +11,8 @@ import { articolo } from './magazzino'
 import { Servizi } from './servizi'
 import type { Result } from './servizi'
 
+/** The folder in which they are kept. */
+const RECEIPTS = 'scontrini'
 const RECEIPT = `<style>body{font:14px sans-serif}td:last-child{text-align:right}hr{border:0;border-top:1px dashed}</style>
 <h2>La Bottega</h2><p>Ordine 26000042 · 24 dicembre 2026, 20:30</p><hr>
 <table width="100%"><tr><td>2 × Margherita</td><td>€ 13,00</td></tr><tr><td>1 × Acqua</td><td>€ 1,50</td></tr>
@@ -20,9 +23,10 @@ async function shown(file: File): Promise<string> {
 }
 
 async function carta(session: Session): Promise<Result> {
-  const outputFile = session.fs.file(`${generateUID36()}.pdf`)
-  await new HTMLConverter(session).convertHTML(RECEIPT, { format: 'A6', outputFile })
-  return { text: 'Lo scontrino è pronto', address: await shown(outputFile) }
+  const receipt = await new HTMLConverter(session).convertHTML(RECEIPT, { format: 'A6' })
+  await moveFiles(session, receipt, RECEIPTS)
+  const address = await shown(session.fs.file(`${RECEIPTS}/${receipt.name()}`))
+  return { text: 'Lo scontrino è pronto', address }
 }
 
 async function foto(session: Session): Promise<Result> {
