@@ -23,6 +23,10 @@ export const settingKinds = {
     words: 'an address that begins with http:// or https://',
     fits: (text) => /^https?:\/\//i.test(text) && URL.canParse(text),
   },
+  site: {
+    words: 'an address like https://town.example, without a path',
+    fits: (text) => /^https?:\/\/[^/?#@]+\/?$/i.test(text) && URL.canParse(text),
+  },
   /** Short keys could be guessed. */
   namedKeys: {
     words: 'pairs like name:key, parted by blanks, each key with at least 20 characters',

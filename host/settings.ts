@@ -66,10 +66,15 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
   const text = (name: string, kind: SettingKind): string => checkedSetting(environment, name, kind)
   const whole = (name: string, otherwise: number, least = 0, most?: number): number =>
     Number(text(name, wholeNumber(least, most)) || otherwise)
+  const site = text('PUBLIC_URL', settingKinds.site)
+  const trustProxy = text('TRUST_PROXY', settingKinds.flag) === 'true'
+  // The proxy speaks TLS, so pages would look for this server where there is none.
+  if (trustProxy && !site)
+    throw new Error('The setting PUBLIC_URL is missing: the address of the proxy, like https://town.example')
   return {
     port: whole('PORT', 8080, 0, 65_535),
     bind: text('BIND', ADDRESS) || '127.0.0.1',
-    publicUrl: text('PUBLIC_URL', settingKinds.address).replace(/\/$/, ''),
+    publicUrl: site && new URL(site).origin,
     databaseUrl: checkedDatabaseUrl(databaseUrl),
     databaseConnections: whole('DATABASE_CONNECTIONS', 20, 1),
     statementTime: whole('STATEMENT_TIME', 5 * MINUTE),
@@ -82,7 +87,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     feedback: text('FEEDBACK', oneOf('on', 'off')) === 'on',
     launcherId: environment.LAUNCHER_ID ?? '',
     shellOrigins: text('SHELL_ORIGINS', settingKinds.origins),
-    trustProxy: text('TRUST_PROXY', settingKinds.flag) === 'true',
+    trustProxy,
     services,
   }
 }

@@ -7,6 +7,7 @@ import type { ViewDescription } from '../element/description'
 import { endFirstLook } from '../firstLook/firstLook'
 import type { MainFrame } from '../mainFrame'
 import { reloadPage } from '../loading/lostScripts'
+import { writeCookie } from '../browser/cookies'
 import { openAddress } from '../browser/opening'
 import type { OpenRequest } from '../browser/opening'
 import { feedbackCommands } from '../session/feedback'
@@ -117,15 +118,13 @@ function evaluate(frame: MainFrame, { jscode, cbId }: { jscode: string; cbId?: s
 }
 
 function setCookie(frame: MainFrame, { name, value, options = {} }: CookieRequest): void {
-  const { exdays = LONG_LIFE, path = '/', secure, samesite } = options
+  const { exdays = LONG_LIFE, ...more } = options
   const { client, device } = frame
   if (client.isOffline() || device.operatingSystem === 'ios') {
     device.postToShell({ obj: 'device-lscookies', id: 'setCookie', cnt: { name, value, exdays } })
     return
   }
-  const expires = new Date(Date.now() + exdays * DAY).toUTCString()
-  const limits = (secure ? '; secure=true' : '') + (samesite ? `; samesite=${samesite}` : '')
-  document.cookie = `${name}=${value}; expires=${expires}; path=${path}${limits}`
+  writeCookie(name, value, { ...more, expires: new Date(Date.now() + exdays * DAY) })
 }
 
 function postMessage(frame: MainFrame, { msg, targetWindow, targetOrigin = '*' }: WindowMessage): void {

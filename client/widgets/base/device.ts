@@ -7,7 +7,7 @@ import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
 import type { Client } from '../../client'
 import { callOperation, declareCommands } from '../../commands/clientObject'
-import { getCookie } from '../../browser/cookies'
+import { getCookie, writeCookie } from '../../browser/cookies'
 import { FIRST_LOOK, readFirstRows } from '../../firstLook/firstLook'
 import { currencyPattern, dayNames, monthNames, numberPattern } from '../../texts/locale'
 import type { ClientDevice } from '../../ports'
@@ -384,8 +384,7 @@ function browserIdentity(): string {
   if (known) return known
   const digits = crypto.getRandomValues(new Uint8Array(16))
   const identity = Array.from(digits, (digit) => (digit % 16).toString(16)).join('')
-  const expiry = new Date(Date.now() + UUID_COOKIE_DAYS * 86_400_000)
-  document.cookie = `uuid=${identity}; expires=${expiry.toUTCString()}; path=/`
+  writeCookie('uuid', identity, { expires: new Date(Date.now() + UUID_COOKIE_DAYS * 86_400_000) })
   return identity
 }
 
