@@ -157,7 +157,7 @@ export async function startHost(
     renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
   })
 
-  const traceViewer = new TraceViewer(renderers, url, settings.services.cipherKey)
+  const traceViewer = new TraceViewer(renderers, url, settings.services.cipherKey, pageHeaders)
   const cleaning = setInterval(
     () => workers.leastBusy()?.send({ type: msgTypeMap.deleteTraceFiles }),
     CLEANING_INTERVAL,

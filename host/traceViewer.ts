@@ -6,6 +6,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Address } from './addresses'
 import { log } from './log'
 import { admit, ONLINE_PAGE } from './onlineSessions'
+import type { PageHeaders } from './pagePolicy'
 import { isSame } from './renderers'
 import type { Renderers } from './renderers'
 
@@ -38,6 +39,7 @@ export class TraceViewer {
     private readonly url: string,
     /** All hosts behind one balancer know it, since any of them may get the browser's next request. */
     private readonly secret: string,
+    private readonly headersOf: PageHeaders,
   ) {}
 
   readonly address: Address = {
@@ -46,7 +48,9 @@ export class TraceViewer {
     answer: async ({ request, response, query }) => {
       const headers = { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' }
       if (request.method === 'GET') {
-        response.writeHead(200, { ...headers, 'content-type': 'text/html; charset=utf-8' }).end(PAGE)
+        response
+          .writeHead(200, { ...this.headersOf(PAGE), ...headers, 'content-type': 'text/html; charset=utf-8' })
+          .end(PAGE)
         return
       }
       const key = await readKey(request)

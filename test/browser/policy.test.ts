@@ -1,7 +1,7 @@
 // What runs in the app's page: its own scripts and those of the services that it shows, and nothing that a stranger has put
 // there.
 
-import { writeFile } from 'node:fs/promises'
+import { readdir, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -78,3 +78,17 @@ test.each(PAGES)(
     expect(ran.toSorted()).toEqual(hosts)
   },
 )
+
+test('no page of ours is without a policy', async () => {
+  const files = await readdir(join(server.appFolder, '../../dist/public'), { recursive: true })
+  const pages = files.filter((name) => name.endsWith('.html'))
+  expect(pages).toContain('client/index.html')
+  for (const path of ['', 'trace', ...pages]) {
+    const { status, headers } = await fetch(`${server.origin}/${path}`)
+    expect([path, status, headers.get('content-security-policy')]).toEqual([
+      path,
+      200,
+      expect.stringMatching(/^script-src 'self'.*object-src 'none'/),
+    ])
+  }
+})

@@ -20,7 +20,9 @@ beforeAll(async () => {
   server = await startTestHost({ environment: { PUBLIC_URL: proxy.origin, TRUST_PROXY: 'true' } })
   browser = await launchBrowser()
   context = await browser.newContext({ locale: 'it-IT', ignoreHTTPSErrors: true })
-  const note = (address: string): void => void (/^(http|ws):/.test(address) && open.push(address))
+  const note = (address: string): void => {
+    if (/^(http|ws):/.test(address)) open.push(address)
+  }
   context.on('request', (request) => note(request.url()))
   context.on('page', (page) => page.on('websocket', (socket) => note(socket.url())))
 })
