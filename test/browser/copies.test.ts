@@ -72,6 +72,8 @@ test('whoever signs out without a network takes his changes out of sight, and fi
   const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 400, height: 800 } })
   const page = await openPocket(context)
   await openWithoutNetwork(context, page)
+  // The database works beside the page, also now.
+  expect(page.workers()).toHaveLength(1)
   await rename(page, 'Al Mulino Vecchio', 'Al Mulino Bianco')
   await press(page, 'Esci', () => page.getByText('Le tue modifiche ti aspettano.').isVisible())
   await page.getByRole('button', { name: 'Al Mulino Vecchio' }).waitFor(PATIENCE)
