@@ -115,8 +115,9 @@ async function add(
 ): Promise<Reply> {
   if (!(await mayUse(session, database, [forNetwork(session, 'tickets', MOST)]))) return { err: TOO_MANY }
   const { application, dttobj } = session
-  const { id, projectID, forkChainID, name } = application.info
-  const [project, own] = [uid24(projectID), plainText(id ?? '')]
+  // An app elsewhere says itself which one it is.
+  const { id, projectID, forkChainID, name } = session.isSS ? asRecord(command.appinfo) : application.info
+  const [project, own] = [uid24(projectID), text(id, 100)]
   const format = FORMATS.includes(command.buildformat as string) ? (command.buildformat as string) : 'SRV'
   const source = parseJson(text(command.sourceObj, 1000))
   const screenshot = picture instanceof File ? await keepPicture(picture) : null
@@ -127,7 +128,7 @@ async function add(
     const code = await database.transaction(async () => {
       // Tickets that come at the same moment get their numbers one after the other.
       await database.lock(`tickets ${own}`)
-      const registered = await register(database, [project, own, plainText(name ?? ''), format])
+      const registered = await register(database, [project, own, text(name, 200), format])
       const { rows } = await database.executeSQL(ADD, false, [
         fid,
         registered,
@@ -176,14 +177,17 @@ const LIST = `select id, issueapplicationid, projectjsonid, applicationjsonid, c
     authorid, authorname, authorlanguage, description, sourceobject, trace, creationdate, issuetype, activities, votes,
     case when creationdate > now() - interval '${PICTURE_DAYS} days' then screenshot end as screenshot
   from z_issues
-  where applicationjsonid = $1 and ($2::text is null or sourceobject->>'viewId' = $2)
-  order by code desc limit ${CHUNK} offset $3`
+  where ($1::text is null or applicationjsonid = $1) and ($2::text is null or sourceobject->>'viewId' = $2)
+  order by case when $1 is null then creationdate end desc, code desc limit ${CHUNK} offset $3`
 
-async function list({ application }: Session, database: Database, command: TicketCommand): Promise<Reply> {
+/** Whoever runs the server has the tickets of all apps that leave theirs here. */
+const appOf = ({ isSS, application }: Session): unknown => (isSS ? null : application.info.id)
+
+async function list(session: Session, database: Database, command: TicketCommand): Promise<Reply> {
   const { offset = 0, viewFilter = null } = command
   const skipped = offset === '' ? 0 : Number.parseInt(plainText(offset), 10)
   if (!(skipped >= 0)) return { err: 'Invalid offset' }
-  const { rows } = await database.executeSQL(LIST, true, [application.info.id, viewFilter, skipped])
+  const { rows } = await database.executeSQL(LIST, true, [appOf(session), viewFilter, skipped])
   const found = rows.map((row) => ({
     ...row,
     activities: (row.activities as string[]).map((activity) => withoutAddress(JSON.parse(activity))),
@@ -191,19 +195,15 @@ async function list({ application }: Session, database: Database, command: Ticke
   return { res: JSON.stringify(found) }
 }
 
-async function remove(
-  { application, fs }: Session,
-  database: Database,
-  { id }: TicketCommand,
-): Promise<Reply> {
+async function remove(session: Session, database: Database, { id }: TicketCommand): Promise<Reply> {
   const { rows } = await database.executeSQL(
-    'delete from z_issues where id = $1 and applicationjsonid = $2 returning screenshot',
+    'delete from z_issues where id = $1 and ($2::text is null or applicationjsonid = $2) returning screenshot',
     false,
-    [text(id, 24), application.info.id],
+    [text(id, 24), appOf(session)],
   )
   const [ticket] = rows
   if (!ticket) return { err: 'Unknown ticket' }
-  if (typeof ticket.screenshot === 'string') await removePicture(fs, ticket.screenshot)
+  if (typeof ticket.screenshot === 'string') await removePicture(session.fs, ticket.screenshot)
   return { res: 'OK' }
 }
 

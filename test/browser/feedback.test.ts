@@ -31,7 +31,7 @@ afterAll(async () => {
 async function readTickets(): Promise<Record<string, unknown>[]> {
   const sql = new pg.Client(server.database.url)
   await sql.connect()
-  const { rows } = await sql.query('select * from z_issues order by code desc')
+  const { rows } = await sql.query('select * from z_issues order by creationdate desc')
   await sql.end()
   return rows as Record<string, unknown>[]
 }
@@ -114,7 +114,8 @@ test('an app elsewhere leaves its tickets here over HTTP, and no file but pictur
   form.append('file', new File(['<script>'], 'screen.jpg'))
   expect(await send('feedback-screenshot', form)).toEqual([])
   expect(await send('feedback', JSON.stringify({ op: 'gettickets' }))).toHaveProperty('err')
-  const other = { op: 'addticket', screenshot: 'https://evil.example/x.jpg' }
+  const appinfo = { id: 'other', name: 'Another app' }
+  const other = { op: 'addticket', screenshot: 'https://evil.example/x.jpg', appinfo }
   expect(await send('feedback', JSON.stringify(other))).toHaveProperty('res.fid')
-  expect((await readTickets())[0]).toMatchObject({ screenshot: null })
+  expect((await readTickets())[0]).toMatchObject({ screenshot: null, applicationjsonid: 'other', code: 1 })
 })
