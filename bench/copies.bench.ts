@@ -1,0 +1,137 @@
+// Copies of many documents on a phone: whoever scrolls meanwhile should feel nothing, and the next day only what has
+// changed should travel.
+
+import pg from 'pg'
+import type { BrowserContext, Page } from 'playwright-core'
+import { LAUNCHER } from '../tools/town/tenant'
+import { installTown } from '../test/support/borgochiaro'
+import { launchBrowser } from '../test/support/browser'
+import { startTestHost } from '../test/support/host'
+import { registerDocuments } from '../runtime'
+import { Bottega } from '../test/app/bottega'
+import { openPhone } from '../test/storm/phone'
+import type { Benchmark, Measurement } from './benchmark'
+import { withPostgres } from './postgres'
+
+const SHOPS = 30_000
+const CHANGED = 10
+/** It stands at the top of the list. */
+const FIRST_NAME = 'A capo'
+const PATIENCE = { timeout: 100_000 }
+/** Milliseconds between two frames that people see as a stop. */
+const FELT = 100
+
+export const benchmarks: Benchmark[] = [
+  {
+    name: `the longest frame while ${SHOPS} documents are copied to a phone, by ${FELT} ms`,
+    target: 1,
+    run: measure,
+  },
+]
+
+function measure(): Promise<Measurement> {
+  return withPostgres(async (url) => {
+    const server = await startTestHost({
+      database: { url, drop: () => Promise.resolve() },
+      install: installShops,
+      environment: { LAUNCHER_ID: LAUNCHER },
+    })
+    const browser = await launchBrowser()
+    try {
+      const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 400, height: 800 } })
+      const start = performance.now()
+      const first = await visit(context, server.origin, 'I negozi stanno arrivando.')
+      const seconds = ((performance.now() - start) / 1000).toFixed(0)
+      const bytes = first.received()
+      const calm = await first.calm()
+      await first.page.close()
+      await renameShops(server.origin)
+      const second = await visit(context, server.origin)
+      await second.page.getByRole('button', { name: FIRST_NAME }).waitFor(PATIENCE)
+      return {
+        ratio: Math.max(...first.frames) / FELT,
+        notes: `${seconds} s, ${show(first.frames)}; afterwards ${show(calm)}; ${kilobytes(bytes)} at first, ${kilobytes(second.received())} the next day`,
+      }
+    } finally {
+      await browser.close()
+      await server.stop()
+    }
+  })
+}
+
+async function installShops(url: string): Promise<void> {
+  await installTown(url)
+  const sql = new pg.Client(url)
+  await sql.connect()
+  await sql.query(`
+    insert into "Negozio" select (jsonb_populate_record(shop, jsonb_build_object(
+      'Codice', upper(gen_random_uuid()::text), 'Nome', 'Bottega ' || number))).*
+    from (select shop from "Negozio" shop limit 1) one, generate_series(1, ${SHOPS}) number`)
+  await sql.end()
+}
+
+async function renameShops(origin: string): Promise<void> {
+  const phone = await openPhone(origin, 'ada')
+  registerDocuments(phone.application, [Bottega])
+  for (let number = 1; number <= CHANGED; number++) {
+    const [shop] = await Bottega.loadCollection(phone, { Nome: `Bottega ${number}` })
+    shop!.Nome = number === CHANGED ? FIRST_NAME : `Bottega ${number} e figli`
+    if (!(await shop!.save())) throw new Error(shop!.getDocErrors())
+  }
+  phone.sync!.enabled = false
+}
+
+interface Visit {
+  page: Page
+  frames: number[]
+  calm: () => Promise<number[]>
+  received: () => number
+}
+
+async function visit(context: BrowserContext, origin: string, meanwhile?: string): Promise<Visit> {
+  const page = await context.newPage()
+  let received = 0
+  page.on('websocket', (socket) => socket.on('framereceived', ({ payload }) => (received += payload.length)))
+  await page.goto(origin)
+  await page.getByRole('button', { name: 'Tasca' }).click()
+  if (meanwhile) await page.getByText(meanwhile).waitFor(PATIENCE)
+  const frames = await scrollWhile(page, PATIENCE.timeout)
+  return { page, frames, received: () => received, calm: () => scrollWhile(page, 5000, true) }
+}
+
+/** The times between the frames of somebody who scrolls until all copies are there. */
+function scrollWhile(page: Page, longest: number, isCalm = false): Promise<number[]> {
+  return page.evaluate(
+    async ([end, goesOn]) => {
+      const frames: number[] = []
+      const last = performance.now() + Number(end)
+      const scroller = document.scrollingElement!
+      let step = 12
+      let before = await new Promise(requestAnimationFrame)
+      while (
+        before < last &&
+        (goesOn || !document.body.innerText.includes('Tutti i negozi sono in tasca.'))
+      ) {
+        const top = scroller.scrollTop
+        scroller.scrollTop += step
+        if (scroller.scrollTop === top) step = -step
+        const now = await new Promise<number>(requestAnimationFrame)
+        frames.push(now - before)
+        before = now
+      }
+      return frames
+    },
+    [longest, isCalm] as const,
+  )
+}
+
+function show(frames: readonly number[]): string {
+  const sorted = frames.toSorted((a, b) => b - a)
+  const over = (limit: number): number => sorted.filter((time) => time > limit).length
+  const worst = sorted.slice(0, 5).map((time) => time.toFixed(0))
+  return `${frames.length} frames, slowest ${worst.join(', ')} ms, ${over(50)} over 50 ms, ${over(100)} over 100`
+}
+
+function kilobytes(bytes: number): string {
+  return `${(bytes / 1000).toFixed(0)} kB`
+}
