@@ -104,14 +104,13 @@ function scrollWhile(page: Page, longest: number, isCalm = false): Promise<numbe
   return page.evaluate(
     async ([end, goesOn]) => {
       const frames: number[] = []
-      const last = performance.now() + Number(end)
+      const last = performance.now() + end
       const scroller = document.scrollingElement!
+      const isOver = (now: number): boolean =>
+        now > last || (!goesOn && document.body.innerText.includes('Tutti i negozi sono in tasca.'))
       let step = 12
       let before = await new Promise(requestAnimationFrame)
-      while (
-        before < last &&
-        (goesOn || !document.body.innerText.includes('Tutti i negozi sono in tasca.'))
-      ) {
+      while (!isOver(before)) {
         const top = scroller.scrollTop
         scroller.scrollTop += step
         if (scroller.scrollTop === top) step = -step

@@ -2,6 +2,6 @@
 // anything of that.
 
 export { copiesOf, copyToPhone } from './channel/copies/copiedSide'
-export { syncByHttp } from './channel/copies/http/httpSync'
+export { sessionFlags, syncByHttp } from './channel/copies/http/httpSync'
 export type { HttpSync, HttpSyncSettings } from './channel/copies/http/httpSync'
 export type { CopyState, Notice, PhoneCopies } from './channel/copies/phoneCopies'

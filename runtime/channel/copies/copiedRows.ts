@@ -208,6 +208,6 @@ function joined(expressions: readonly string[]): string {
   return [...expressions, "''"].join(`||'|'||`)
 }
 
-function isSame(one: unknown, other: unknown): boolean {
+export function isSame(one: unknown, other: unknown): boolean {
   return JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
 }

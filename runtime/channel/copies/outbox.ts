@@ -27,6 +27,10 @@ export interface EntryBody {
   readonly changed: Readonly<Record<string, DocumentJson>>
   /** The names of the documents above a single one, the outermost first. */
   readonly above?: readonly string[]
+  /** Properties that only the phone knows. */
+  readonly leftOut?: readonly string[] | undefined
+  /** It stays here. */
+  readonly isSuspended?: boolean | undefined
   /** They belong to one list, of which the cloud stores all or none. */
   readonly isList: boolean
   /** It may have reached the cloud. */
@@ -53,7 +57,13 @@ export interface Sealed {
 export class Outbox {
   constructor(private readonly messages: MessageStore) {}
 
-  async add(user: string, uid: string, documents: readonly Document[], isList: boolean): Promise<EntryBody> {
+  async add(
+    user: string,
+    uid: string,
+    documents: readonly Document[],
+    isList: boolean,
+    more: Pick<EntryBody, 'leftOut' | 'isSuspended'> = {},
+  ): Promise<EntryBody> {
     const changed = documents.map((document) => [document.getDNA(), document.intoJSON(WHOLE)])
     const above: string[] = []
     for (let parent = documents[0]?.parent; parent; parent = parent.parent) above.unshift(parent.getDNA())
@@ -61,6 +71,7 @@ export class Outbox {
       changed: Object.fromEntries(changed) as EntryBody['changed'],
       isList,
       ...(above.length > 0 && { above }),
+      ...more,
     }
     await this.messages.store({ uid, sender: user, ttl: YEAR, body })
     return body

@@ -10,6 +10,17 @@ import { DATA_TYPE_CLASSES } from '../../../values/convert'
 import type { DataType } from '../../../values/convert'
 import type { Entry } from '../outbox'
 
+declare module '../../../documents/document' {
+  interface Document {
+    /** Names of properties that a server of the older synchronisation never gets, nor changes. */
+    do_dontSync?: readonly string[]
+    /** The domain of the document there. */
+    do_domain?: string
+    /** Its changes stay on the phone. */
+    suspendSync?: boolean
+  }
+}
+
 const NULL = '~~NULL~~'
 const DATE_TIME = 'YYYY-MM-DD HH:mm:ss'
 
@@ -59,7 +70,10 @@ export function changeElement({ id, body }: Entry, document: Document, isLocked:
   const names = [...(body.above ?? []), document.getDNA()].map((dna) => `{${dna}}`).join('')
   const attributes = [attribute('ss_id', String(id)), attribute('ss_dna', names), attribute('ss_stt', state)]
   const isSent = (property: DocumentProperty): boolean =>
-    property.isMaster() && !deleted && (inserted || originalValues?.has(property.name) === true)
+    property.isMaster() &&
+    !body.leftOut?.includes(property.name) &&
+    !deleted &&
+    (inserted || originalValues?.has(property.name) === true)
   for (const property of schema.properties.filter(isSent)) {
     const { name, tag = name, datatype } = property
     attributes.push(attribute(tag, valueToText(document.getColumn(name), app)))
@@ -85,19 +99,40 @@ export function errorsIn(sent: SentDocument): string[] {
   )
 }
 
-/** Takes the values that the server names. `isWhole`: it has sent all of them, and the others are empty. */
-export function takeValues(document: Document, sent: SentDocument, isWhole: boolean): void {
+export interface Taking {
+  /** The properties have no names there, but "P" and their position. */
+  readonly isByPosition?: boolean
+  /** `old`: what the server believes that the phone has; missing when it says nothing of that. */
+  readonly mayTake?: (property: string, old: unknown) => boolean
+}
+
+/** Takes the values that the server has sent, and gives their number. */
+export function takeValues(
+  document: Document,
+  sent: SentDocument,
+  { isByPosition = false, mayTake = () => true }: Taking = {},
+): number {
   const { schema, app } = document
-  for (const property of schema.properties.filter((each) => each.isMaster())) {
+  // It has sent all values, and the others are empty.
+  const isWhole = sent.ss_id === 0
+  let taken = 0
+  for (const [i, property] of schema.properties.entries()) {
     const { name, tag = name, datatype, pk } = property
-    const key = [tag, name].find((each) => Object.hasOwn(sent, each))
+    if (!property.isMaster() || document.do_dontSync?.includes(name)) continue
+    const names = isWhole && isByPosition ? [`P${i + 1}`] : [tag, name]
+    const key = names.find((each) => Object.hasOwn(sent, each))
     if (key === undefined) {
       if (isWhole && !pk) document.assignValue(name, null, false)
       continue
     }
-    const text = isWhole && typeof sent[key] === 'string' ? decoded(sent[key]) : sent[key]
-    document.assignValue(name, textToValue(text, datatype, app), false)
+    const read = (text: unknown): unknown =>
+      textToValue(isWhole && typeof text === 'string' ? decoded(text) : text, datatype, app)
+    const old = datatype === 'bl' ? undefined : sent[`${key}_old`]
+    if (!mayTake(name, old === undefined ? undefined : read(old))) continue
+    document.assignValue(name, read(sent[key]), false)
+    taken++
   }
+  return taken
 }
 
 export function decoded(value: unknown): string {

@@ -35,7 +35,14 @@ class Shop extends documentClass(
     },
     services: ['synchronization'],
   }),
-) {}
+) {
+  /** A branch needs the shop to which it belongs. */
+  override async onValidate(): Promise<void> {
+    const main = /^Filiale (.*)/.exec(this.Name ?? '')?.[1]
+    if (main && (await Shop.loadCollection(this.app, { Name: main })).length === 0)
+      this.setError('Filiale di chi?', 'Name')
+  }
+}
 
 type Attributes = Record<string, string>
 
@@ -43,6 +50,8 @@ type Attributes = Record<string, string>
 const shops = new Map<string, Attributes>()
 const log: Attributes[] = []
 const asked: { $: Attributes; do?: { $: Attributes }[] }[] = []
+/** Answers that say what they say, whatever is asked. */
+let planned: object[] | undefined
 let beforeAnswer: () => unknown = () => undefined
 
 const parser = new XMLParser({
@@ -83,6 +92,7 @@ async function answer(form: FormData): Promise<unknown> {
     else shops.set(ss_dna!, { ...shops.get(ss_dna!), ...values })
   }
   await beforeAnswer()
+  if (planned) return { ss: { ...planned.shift(), maxid: log.length } }
   const from = Number(root.$.from)
   const next = log[from]
   const maxid = Math.min(from + 1, log.length)
@@ -183,6 +193,88 @@ test('changes go there once, others come in as many exchanges as the server want
   expect(await sync.synchronize()).toBe(true)
   expect(asked.at(-1)!.do).toBeUndefined()
   expect(await sync.lastSynchronization()).toBeInstanceOf(Date)
+})
+
+test('documents that need each other come in any order, and the caller sees how far it is', async () => {
+  const [branch, main, lost, wrong] = Array.from({ length: 4 }, () => crypto.randomUUID().toUpperCase())
+  const entry = (code: string, Name: string, more: object = {}): object => ({
+    ss_id: '9',
+    ss_dna: nameOf(code),
+    ss_stt: 'I',
+    Name,
+    ...more,
+  })
+  planned = [
+    {
+      total: 5,
+      completed: 'no',
+      do: [entry(branch!, 'Filiale Sale'), entry(lost!, 'Filiale Nessuno'), entry(main!, 'Pepe')],
+    },
+    {
+      do: [
+        { ss_id: '9', ss_dna: nameOf(main!), ss_stt: 'D' },
+        { ...entry(main!, 'Sale'), Rating: '4' },
+        entry(wrong!, 'Olio', { ss_err: 1, Name_err: 'Gi&#224; preso', do_err1: 'Uno' }),
+      ],
+    },
+  ]
+  const before = asked.length
+  sync.preCount = true
+  const seen: number[] = []
+  beforeAnswer = () => seen.push(sync.progress)
+  expect(await sync.synchronize()).toBe(false)
+  beforeAnswer = () => undefined
+  planned = undefined
+  expect(asked.slice(before).map(({ $ }) => $.precount)).toEqual(['1', undefined])
+  // Of three documents one is stored by then.
+  expect(seen).toEqual([0, 0.4])
+  expect(await names()).toEqual(expect.arrayContaining(['Filiale Sale', 'Olio', 'Sale']))
+  expect(await names()).not.toContain('Pepe')
+  const { serverErrors, clientErrors } = sync.getAllDocsInError()
+  expect([...serverErrors].map((shop) => [shop.getError('Name'), shop.rowError])).toEqual([
+    ['Già preso', 'Uno'],
+  ])
+  expect([...clientErrors].map((shop) => shop.getError('Name'))).toEqual(['Filiale di chi?'])
+  const { clientTime, networkTime } = sync.getElapsedTimes()
+  expect(Math.min(clientTime, networkTime)).toBeGreaterThan(0)
+})
+
+test('what a phone keeps to itself stays there, and changes of a class that comes anew wait for it', async () => {
+  const secret = await insert({ Name: 'Segreto' })
+  const before = asked.length
+  secret.do_dontSync = ['Rating']
+  secret.Rating = 1
+  expect(await secret.save()).toBe(true)
+  secret.suspendSync = true
+  secret.Name = 'Sospeso'
+  expect(await secret.save()).toBe(true)
+  expect(await sync.variationNumber()).toBe(2)
+  sync.resyncClass('Test.Shop')
+  expect(await sync.synchronize()).toBe(true)
+  expect(await sync.synchronize()).toBe(true)
+  expect(asked.slice(before).map((each) => each.do?.map(({ $ }) => $.Name))).toEqual([undefined, ['Segreto']])
+  expect(await sync.variationNumber()).toBe(1)
+  expect(await names()).toContain('Sospeso')
+  secret.suspendSync = false
+  secret.Code = crypto.randomUUID().toUpperCase()
+  expect(await secret.save()).toBe(false)
+})
+
+test('values that somebody has changed here stay when documents come in another way', async () => {
+  sync.enableOptimisticLock('Test.Shop')
+  const shop = await insert({ Name: 'Qui', Rating: 3 })
+  const entry = { ss_id: '1', ss_dna: nameOf(shop.Code!), ss_stt: 'U', Name: 'Là', Name_old: 'Altrove' }
+  expect(await sync.processAndSave({ do: { ...entry, Rating: '5', Rating_old: '3' } })).toBe(true)
+  expect(await Shop.loadByKey(session, shop.Code)).toMatchObject({ Name: 'Qui', Rating: 5 })
+  expect(sync.conflictPropList).toEqual([`${shop.getDNA()}§§§Name`])
+})
+
+test('a server that sends many documents may leave out the names of their properties', async () => {
+  const byPosition = syncByHttp(session, { url: 'https://example.com', byPosition: ['Test.Shop'] })
+  const code = crypto.randomUUID().toUpperCase()
+  const entry = { ss_id: 0, ss_dna: nameOf(code), ss_stt: 'I', P2: 'Filiale Nessuno', P3: '2', Name: '?' }
+  expect(await byPosition.processAndSave({ do: entry })).toBe(true)
+  expect(await Shop.loadByKey(session, code)).toMatchObject({ Name: 'Filiale Nessuno', Rating: 2 })
 })
 
 test('a command gives rows with the types that the server names', async () => {

@@ -6,9 +6,9 @@ import { parseJson, isRecord } from '../../../../common/values'
 import { plainText } from '../../../../common/texts'
 import type { Database } from '../../../database/database'
 import { DataMap } from '../../../dataMaps/dataMap'
-import { loadByDNA, parseDNA } from '../../../documents/dna'
+import { Collection } from '../../../documents/collection'
+import { parseDNA } from '../../../documents/dna'
 import { Document } from '../../../documents/document'
-import { findDocumentClass } from '../../../documents/documentClasses'
 import { toError } from '../../../errors/exceptions'
 import type { Session } from '../../../session/session'
 import type { DataType } from '../../../values/convert'
@@ -18,18 +18,10 @@ import { CopiedRows } from '../copiedRows'
 import { copiedClasses } from '../copyKeeper'
 import { isWaiting, Outbox } from '../outbox'
 import type { Entry } from '../outbox'
-import {
-  attribute,
-  changeElement,
-  decoded,
-  errorsIn,
-  listIn,
-  namesIn,
-  takeValues,
-  textToValue,
-  valueToText,
-} from './changeForms'
+import { attribute, changeElement, decoded, listIn, textToValue, valueToText } from './changeForms'
 import type { SentDocument } from './changeForms'
+import { ReceivedDocuments } from './receivedDocuments'
+import type { Counts } from './receivedDocuments'
 
 export interface HttpSyncSettings {
   /** A password only goes to an encrypted address. */
@@ -44,7 +36,20 @@ export interface HttpSyncSettings {
   readonly maxDocuments?: number
   /** Classes whose changes the server refuses when somebody else has changed the same. */
   readonly locked?: readonly string[]
+  /** Classes of which the server sends whole documents by the positions of their properties. They need no validation. */
+  readonly byPosition?: readonly string[]
 }
+
+/** What a synchronisation does. */
+export const sessionFlags = {
+  /** Takes the server's documents. */
+  receive: 1,
+  /** Sends what has been changed here. */
+  send: 2,
+  /** Takes no value that differs here from what the server believes. A synchronisation takes all of them. */
+  compareOld: 8,
+} as const
+const ALL_FLAGS = 255
 
 /** What the server wants to hear again in the next request. */
 interface Position {
@@ -74,6 +79,13 @@ const COLUMN_TYPES: Readonly<Record<string, DataType>> = {
   10: 'bl',
 }
 
+interface Taking extends Pick<Step, 'store' | 'outbox'> {
+  readonly domain: string
+  /** The changes that the server has answered. */
+  readonly sent: readonly Entry[]
+  readonly isSynchronisation: boolean
+}
+
 interface Step {
   readonly store: Database
   readonly outbox: Outbox
@@ -88,11 +100,24 @@ export function syncByHttp(session: Session, settings: HttpSyncSettings): HttpSy
   return sync
 }
 
-export class HttpSync {
+export class HttpSync implements Counts {
   /** Set to end the running synchronisation after the present exchange. */
   aborted = false
-  /** Documents that have come in this synchronisation. */
+  /** Set to ask the server, in the next exchange, how many documents will come. */
+  preCount = false
+  /** -1 while nobody knows it. */
+  totalDocuments = -1
   processedDocs = 0
+  actualDocument = 0
+  totalChanges = 0
+  sessionFlags = ALL_FLAGS
+  /** Documents that kept values of their own, and these properties of theirs, as "name of the document§§§property". */
+  readonly conflictList: Document[] = []
+  readonly conflictPropList: string[] = []
+  private serverErrors: Document[] = []
+  private clientErrors: readonly Document[] = []
+  private readonly times = { start: 0, end: 0, server: 0, network: 0 }
+  private readonly locked: Set<string>
   private readonly toResync = new Set<string>()
   private running: Promise<boolean> | undefined
 
@@ -103,19 +128,69 @@ export class HttpSync {
     const { protocol, hostname } = new URL(settings.url)
     if (settings.password && protocol !== 'https:' && !['localhost', '127.0.0.1'].includes(hostname))
       throw new Error('The password of the synchronisation may only go to an address with "https:"')
+    this.locked = new Set(settings.locked)
+  }
+
+  get isSynchronizing(): boolean {
+    return this.running !== undefined
+  }
+
+  /** Whether `aborted` ends a synchronisation before everything has come. */
+  get canAbort(): boolean {
+    return (this.settings.maxDocuments ?? 0) > 0
+  }
+
+  /** From 0 to 1. Each document counts twice, because it is read and stored. */
+  get progress(): number {
+    const done = this.processedDocs + this.actualDocument
+    const { maxDocuments = 0 } = this.settings
+    const steps = 2 * (this.totalDocuments < 0 ? done / 2 + maxDocuments : this.totalDocuments)
+    return steps === 0 ? Number(!this.isSynchronizing) : done / steps
   }
 
   /** Notes a change in the transaction that stores it. */
   async addVariation(document: Document): Promise<unknown> {
-    if (!document.schema.services.includes('synchronization')) return undefined
+    const { schema, originalValues, do_dontSync: leftOut = [] } = document
+    if (!schema.services.includes('synchronization')) return undefined
+    if (!document.inserted && !document.deleted) {
+      const changed = schema.properties.filter(
+        ({ name }) => originalValues?.has(name) && !leftOut.includes(name),
+      )
+      if (changed.length === 0) return undefined
+      if (changed.some(({ pk }) => pk)) throw new Error('Cannot sync a primary key change')
+    }
     const messages = openMessages(this.session.sync!, HANDLER, document.dataStore!)
-    await new Outbox(messages).add('', generateUID24(), [document], false)
+    await new Outbox(messages).add('', generateUID24(), [document], false, {
+      ...(leftOut.length > 0 && { leftOut }),
+      ...(document.suspendSync && { isSuspended: true }),
+    })
     return '*'
   }
 
-  /** Asks for all documents of the class in the next exchange. */
+  /** From now on changes of the class say what was there before. */
+  enableOptimisticLock(name: string): void {
+    this.locked.add(name)
+  }
+
+  /** Asks for all documents of the class in the next exchange. Changes of the class wait until they have come. */
   resyncClass(name: string): void {
     this.toResync.add(name)
+  }
+
+  resetSessionFlags(): void {
+    this.sessionFlags = ALL_FLAGS
+  }
+
+  setSessionFlag(flags: number): void {
+    this.sessionFlags |= flags
+  }
+
+  resetSessionFlag(flags: number): void {
+    this.sessionFlags &= ~flags
+  }
+
+  testSessionFlag(flags: number): boolean {
+    return (this.sessionFlags & flags) !== 0
   }
 
   /** The number of changes that the server doesn't have yet. */
@@ -126,6 +201,23 @@ export class HttpSync {
   async lastSynchronization(): Promise<Date | null> {
     const { ts } = await this.transaction(async ({ position }) => position)
     return ts === null ? null : new Date(ts)
+  }
+
+  /** Milliseconds of the last synchronisation, or of the running one. */
+  getElapsedTimes(): { serverTime: number; networkTime: number; clientTime: number } {
+    const { start, end, server, network } = this.times
+    const all = (this.isSynchronizing ? performance.now() : end) - start
+    return { serverTime: server, networkTime: network, clientTime: all - server - network }
+  }
+
+  /** The documents of the last synchronisation that the server couldn't store, and those that can't be stored here. */
+  getAllDocsInError(): { serverErrors: Collection; clientErrors: Collection } {
+    const listOf = (documents: readonly Document[]): Collection => {
+      const list = new Collection(this.session)
+      for (const document of documents) list.add(document)
+      return list
+    }
+    return { serverErrors: listOf(this.serverErrors), clientErrors: listOf(this.clientErrors) }
   }
 
   /** What the server has refused, until somebody was told. */
@@ -156,108 +248,146 @@ export class HttpSync {
     return root && this.readRows(root)
   }
 
+  /**
+   * Takes documents that have come in another way, in the form in which the server answers. False when the server has
+   * refused some of them. `domain`: only documents of this one.
+   */
+  async processAndSave(root: SentDocument, domain = ''): Promise<boolean> {
+    const { refused } = await this.transaction(({ store, outbox }) =>
+      this.takeDocuments(root, { store, outbox, domain, sent: [], isSynchronisation: false }),
+    )
+    return refused.size === 0
+  }
+
   private async run(): Promise<boolean> {
-    this.aborted = false
-    this.processedDocs = 0
+    const { times } = this
+    Object.assign(times, { start: performance.now(), server: 0, network: 0 })
+    Object.assign(this, { aborted: false, totalDocuments: -1, serverErrors: [], clientErrors: [] })
+    Object.assign(this, { processedDocs: 0, actualDocument: 0, totalChanges: 0 })
+    try {
+      return await this.exchangeAll()
+    } finally {
+      times.end = performance.now()
+    }
+  }
+
+  private async exchangeAll(): Promise<boolean> {
     if (!(await this.isReachable())) return false
     let isRight = true
     for (let isComplete = false; !isComplete && !this.aborted;) {
       const { position, entries } = await this.transaction(async ({ position: known, outbox }) => ({
         position: known,
-        entries: await outbox.waiting(''),
+        entries: (await outbox.waiting('')).filter((entry) => this.mustLeave(entry)),
       }))
       const root = await this.post('ss', this.describe(position), this.contentOf(entries))
       if (!root) return false
-      isComplete = root.completed !== 'no'
+      isComplete = root.completed !== 'no' || !this.testSessionFlag(sessionFlags.receive)
       isRight = (await this.take(root, { position, entries, isComplete, isRight })) && isRight
     }
-    return isRight && !this.aborted
+    return isRight && this.clientErrors.length === 0 && !this.aborted
+  }
+
+  private mustLeave({ body }: Entry): boolean {
+    if (body.isSuspended || !this.testSessionFlag(sessionFlags.send)) return false
+    return !Object.keys(body.changed).some((dna) => this.toResync.has(parseDNA(dna).className))
   }
 
   private describe({ domain, lastDoc, ts, from }: Position): string {
     const { maxDocuments = 0 } = this.settings
     const time = ts === null ? '' : valueToText(new Date(ts), this.session)
-    const texts = { dom: domain, lastdoc: lastDoc, ts: time, from, max: String(maxDocuments) }
+    const texts = {
+      dom: domain,
+      lastdoc: lastDoc,
+      ts: time,
+      from,
+      ...(this.preCount && { precount: '1' }),
+      max: String(maxDocuments),
+    }
     return Object.entries(texts)
       .map(([name, text]) => attribute(name, text))
       .join('')
   }
 
   private contentOf(entries: readonly Entry[]): string[] {
-    const { locked = [] } = this.settings
     const changes = entries.map((entry) => {
       const [json] = Object.values(entry.body.changed)
       const document = Document.fromJSON(this.session, json, { source: 'own' })
-      return changeElement(entry, document, locked.includes(document.schema.className))
+      return changeElement(entry, document, this.locked.has(document.schema.className))
     })
     return [...changes, ...[...this.toResync].map((name) => `<rs${attribute('cls', name)}/>`)]
   }
 
   /** Takes the server's answer in one transaction. Only what was sent leaves the outbox. */
-  private take(
+  private async take(
     root: SentDocument,
     sent: { position: Position; entries: readonly Entry[]; isComplete: boolean; isRight: boolean },
   ): Promise<boolean> {
     const { maxid, dom, lastdoc } = root
     if (maxid === undefined) throw new Error('The server doesn’t say how far it has got')
-    const documents = listIn(root.do)
-    return this.transaction(async ({ store, outbox, advance }) => {
-      const ids = new Set(sent.entries.map(({ id }) => id))
-      const newer = (await outbox.waiting('')).filter(({ id }) => !ids.has(id))
-      const rows = new CopiedRows(this.session, store, newer, new Set())
-      const refused = new Map<string, string>()
-      const pieces = this.session.application.longWork.begin(this.session)
-      for (const document of documents) {
-        if (pieces.isOver()) await pieces.next()
-        const errors = errorsIn(document)
-        if (errors.length > 0 || Number(document.ss_err) > 0)
-          refused.set(namesIn(document).at(-1) ?? '', errors.join('\n'))
-        if (Number(document.ss_err) !== 2) await this.apply(document, store, rows)
-      }
+    this.count(root)
+    const isRight = await this.transaction(async ({ store, outbox, advance }) => {
+      const { refused, failed } = await this.takeDocuments(root, {
+        store,
+        outbox,
+        domain: '',
+        sent: sent.entries,
+        isSynchronisation: true,
+      })
       for (const entry of sent.entries) {
         const text = Object.keys(entry.body.changed).map((dna) => refused.get(dna))[0]
         if (text === undefined) await outbox.remove(entry)
         else await outbox.update(entry, { refused: text })
       }
-      const isRight = sent.isRight && refused.size === 0
+      const isFine = sent.isRight && refused.size === 0
+      // What isn't taken now has to come another time.
+      if (!this.testSessionFlag(sessionFlags.receive)) return isFine
       await advance({
         from: plainText(maxid),
         domain: plainText(dom ?? ''),
         lastDoc: plainText(lastdoc ?? ''),
-        ts: sent.isComplete && isRight ? new Date().toISOString() : sent.position.ts,
+        ts: sent.isComplete && isFine && failed.length === 0 ? new Date().toISOString() : sent.position.ts,
       })
-      this.toResync.clear()
-      for (const { cls } of listIn(root.rs)) this.resyncClass(plainText(cls))
-      return isRight
+      return isFine
     })
+    // The server goes on with a class in the next exchange as long as it names a last document.
+    if (!lastdoc || root.resync === 'yes') this.toResync.clear()
+    for (const { cls } of listIn(root.rs)) this.resyncClass(plainText(cls))
+    return isRight
   }
 
-  private async apply(sent: SentDocument, store: Database, rows: CopiedRows): Promise<void> {
-    const names = namesIn(sent)
-    const dna = names.at(-1) ?? ''
-    const Content = findDocumentClass(this.session.application, parseDNA(dna).className)
-    if (!Content?.schema.services.includes('synchronization')) {
-      this.session.dttobj.addWarning('', `The server has sent a document that nobody copies: ${dna}`)
-      return
+  private count(root: SentDocument): void {
+    if (this.preCount) this.totalDocuments = Number(root.total ?? -1)
+    else if (this.totalDocuments < 0 && !this.settings.maxDocuments)
+      this.totalDocuments = listIn(root.do).filter(({ ss_err }) => Number(ss_err) !== 2).length
+    this.preCount = false
+  }
+
+  private async takeDocuments(
+    root: SentDocument,
+    { store, outbox, domain, sent, isSynchronisation }: Taking,
+  ): Promise<ReceivedDocuments> {
+    const ids = new Set(sent.map(({ id }) => id))
+    const newer = (await outbox.waiting('')).filter(({ id }) => !ids.has(id))
+    const { byPosition = [] } = this.settings
+    const compares = !isSynchronisation && this.testSessionFlag(sessionFlags.compareOld)
+    const received = new ReceivedDocuments(this.session, {
+      store,
+      domain,
+      earlier: isSynchronisation ? this.clientErrors : [],
+      counts: this,
+      rows: new CopiedRows(this.session, store, newer, new Set()),
+      comparesOld: (name) => compares && this.locked.has(name),
+      isByPosition: (name) => byPosition.includes(name),
+    })
+    for (const document of listIn(root.do)) await received.take(document)
+    if (this.testSessionFlag(sessionFlags.receive)) await received.store()
+    this.serverErrors.push(...received.serverErrors)
+    this.clientErrors = received.failed
+    for (const { document, property } of received.conflicts) {
+      if (!this.conflictList.includes(document)) this.conflictList.push(document)
+      this.conflictPropList.push(`${document.getDNA()}§§§${property}`)
     }
-    this.processedDocs++
-    if (sent.ss_stt === 'D') return rows.remove(dna)
-    const document = await loadByDNA(this.session, dna, { skipLoad: true })
-    const isWhole = sent.ss_id === 0
-    if (!isWhole) await document.load({ childLevel: 0, reload: true, remote: false, dataStore: store })
-    takeValues(document, sent, isWhole)
-    await this.connect(document, names.at(-2))
-    await rows.put(document.intoJSON({ skipStatus: false, childLevel: 0 }))
-  }
-
-  /** A child knows its parent by key, which the server doesn't repeat. */
-  private async connect(document: Document, above: string | undefined): Promise<void> {
-    if (above === undefined) return
-    const parent = await loadByDNA(this.session, above, { skipLoad: true })
-    const { className } = document.schema
-    const definition = parent.schema.collections.find(({ contentType }) => contentType === className)
-    for (const [i, name] of (definition?.fks ?? []).entries())
-      document.assignValue(name, parent.getColumn(definition!.pks[i]!), false)
+    return received
   }
 
   /** Gives the answer of the server, or null when it has refused. */
@@ -268,6 +398,7 @@ export class HttpSync {
   ): Promise<SentDocument | null> {
     const { url, username = '', password = '', connectionTimeout = 0 } = this.settings
     const login = attribute('username', username) + attribute('password', password)
+    const start = performance.now()
     const answer = await this.session.fs.url(url).post({
       params: {
         SYNCDATA: `<${element}${login}${attributes}>${content.join('')}</${element}>`,
@@ -280,6 +411,9 @@ export class HttpSync {
     const read = parseJson(plainText(answer.body ?? ''))
     const root = isRecord(read) ? read[element] : undefined
     if (!isRecord(root)) throw new Error('The server’s answer can’t be read')
+    const worked = Number(root.elapsedMS ?? 0)
+    this.times.server += worked
+    this.times.network += performance.now() - start - worked
     if (root.canceled !== 'yes' && !root.error) return root
     this.session.dttobj.addWarning('', `The server has refused: ${decoded(root.error ?? 'canceled')}`)
     return null
