@@ -3,4 +3,7 @@
 
 import { startOffline } from './startOffline'
 
-await startOffline()
+/** Whoever shows this page in one of his own may say before the start where the app's scripts are. */
+const { Client: settings } = window as { Client?: Parameters<typeof startOffline>[0] }
+
+await startOffline(settings)

@@ -38,6 +38,14 @@ test('class scripts carry the version, and no module is loaded under two address
   expect(new Set(scripts.map((path) => path.split('?')[0])).size).toBe(scripts.length)
 })
 
+test('a page around the app can say which version it shows', async () => {
+  const { page, requests } = await newPage()
+  await page.addInitScript(() => Object.assign(window, { Client: { appVersion: '2.0' } }))
+  await page.goto(`${server.origin}/client/offlineLocal.html`)
+  await expect.poll(() => requests).toContain('/server/phone.js?2.0')
+  await page.waitForFunction(() => 'mainFrame' in (window as unknown as { Client: object }).Client)
+})
+
 test('a script that fails to load ends the start', async () => {
   const { page, console } = await newPage()
   await page.route('**/server/phone.js*', (route) => route.abort())
