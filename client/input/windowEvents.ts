@@ -67,8 +67,8 @@ function watchFocus(frame: MainFrame): void {
     true,
   )
   client.root.addEventListener('blur', (event) => elementOf(event)?.closePopup(), true)
-  // With a tab index the root can have the focus, so that keys reach it.
-  client.root.tabIndex = 0
+  // With a tab index the root can have the focus, so that keys reach it. The Tab key passes it by.
+  client.root.tabIndex = -1
   client.root.style.outline = 'none'
   client.root.addEventListener('keydown', (event) => onKeyDown(frame, event))
   // Nothing has the focus. This is so at the start, or after the focused element has gone.

@@ -11,6 +11,7 @@ import { findScroller } from './scrolling'
 const RETRY_DELAY = 100
 const MOST_RETRIES = 20
 const FIELDS = 'input, textarea, select'
+const CONTROLS = `${FIELDS}, button, a[href], [tabindex]`
 
 const COMMANDS: ReadonlyMap<string, string> = new Map([
   ['ArrowUp', 'up'],
@@ -84,7 +85,8 @@ export class CurrentRow {
     const isBack = key === 'ArrowLeft' || (key === 'Tab' && shiftKey)
     const row = rows[current]
     if (isAside && row) {
-      const fields = fieldsOf(row)
+      // The arrows only go to fields, and Tab to all that can be pressed.
+      const fields = fieldsOf(row, key === 'Tab' ? CONTROLS : FIELDS)
       const next = fields[fields.indexOf(target) + (isBack ? -1 : 1)]
       // After the last row the focus leaves the list.
       if (!next && !rows[current + (isBack ? -1 : 1)]) return
@@ -146,9 +148,9 @@ function scrollIntoSight(list: Container, row: HTMLElement, mayScrollDown: boole
   else if (from < 0) list.scrolling.to(scroller, scroller.scrollTop + from)
 }
 
-function fieldsOf(row: HTMLElement): HTMLElement[] {
-  return [...row.querySelectorAll<HTMLElement>(FIELDS)].filter(
-    (field) => !field.matches(':disabled') && field.offsetParent !== null,
+function fieldsOf(row: HTMLElement, kinds = FIELDS): HTMLElement[] {
+  return [...row.querySelectorAll<HTMLElement>(kinds)].filter(
+    (field) => !field.matches(':disabled') && field.tabIndex >= 0 && field.offsetParent !== null,
   )
 }
 
