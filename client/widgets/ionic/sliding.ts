@@ -21,6 +21,11 @@ const SLACK = 20
 /** Milliseconds. The default option is only taken when the user could see for so long that it would be. */
 const SEEN = 200
 
+interface Offered {
+  strip: IonSwipe
+  at: number
+}
+
 export class Sliding {
   readonly strips: IonSwipe[] = []
   /** The distance of the item from its place, in pixels to the right. */
@@ -54,9 +59,24 @@ export class Sliding {
     })
     root.addEventListener('pointerdown', (press) => this.awaitLongPress(press))
     root.addEventListener('contextmenu', (event) => {
-      if (this.heldOptions().length === 0) return
+      const isByKey = event.button !== 2 && event.pointerType !== 'touch'
+      const options = isByKey ? this.allOptions() : this.heldOptions()
+      if (options.length === 0) return
       event.preventDefault()
-      this.offerOptions()
+      this.offer(options)
+    })
+  }
+
+  /** Keys reach the item although a press on it does nothing else: Enter shows the options. */
+  makeReachable(): void {
+    const item = this.item()
+    if (item.tabIndex >= 0) return
+    item.tabIndex = 0
+    item.ariaHasPopup = 'menu'
+    item.addEventListener('keydown', (event) => {
+      if (event.target !== item || (event.key !== 'Enter' && event.key !== ' ')) return
+      event.preventDefault()
+      this.offer(this.allOptions())
     })
   }
 
@@ -170,10 +190,14 @@ export class Sliding {
     return () => leave.abort()
   }
 
-  private heldOptions(): { strip: IonSwipe; at: number }[] {
+  private allOptions(): Offered[] {
     return this.strips
-      .filter(({ isUsed, longPress }) => isUsed && longPress)
+      .filter(({ isUsed }) => isUsed)
       .flatMap((strip) => strip.options.map((_, at) => ({ strip, at })))
+  }
+
+  private heldOptions(): Offered[] {
+    return this.allOptions().filter(({ strip }) => strip.longPress)
   }
 
   private awaitLongPress(press: PointerEvent): void {
@@ -197,13 +221,13 @@ export class Sliding {
     this.longPress = setTimeout(() => {
       cancel()
       this.client.mainFrame.preventClick(SEEN)
-      this.offerOptions()
+      this.offer(this.heldOptions())
     }, LONG_PRESS)
   }
 
-  private offerOptions(): void {
-    const held = this.heldOptions()
-    const buttons = held.map(({ strip, at }, index) => {
+  private offer(options: readonly Offered[]): void {
+    if (options.length === 0) return
+    const buttons = options.map(({ strip, at }, index) => {
       const { icon, label, style } = strip.options[at]!
       const words = typeof style === 'string' && !style.includes(':') ? style : ''
       return {
@@ -218,7 +242,7 @@ export class Sliding {
     const title = document.createElement('div')
     title.textContent = this.item().querySelector('ion-label')?.textContent ?? ''
     showActionSheet(this.client, { title: title.innerHTML, buttons }, (number) => {
-      const chosen = held[(number ?? 0) - 1]
+      const chosen = options[(number ?? 0) - 1]
       if (chosen) chosen.strip.report(chosen.strip.options[chosen.at]!.code)
     })
   }

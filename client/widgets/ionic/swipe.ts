@@ -2,6 +2,7 @@
 
 import { rareWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
 import { declareCommands, declareProperties, elementCommands } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
@@ -53,7 +54,10 @@ export class IonSwipe extends Container {
 
   override build(description: ElementDescription): void {
     super.build(description)
-    this.sliding()?.strips.push(this)
+    const sliding = this.sliding()
+    sliding?.strips.push(this)
+    // An item that can be pressed is only known as such after its children.
+    nextTurn(() => sliding?.makeReachable())
   }
 
   override attachEvents(events: readonly string[] = []): void {
