@@ -1,6 +1,7 @@
 // The library for diagrams, the largest of all. It is loaded when the first diagram is seen.
 
 import mermaid from 'mermaid'
+import { isOnDark } from '../kit/shownColour'
 import type { DiagramSettings } from './diagram'
 
 const SAMPLE = 'graph LR\n A --> B'
@@ -16,7 +17,7 @@ export function drawDiagram(node: HTMLElement, { value, options }: DiagramSettin
   const draw = async (): Promise<void> => {
     if (!isWanted) return
     try {
-      const theme = isDark(node) ? 'dark' : 'default'
+      const theme = isOnDark(node) ? 'dark' : 'default'
       // Texts may come from people, so they never bring scripts, whatever the settings say.
       mermaid.initialize({ theme, ...options, startOnLoad: false, securityLevel: 'strict' })
       const { svg } = await mermaid.render(id, (value || SAMPLE).replaceAll('\\n', '\n'))
@@ -28,13 +29,4 @@ export function drawDiagram(node: HTMLElement, { value, options }: DiagramSettin
   }
   last = last.then(draw)
   return () => (isWanted = false)
-}
-
-/** Light texts stand on a dark page. */
-function isDark(node: HTMLElement): boolean {
-  const [red = 0] =
-    getComputedStyle(node)
-      .color.match(/[\d.]+/g)
-      ?.map(Number) ?? []
-  return red > 128
 }

@@ -4,6 +4,7 @@ import { config, edit } from 'ace-code'
 import type { Ace } from 'ace-code'
 import 'ace-code/src/ext/language_tools'
 import type { Completion } from '../../../common/widgets/editors'
+import { isOnDark } from '../kit/shownColour'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { CodeSettings } from './code'
 
@@ -55,6 +56,8 @@ for (const [kind, modules] of Object.entries({ mode: MODES, theme: THEMES }))
       }),
     )
 
+/** For a dark page, unless the screen names another. */
+const DARK_THEME = 'github_dark'
 const PROPERTIES_OUT = '§§'
 
 export class CodeEditor {
@@ -80,7 +83,7 @@ export class CodeEditor {
     this.editor.on('change', (change) => this.onInput(change))
     this.editor.on('blur', () => this.onBlur())
     if (element.asked.has('onCompleter')) this.askForCompletions()
-    this.change(settings)
+    this.change({ ...(isOnDark(node) && { theme: DARK_THEME }), ...settings })
   }
 
   get text(): string {

@@ -15,6 +15,7 @@ import { nextTurn } from '../../../common/turns'
 import { Element, declareCommands, declareProperties, elementCommands } from '../../widget'
 import type { PropertyTable } from '../../widget'
 import { create } from '../kit/create'
+import { channelsOf } from '../kit/shownColour'
 import { answerWith, completePayment, completeSetup, openCards } from './cards'
 
 export interface CardInputOptions {
@@ -262,10 +263,4 @@ export class CardInput extends Element {
     if (!this.stripe || !field) throw new Error(UNREACHABLE)
     return { stripe: this.stripe, card: field as unknown as StripeCardElement }
   }
-}
-
-/** Red, green and blue up to 255. The browser writes mixed colours as "color(srgb 1 1 1)", with parts up to 1. */
-function channelsOf(colour: string): number[] {
-  const whole = colour.startsWith('rgb') ? 1 : 255
-  return (colour.match(/[\d.]+/g) ?? []).slice(0, 3).map((part) => Math.round(Number(part) * whole))
 }
