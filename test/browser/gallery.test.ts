@@ -61,6 +61,24 @@ test('a field offers what fits the typed text, and the list goes to whom is tapp
   await page.locator('ion-item[primary]').getByText('055765007').waitFor()
 })
 
+test('keys reach the buttons of a row, and the options behind it', async () => {
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
+  const page = await browser.newPage({ viewport: { width: 400, height: 800 } })
+  const open = (group: string): Promise<unknown> =>
+    page.goto(`${server.origin}/client/gallery.html?group=${group}&platform=ios&dark=false`)
+  await open('LongList')
+  const person = page.locator('ion-item', { hasText: 'Ada Bianchi' })
+  await person.focus()
+  await page.keyboard.press('Tab')
+  const remove = person.getByRole('button', { name: 'Elimina' })
+  expect(await remove.evaluate((node) => node === document.activeElement)).toBe(true)
+  await open('Tabs')
+  await page.locator('ion-item', { hasText: 'Voce chiusa' }).focus()
+  await page.keyboard.press('Enter')
+  await page.locator('ion-action-sheet').getByRole('button', { name: 'Preferito' }).waitFor()
+})
+
 test('who is called may refuse, and sees and hears the caller when he answers', async () => {
   const browser = await launchBrowser('--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream')
   onTestFinished(() => browser.close())
@@ -126,12 +144,19 @@ function findFaults(): string[] {
   const around = (node: Element | null): Element[] => (node ? [...around(node.parentElement), node] : [])
   const isOff = (node: Element): boolean =>
     node.closest('[inert], :disabled, [disabled], [aria-hidden=true]') !== null
+  // A service outside draws its map as it likes.
+  const isForeign = (node: Element): boolean => node.closest('.stand-in-map') !== null
 
   const faults = new Set(JSON.parse(document.documentElement.dataset.errors ?? '[]') as string[])
   const nameOf = (node: Element): string =>
     `${node.tagName.toLowerCase()}.${node.className} "${node.textContent?.trim().slice(0, 20)}"`
   for (const node of document.querySelectorAll<HTMLElement>('#app-ui *')) {
-    if (!node.checkVisibility({ opacityProperty: true, visibilityProperty: true }) || isOff(node)) continue
+    if (
+      !node.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
+      isOff(node) ||
+      isForeign(node)
+    )
+      continue
     const hasText = [...node.childNodes].some((child) => child instanceof Text && child.data.trim() !== '')
     if (hasText) {
       const behind = around(node).map((each) => getComputedStyle(each).backgroundColor)

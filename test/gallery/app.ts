@@ -5,12 +5,10 @@
 import type { Application } from '../../runtime'
 import { MobileSession } from '../../app/session/mobileSession'
 import { groups, openedScreens } from './groups'
-import { SERVICES } from './services'
 
 class GallerySession extends MobileSession {
   override initSession(): void {
     super.initSession()
-    Object.assign(this.application.params, SERVICES)
     const wanted = new URLSearchParams(location.search)
     this.theme['ionPlatform'] = wanted.get('platform') ?? 'md'
     this.theme['ionIcons'] = wanted.get('icons') ?? '4'
@@ -37,6 +35,13 @@ function noteErrors(): void {
   const note = (error: unknown): void => {
     errors.push(String(error))
     document.documentElement.dataset.errors = JSON.stringify(errors)
+  }
+  const { error: print } = console
+  console.error = (...parts) => {
+    const text = parts.map(String).join(' ')
+    // The application side writes its log here, too: its lines begin with their time.
+    if (!/^\d{4}-/.test(text)) note(text)
+    print(...parts)
   }
   addEventListener('error', ({ message }) => note(message))
   addEventListener('unhandledrejection', ({ reason }) => note(reason))

@@ -90,7 +90,7 @@ export class BootstrapButtons extends screenOf('BootstrapButtons', {
     }),
     hint: button({
       label: 'Che cos’è?',
-      style: { marginLeft: '12px' },
+      style: { marginTop: '12px', marginLeft: '12px' },
       popover: {
         title: 'Fascia oraria',
         content: 'L’ora in cui arriva <b>la consegna</b>.',

@@ -2,12 +2,12 @@ import { button, screenOf, text } from '../../runtime'
 import { video } from '../../runtime/view/sets/media'
 import { resMap } from '../../app/resMap'
 import { samplePage } from './sample'
-import { FILM } from './services'
 
 export class Films extends screenOf('Films', {
   page: samplePage('Film', {
     film: video({
-      src: FILM,
+      title: 'Una pizza si avvicina',
+      src: '/films/pizza.mp4',
       poster: resMap.get('pizzeria')!,
       controls: true,
       muted: true,

@@ -103,7 +103,10 @@ export class MaterialPages extends screenOf('MaterialPages', {
                 links: footerLinkList({ children: { terms: footerLink({ text: 'Condizioni' }) } }),
               },
             }),
-            right: footerSection({ type: 'right', children: { mail: footerButton({ icon: 'email' }) } }),
+            right: footerSection({
+              type: 'right',
+              children: { mail: footerButton({ icon: 'email', title: 'Scrivici' }) },
+            }),
           },
         }),
       },
@@ -159,8 +162,8 @@ export class MaterialBoxes extends screenOf('MaterialBoxes', {
     flat: button({ text: 'Annulla' }),
     raised: button({ btnType: 'raised', color: 'indigo', ripple: true, text: 'Salva' }),
     accent: button({ color: 'accent', text: 'Dettagli' }),
-    add: button({ btnType: 'mini-fab', color: 'pink', icon: 'add' }),
-    more: button({ btnType: 'icon', icon: 'more_vert' }),
+    add: button({ btnType: 'mini-fab', color: 'pink', icon: 'add', title: 'Aggiungi' }),
+    more: button({ btnType: 'icon', icon: 'more_vert', title: 'Altro' }),
     choices: menu({
       position: 'bottom-right',
       children: {
@@ -195,7 +198,7 @@ export class MaterialBoxes extends screenOf('MaterialBoxes', {
                 note: listContent({ type: 'text', text: 'Pomodoro e mozzarella' }),
               },
             }),
-            like: listAction({ icon: 'favorite' }),
+            like: listAction({ icon: 'favorite', title: 'Preferita' }),
           },
         }),
       },
@@ -241,7 +244,7 @@ export class MaterialFields extends screenOf('MaterialFields', {
     off: toggle({ type: 'switch', label: 'Suoni' }),
     cash: toggle({ type: 'radio', group: 'pay', label: 'Contanti', checked: true }),
     card: toggle({ type: 'radio', group: 'pay', label: 'Carta' }),
-    like: toggle({ type: 'icon-toggle', label: 'favorite', checked: true }),
-    amount: slider({ min: 0, max: 100, value: 40 }),
+    like: toggle({ type: 'icon-toggle', label: 'favorite', title: 'Preferita', checked: true }),
+    amount: slider({ title: 'Quantità', min: 0, max: 100, value: 40 }),
   }),
 }) {}

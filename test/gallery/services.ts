@@ -2,17 +2,6 @@ import { button, cardInput, item, label, list, map, payButton, screenOf, text } 
 import { TOWN } from '../../tools/town/streets'
 import { samplePage } from './sample'
 
-/** The addresses at which the gallery's server has the stand-ins. */
-export const SERVICES = {
-  stripeScriptUrl: '/standIns/cards/stripe.js',
-  mapsScriptUrl: '/standIns/maps/script.js',
-  gmapKey: 'gallery',
-  chartsScriptUrl: '/standIns/charts/loader.js',
-}
-
-/** The server answers with the file in `films/`. */
-export const FILM = '/films/pizza.mp4'
-
 const card = (rows: 1 | 2 | 3) =>
   item({
     children: { label: label({ children: { card: cardInput({ apiKey: 'pk_test_gallery', rows }) } }) },

@@ -8,8 +8,19 @@ import { mapsService } from '../../tools/standIns/maps/maps'
 import { pagesOf } from '../../tools/standIns/standIn'
 import type { RequestHandler } from '../../tools/standIns/standIn'
 
-/** Pages ask their host for these. */
-const OF_HOST = new Set(['/client/configuration.json', '/client/kept'])
+/** What pages ask their host for. */
+const OF_HOST: ReadonlyMap<string, object> = new Map([
+  [
+    '/client/configuration.json',
+    {
+      stripeScriptUrl: '/standIns/cards/stripe.js',
+      mapsScriptUrl: '/standIns/maps/script.js',
+      gmapKey: 'gallery',
+      chartsScriptUrl: '/standIns/charts/loader.js',
+    },
+  ],
+  ['/client/kept', {}],
+])
 const FILMS = { prefix: '/films/', root: 'test/gallery/films', headers: {} }
 
 export interface GalleryServices {
@@ -30,8 +41,9 @@ export async function startGalleryServices(): Promise<GalleryServices> {
   return {
     async answer(request, response) {
       const { pathname } = new URL(request.url ?? '/', 'http://localhost')
-      if (OF_HOST.has(pathname)) {
-        response.writeHead(200, { 'content-type': 'application/json' }).end('{}')
+      const told = OF_HOST.get(pathname)
+      if (told) {
+        response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(told))
         return true
       }
       return (await ask(request, response)) || sendPublicFile([FILMS], request, response, pathname)

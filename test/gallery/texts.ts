@@ -12,7 +12,7 @@ export class Texts extends screenOf('Texts', {
     gauge: meter({ value: 70, max: 100, low: 30 }),
     frame: frame({
       innerHTML: '<p>Una pagina nella pagina</p>',
-      style: { height: '60px', border: 0, background: '#fff' },
+      style: { width: '100%', height: '60px', border: 0, background: '#fff' },
     }),
     ...Object.fromEntries(COLOURS.map((name) => [`text${name}`, text({ text: name, textColor: name })])),
     ...Object.fromEntries(COLOURS.map((name) => [`back${name}`, text({ text: name, backColor: name })])),
