@@ -84,6 +84,19 @@ export class PerformanceLog {
     this.count(handler, { loadQueriesCount: 1, loadQueriesMS: milliseconds })
   }
 
+  /** What has come was stored, or couldn't be. */
+  diffSaving(handler: string, started: Date, error?: unknown): void {
+    if (!error) {
+      this.count(handler, { variationsSavingMS: this.sync.ports.clock.now().getTime() - started.getTime() })
+      return
+    }
+    const isFirst = this.count(handler, { variationsSavingErrors: 1 }).variationsSavingErrors === 1
+    if (!isFirst) return
+    this.markErrors()
+    const first = { variationsSavingFirstErrorTS: this.sync.ports.clock.now() }
+    this.add(handler, { ...first, variationsSavingFirstError: serializeError(error) })
+  }
+
   /** Takes what the other end has changed in its part of the record. */
   receive(updates: unknown): void {
     if (!this.enabled || !Array.isArray(updates)) return
@@ -129,15 +142,23 @@ export class PerformanceLog {
   }
 
   /** Adds to the running load, or to the totals when it has ended. */
-  private count(handler: string, steps: Record<string, number>): void {
-    if (!this.enabled) return
-    const side = this.side(handler)
-    const running = isRecord(side.loading) && !side.loading.endTS ? side.loading : null
-    const place = running ?? side
+  private count(handler: string, steps: Record<string, number>): Record<string, number> {
+    const place = this.running(handler) ?? this.side(handler)
     const counters = Object.fromEntries(
       Object.entries(steps).map(([name, step]) => [name, Number(place[name] ?? 0) + step]),
     )
-    this.update(handler, running ? { loading: counters } : counters, side, true)
+    this.add(handler, counters)
+    return counters
+  }
+
+  private add(handler: string, delta: LogRecord): void {
+    if (this.enabled)
+      this.update(handler, this.running(handler) ? { loading: delta } : delta, this.side(handler), true)
+  }
+
+  private running(handler: string): LogRecord | undefined {
+    const { loading } = this.side(handler)
+    return isRecord(loading) && !loading.endTS ? loading : undefined
   }
 
   private update(handler: string, delta: LogRecord, side: LogRecord, delayed: boolean): void {

@@ -31,9 +31,10 @@ export interface RemoteCallOptions {
   error?: unknown
 }
 
-/** How the copying of whole classes to this phone goes on. */
+/** How the copying to this phone goes on. */
 export interface CopyingState {
   readonly status: 'started' | 'completed' | 'error'
+  /** Whether whole classes are copied. Otherwise only what has changed comes. */
   readonly full: boolean
   readonly error?: Error | undefined
 }
@@ -46,8 +47,12 @@ export interface CopyingProgress {
 }
 
 export interface RemoteFailure {
-  error: unknown
+  /** Missing when the cloud has only found errors in the document. */
+  error?: unknown
   serverSide: boolean
+  /** The document that the cloud has refused, with its errors, and the id of that change. */
+  doc?: Document
+  variationUid?: string
 }
 
 const LONGEST_HASH = 64
@@ -61,6 +66,8 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   onError?(failure: RemoteFailure): unknown
   onSync?(state: CopyingState): unknown
   onProgress?(progress: CopyingProgress): unknown
+  /** On the cloud. `resync`: whether the phone has to load its copies anew, because it was away for too long. */
+  onResyncRequired?(options: { resync: boolean }): unknown
   onRemoteCall?(
     target: unknown,
     method: string,

@@ -161,6 +161,26 @@ test('a stranger gets no row and no key, however he asks, and hears only of what
   expect(heard).toEqual([{ class: 'DO', type: 'changes', fromProxy: true }])
 })
 
+test('a phone that has asked for some topics gets no others, and the cloud can make it begin anew', async () => {
+  Bottega.prototype.onGetTopics = function (this: Bottega, options: { topics?: unknown }) {
+    options.topics = this.NomeBreve
+  }
+  onTestFinished(() => {
+    delete (Bottega.prototype as Partial<Bottega>).onGetTopics
+  })
+  link.phone.sync!.topics = ['pane', 'dolci']
+  const siena = await phoneIn('Siena')
+  const { position } = await siena()
+  for (const NomeBreve of ['pane', 'vino', 'dolci']) await change(await open(NomeBreve), { NomeBreve })
+  const news = await siena(position)
+  expect(news.documents).toMatchObject([{ Nome: 'pane' }, { Nome: 'dolci' }])
+  link.cloudSession().sync!.DO.onResyncRequired = (options) => {
+    expect(options).toEqual({ resync: false })
+    options.resync = true
+  }
+  expect(await siena(position)).toMatchObject({ isLost: true, documents: [] })
+})
+
 test('a class may choose its copies, but only among those that the phone may have', async () => {
   await open('Altrove', 'Pisa')
   await open('Forno')

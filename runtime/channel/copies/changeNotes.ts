@@ -9,6 +9,8 @@ import { findDocumentClass } from '../../documents/documentClasses'
 import type { Session } from '../../session/session'
 import { findRows, holds } from '../cloud/documentAccess'
 import { BOOKKEEPING_ROW, loadMessages, storeProgress } from '../messages/storedMessages'
+import { isWanted } from '../messages/messages'
+import type { Sync } from '../sync'
 import type { SyncDO } from '../syncDO'
 import type { SyncMessage } from '../types'
 import { copiedClasses } from './copyKeeper'
@@ -101,12 +103,14 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
   // tells since when there have been any.
   const [known] = notes
   const earliest = sync.ports.clock.now().getTime() - LONGEST_ABSENCE * 1000
-  if (known?.id !== from || known.ts!.getTime() < earliest) {
+  const options = { resync: known?.id !== from || known.ts!.getTime() < earliest }
+  await plugin.onResyncRequired?.(options)
+  if (options.resync) {
     sync.run(() => plugin.deleteExpiredMessages())
     return { ...nothing, isLost: true }
   }
   const copied = copiedClasses(sync.app.application).map(({ schema }) => schema.className)
-  const changed = byDocument(notes.slice(1))
+  const changed = byDocument(await wantedNotes(sync, notes.slice(1)))
   // An older version of the app may have noted changes of classes that this one no longer copies.
   for (const dna of changed.keys()) if (!copied.includes(parseDNA(dna).className)) changed.delete(dna)
   const copies = await loadCopies(sync.app, [...changed.keys()])
@@ -115,9 +119,15 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
     ...nothing,
     documents: [...copies.values()],
     gone: lost.flatMap(([dna, befores]) => (befores.some((was) => couldLoad(sync.app, dna, was)) ? dna : [])),
-    position: notes.at(-1)!.id!,
+    position: notes.at(-1)?.id ?? settled,
     hasMore: notes.length > sync.maxMessages,
   }
+}
+
+async function wantedNotes(sync: Sync, notes: readonly SyncMessage[]): Promise<SyncMessage[]> {
+  const wanted: SyncMessage[] = []
+  for (const note of notes) if (await isWanted(sync, note)) wanted.push(note)
+  return wanted
 }
 
 export function concerns(session: Session, { body }: SyncMessage): boolean {

@@ -1,10 +1,12 @@
 // Measures how classes are copied to a phone, and tells the app's hooks of it.
 
 import { toError } from '../../errors/exceptions'
+import type { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { SyncDO } from '../syncDO'
 
 export class CopyLog {
+  private isAsking = false
   private isLoading = false
   private readonly steps = new Map<string, number>()
 
@@ -12,6 +14,30 @@ export class CopyLog {
 
   now(): number {
     return this.plugin.sync.ports.clock.now().getTime()
+  }
+
+  /** The phone asks for what has changed. */
+  asked(): void {
+    if (this.isAsking) return
+    this.isAsking = true
+    this.plugin.sync.perfLog.loadingStarted(this.plugin.id)
+    this.tell({ status: 'started', full: false })
+  }
+
+  /** What others have changed is stored. */
+  changed(started: number): void {
+    this.plugin.sync.perfLog.diffSaving(this.plugin.id, new Date(started))
+  }
+
+  /** The cloud has found errors in what the user has changed. */
+  refused(variationUid: string, documents: readonly Document[]): void {
+    const { plugin } = this
+    for (const doc of documents) {
+      const text = doc.getDocErrors(0)
+      if (text === '') continue
+      plugin.sync.perfLog.diffSaving(plugin.id, new Date(this.now()), new Error(text))
+      plugin.sync.run(() => plugin.onError?.({ serverSide: true, doc, variationUid }))
+    }
   }
 
   begun(name: string, isResumed: boolean): void {
@@ -47,11 +73,17 @@ export class CopyLog {
   }
 
   ended(failure?: unknown): void {
-    if (!this.isLoading) return
-    this.isLoading = false
     const error = failure === undefined ? undefined : toError(failure)
-    this.note({ endTS: new Date(this.now()), ...(error && { error }) })
-    this.tell({ status: error ? 'error' : 'completed', full: true, error })
+    const status = error ? 'error' : 'completed'
+    if (this.isLoading) {
+      this.note({ endTS: new Date(this.now()), ...(error && { error }) })
+      this.tell({ status, full: true, error })
+    }
+    if (this.isAsking) {
+      this.plugin.sync.perfLog.loadingEnded(this.plugin.id, error)
+      this.tell({ status, full: false, error })
+    }
+    this.isLoading = this.isAsking = false
   }
 
   private tell(state: Parameters<NonNullable<SyncDO['onSync']>>[0]): void {

@@ -465,7 +465,8 @@ test('a class comes in pieces, goes on where it was broken off, and later only b
   await copies.exchange()
   expect(await copiesOn(phone)).toHaveLength(1250)
   expect(asked.filter((id) => id === 'resyncClass').length).toBeLessThan(17)
-  const { full } = session.sync!.perfLog.log.DO as { full: unknown[] }
+  const { full, diff } = session.sync!.perfLog.log.DO as { full: unknown[]; diff: unknown }
+  expect(diff).toMatchObject({ client: { loading: { endTS: expect.any(Date) as Date } } })
   expect(full.at(-1)).toMatchObject({ resumed: true, classes: { 'Test.Copied': { recordsCount: 250 } } })
 
   const [lost, changed] = await Copied.loadCollection(office, { Owner: 'mia' })

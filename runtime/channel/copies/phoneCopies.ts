@@ -347,11 +347,14 @@ export class PhoneCopies {
     ])
     // Whoever tells of news from now on means later ones.
     this.hasNews = false
+    const { log } = this
+    log.asked()
     try {
       const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
       this.hasNews ||= news.hasMore
       if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
       if (news.user !== progress.user) this.doubted = undefined
+      const started = log.now()
       const isTaken = await this.advance(progress, async (step) => {
         const { progress: known } = step
         const standing = await this.takeStanding(step, news)
@@ -364,6 +367,7 @@ export class PhoneCopies {
       })
       // The other tab's step may have been one that brought nothing new.
       if (!isTaken) this.hasNews = true
+      log.changed(started)
     } catch (error) {
       this.hasNews = true
       throw error
@@ -522,6 +526,11 @@ export class PhoneCopies {
       if (refusal) waiter?.reject(refusal)
       else waiter?.resolve(answer)
     }
+    if (answer && !answer.isStored)
+      this.log.refused(
+        entry.uid,
+        Object.values(answer.documents).map((json) => this.read(json)),
+      )
     // The cloud may have made more of it than the phone has sent.
     this.hasNews = true
     this.hasChanged = true

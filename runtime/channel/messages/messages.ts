@@ -76,12 +76,17 @@ export async function acknowledged(sync: Sync, uid: string): Promise<void> {
  * may hear.
  */
 export async function filterByTopics(sync: Sync, message: SyncMessage): Promise<boolean> {
+  return (await isWanted(sync, message)) && (await sync.end.mayHear(message))
+}
+
+/** Whether this end of the channel has asked for the topics of the message. The hook may decide otherwise. */
+export async function isWanted(sync: Sync, message: SyncMessage): Promise<boolean> {
   const options = { match: topicsMatches(message.topics, sync.topics) }
   const plugin = sync.plugin(message.class)
   await (plugin
     ? plugin.fireOnMessageFiltering(message, options)
     : sync.onMessageFiltering?.(message, options))
-  return options.match && (await sync.end.mayHear(message))
+  return options.match
 }
 
 /**
