@@ -1,7 +1,7 @@
 // What the phone's users have changed, until the cloud has it. An entry stays when the cloud has refused it, or when others
 // had changed the same, until its user was told.
 
-import { isRecord } from '../../../common/values'
+import { isNull, isRecord } from '../../../common/values'
 import { parseDNA } from '../../documents/dna'
 import type { Document } from '../../documents/document'
 import type { DocumentJson } from '../../documents/json/documentJson'
@@ -119,17 +119,21 @@ export class Outbox {
         for (const name of Object.keys(changed)) open.delete(name)
         continue
       }
+      // The cloud might refuse a record that comes before another one to which it refers.
+      for (const [name, { body }] of open)
+        if (name !== dna && (refersTo(change, name) || refersTo(body.changed[name]!, dna))) open.delete(name)
       const earlier = open.get(dna)
       const before = earlier?.body.changed[dna]
       open.set(dna, entry)
       if (!earlier || !before || before['@s.deleted'] || change['@s.inserted']) continue
       await this.remove(earlier)
       const isNothing = before['@s.inserted'] === true && change['@s.deleted'] === true
-      const merged = { ...entry, body: { ...entry.body, changed: { [dna]: merge(before, change) } } }
+      const meanwhile = merged(earlier.body.meanwhile, entry.body.meanwhile)
+      const body = { ...entry.body, changed: { [dna]: merge(before, change) }, ...(meanwhile && { meanwhile }) }
       if (isNothing) await this.remove(entry)
-      else await this.update(entry, merged.body)
+      else await this.update(entry, body)
       if (isNothing) open.delete(dna)
-      else open.set(dna, merged)
+      else open.set(dna, { ...entry, body })
       const { className } = parseDNA(dna)
       gone[className] = (gone[className] ?? 0) + (isNothing ? 2 : 1)
     }
@@ -166,6 +170,18 @@ export function commandOf({ uid, user, body: { changed, isList } }: Entry): Comm
     ? { id: 'remoteSaveCollection', coll: documents }
     : { id: 'remoteSave', doc: documents[0] }
   return { ...sent, opts: { childLevel: 0 }, key: uid, user }
+}
+
+function refersTo(change: DocumentJson, dna: string): boolean {
+  const values = Object.values(change)
+  return parseDNA(dna).pks.some((key) => !isNull(key) && values.includes(key as never))
+}
+
+/** What others had written into the properties of one of two changes of the same document. */
+function merged(first: EntryBody['meanwhile'], second: EntryBody['meanwhile']): EntryBody['meanwhile'] {
+  if (!first || !second) return first ?? second
+  const names = new Set([...Object.keys(first), ...Object.keys(second)])
+  return Object.fromEntries([...names].map((dna) => [dna, { ...second[dna], ...first[dna] }]))
 }
 
 /** The later change with what the first one has begun with. */

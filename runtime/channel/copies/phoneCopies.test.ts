@@ -501,6 +501,9 @@ test('changes that follow each other in the same document leave as one', async (
   phone.link.unreachable = true
   phone.link.cut()
   await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  const owner = new Person(session, { Code: 'ida', Name: 'Ida' })
+  owner.inserted = true
+  expect(await owner.save()).toBe(true)
   const [renamed, gone] = (await Promise.all(keys.map((key) => Copied.loadByKey(session, key)))) as [
     Copied,
     Copied,
@@ -515,8 +518,11 @@ test('changes that follow each other in the same document leave as one', async (
     shop.deleted = true
     expect(await shop.save()).toBe(true)
   }
+  // Her shops refer to her, so the cloud has to know her before them.
+  owner.Name = 'Ida Rossi'
+  expect(await owner.save()).toBe(true)
   const copies = copiesOf(session)
-  expect(await copies.state()).toMatchObject({ waiting: 12 })
+  expect(await copies.state()).toMatchObject({ waiting: 14 })
   expect(await copies.minimizeVariations()).toEqual({ 'Test.Copied': 9 })
   phone.link.unreachable = false
   session.sync!.DO.commandTimeout = PATIENCE
