@@ -78,6 +78,7 @@ test('whoever signs out without a network takes his changes out of sight, and fi
   await press(page, 'Esci', () => page.getByText('Le tue modifiche ti aspettano.').isVisible())
   await page.getByRole('button', { name: 'Al Mulino Vecchio' }).waitFor(PATIENCE)
   expect(await page.getByText('Al Mulino Bianco').count()).toBe(0)
+  await page.getByText('Senza rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor(PATIENCE)
 
   await context.setOffline(false)
   await page.getByText('In rete.').waitFor(PATIENCE)

@@ -144,10 +144,11 @@ test('a stranger gets no row and no key, however he asks, and hears only of what
   expect(await ask({ id: 'resyncClass', dna: empty })).toMatchObject({ documents: [{ Nome: 'Forno' }] })
   const unknown = new Bottega(office, { Codice: crypto.randomUUID() }).getDNA()
   // Nobody can tell a foreign shop from one that doesn't exist.
-  const dnas = [altrove.getDNA(), unknown, forno.getDNA()]
+  const unfit = '"Test$Bottega","x"'
+  const dnas = [altrove.getDNA(), unknown, unfit, forno.getDNA()]
   expect(await ask({ id: 'currentCopies', dnas })).toMatchObject({
     documents: [{ Nome: 'Forno' }],
-    gone: [altrove.getDNA(), unknown],
+    gone: [altrove.getDNA(), unknown, unfit],
   })
   await expect(ask({ id: 'currentCopies', dnas: ['"ZOVIR$Utente","x"'] })).rejects.toThrow('ZOVIR')
 

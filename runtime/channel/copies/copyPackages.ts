@@ -5,6 +5,7 @@ import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import { hasKeys, loadByDNA } from '../../documents/dna'
+import { StatementError } from '../../database/statementError'
 import type { Session } from '../../session/session'
 import { dataMapLists } from '../../values/runtime'
 import { allowedRows, findRows, holds } from '../cloud/documentAccess'
@@ -97,6 +98,23 @@ export async function loadCopies(session: Session, dnas: readonly string[]): Pro
 
 /** The stored documents with the same keys as these. */
 async function loadAll(
+  session: Session,
+  content: DocumentClass,
+  asked: readonly Document[],
+): Promise<Map<string, Document>> {
+  try {
+    return await loadTogether(session, content, asked)
+  } catch (error) {
+    if (!(error instanceof StatementError && error.isUnfit)) throw error
+    // No document has a key that the column can't hold. The others are there all the same.
+    if (asked.length === 1) return new Map()
+    const half = Math.ceil(asked.length / 2)
+    const found = [asked.slice(0, half), asked.slice(half)].map((some) => loadAll(session, content, some))
+    return new Map((await Promise.all(found)).flatMap((some) => [...some]))
+  }
+}
+
+async function loadTogether(
   session: Session,
   content: DocumentClass,
   [first, ...others]: readonly Document[],

@@ -129,7 +129,11 @@ export class Outbox {
       await this.remove(earlier)
       const isNothing = before['@s.inserted'] === true && change['@s.deleted'] === true
       const meanwhile = merged(earlier.body.meanwhile, entry.body.meanwhile)
-      const body = { ...entry.body, changed: { [dna]: merge(before, change) }, ...(meanwhile && { meanwhile }) }
+      const body = {
+        ...entry.body,
+        changed: { [dna]: merge(before, change) },
+        ...(meanwhile && { meanwhile }),
+      }
       if (isNothing) await this.remove(entry)
       else await this.update(entry, body)
       if (isNothing) open.delete(dna)

@@ -395,12 +395,18 @@ test('whoever signs in on the phone of somebody else sees nothing of what that o
   expect(await names()).toEqual(['Carla'])
   expect(await copies.state()).toMatchObject({ waiting: 0 })
   await exchangeAtLast(phone)
-  expect(await names()).toEqual(['Carla'])
+  const same = (await Person.loadByKey(session, '1'))!
+  same.Name = 'Carola'
+  expect(await same.save()).toBe(true)
+  await exchangeAtLast(phone)
+  expect(await names()).toEqual(['Carola'])
 
   await signInBriefly('lia')
-  expect(await names()).toEqual(['Carla', 'Dino'])
+  expect(await names()).toEqual(['Carola', 'Dino'])
   await exchangeAtLast(phone)
   expect(await names()).toEqual(['Clara', 'Dino'])
+  const [notice] = await copies.notices()
+  expect(notice?.meanwhile).toEqual({ [person.getDNA()]: { Name: 'Carola' } })
   const stored = await Person.loadCollection(office, {})
   expect([...stored].map(({ Name }) => Name!).toSorted()).toEqual(['Clara', 'Dino'])
   switchOff(phone)

@@ -211,14 +211,11 @@ export class PhoneCopies {
   }
 
   async state(): Promise<CopyState> {
-    const claim = await this.claim()
-    return this.transaction(async ({ progress, outbox }) => {
-      const isUsers = progress.claim === claim
-      return {
-        waiting: isUsers ? (await outbox.waiting(progress.user)).length : 0,
-        isComplete: isUsers && progress.position > 0 && progress.toLoad.length === 0,
-      }
-    })
+    const { claim, user, position, toLoad } = await this.current()
+    // Somebody else may have signed in, and the cloud hasn't said yet who he is.
+    const isKnown = claim === (await this.claim()) || !this.isConnected()
+    const waiting = isKnown ? await this.transaction(({ outbox }) => outbox.waiting(user)) : []
+    return { waiting: waiting.length, isComplete: isKnown && position > 0 && toLoad.length === 0 }
   }
 
   /** What the user hasn't heard yet. */
@@ -324,7 +321,7 @@ export class PhoneCopies {
     const before = this.step
     // What isn't committed yet must not leave.
     const { progress, entry } = await this.transaction(async ({ progress: known, outbox }) => {
-      const isNext = !this.hasNews && known.position > 0
+      const isNext = !this.hasNews && known.position > 0 && known.toRenew.length === 0
       const [first] = isNext ? await outbox.waiting(known.user) : []
       if (first && !first.body.isSent) await outbox.update(first, { isSent: true })
       return { progress: known, entry: first }
@@ -333,8 +330,9 @@ export class PhoneCopies {
     if (progress.step !== (before ?? progress.step)) this.hasChanged = true
     this.step = progress.step
     if (this.hasNews || progress.position === 0) await this.askForChanges(progress)
-    else if (entry) await this.send(entry)
+    // What others have written meanwhile has to be known before a change goes over it.
     else if (progress.toRenew.length > 0) await this.renew(progress)
+    else if (entry) await this.send(entry)
     else if (progress.toLoad[0]) await this.loadPackage(progress, progress.toLoad[0])
     else return false
     return true
