@@ -178,7 +178,7 @@ export function commandOf({ uid, user, body: { changed, isList } }: Entry): Comm
 
 function refersTo(change: DocumentJson, dna: string): boolean {
   const values = Object.values(change)
-  return parseDNA(dna).pks.some((key) => !isNull(key) && values.includes(key as never))
+  return parseDNA(dna).pks.some((key) => !isNull(key) && values.includes(key))
 }
 
 /** What others had written into the properties of one of two changes of the same document. */
