@@ -42,6 +42,8 @@ export interface SchemaDefinition {
   /** What a phone may call, besides loading, saving and searching. Without this it may do nothing at all. */
   readonly remoteMethods?: Readonly<Record<string, RemoteMethod>>
   readonly services?: readonly DocumentService[]
+  /** Columns that phone and cloud each have for themselves, where phones keep copies. They go when somebody else signs in. */
+  readonly apart?: readonly string[]
   /** On the cloud an update only reaches a record that nobody has changed meanwhile. */
   readonly optimisticLocking?: boolean
   /** Library that the class comes from. */
@@ -127,6 +129,7 @@ export class DocumentSchema<S extends SchemaDefinition = SchemaDefinition> exten
   readonly collections: readonly CollDefinition[]
   readonly relatedDocs: readonly RelatedDocDefinition[]
   readonly services: readonly DocumentService[]
+  readonly apart: ReadonlySet<string>
   readonly optimisticLocking: boolean
   readonly package: string | undefined
   /** A phone may load, save and call the documents. */
@@ -173,6 +176,7 @@ export class DocumentSchema<S extends SchemaDefinition = SchemaDefinition> exten
       })),
     ].map((collection, index) => ({ ...collection, index }))
     this.services = definition.services ?? []
+    this.apart = new Set([...(this.baseMD?.apart ?? []), ...(definition.apart ?? [])])
     this.optimisticLocking = definition.optimisticLocking ?? false
     this.package = definition.package
     this.allowRemoteCall = definition.remoteMethods !== undefined
@@ -188,6 +192,11 @@ export class DocumentSchema<S extends SchemaDefinition = SchemaDefinition> exten
   override clone(): DocumentSchema<S> {
     const copy = Object.create(DocumentSchema.prototype) as DocumentSchema<S>
     return Object.assign(copy, this, { columns: new Map(this.columns) })
+  }
+
+  /** Whether copies on phones have the property. */
+  isCopied(property: DocumentProperty): boolean {
+    return property.isMaster() && !this.apart.has(property.name)
   }
 
   getPropDefinition(property: string | number): DocumentProperty | undefined {

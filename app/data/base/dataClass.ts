@@ -47,7 +47,7 @@ interface Children<T extends TableDefinition> extends CollectionDefinition {
 
 export interface Additions<T extends TableDefinition = TableDefinition> extends Pick<
   SchemaDefinition,
-  'derived' | 'memory' | 'query' | 'optimisticLocking' | 'services'
+  'derived' | 'memory' | 'query' | 'optimisticLocking' | 'services' | 'apart'
 > {
   readonly collections?: Readonly<Record<string, Children<T>>>
   /** The name of the class, if it differs from the table's. */

@@ -65,7 +65,11 @@ export async function record(
 
 /** Under another key it is another document for phones, and the former one is gone. */
 function notesOf(document: Document, copied: DocumentClass): Note[] {
-  const { app, inserted, deleted } = document
+  const { app, inserted, deleted, originalValues } = document
+  const { apart } = copied.schema
+  const isUpdate = !inserted && !deleted
+  if (isUpdate && apart.size > 0 && [...(originalValues?.keys() ?? [])].every((name) => apart.has(name)))
+    return []
   const columns = owningColumns(app, copied)
   const valuesOf = (read: (name: string) => unknown): Values =>
     Object.fromEntries(columns.map((name) => [name, read(name)]))

@@ -78,8 +78,11 @@ async function findStanding(session: Session, user: string): Promise<Standing> {
     const conditions = findRows(session, schema, 'load')
     if (!conditions) continue
     const rows = conditions.map((condition) => [...condition])
-    scopes[schema.className] = await computeHash([rows, tableEntry(session, schema)])
-    if (conditions.some((condition) => condition.size === 0)) forAll.push(schema.className)
+    // What only the phone has of them is that of one user.
+    const own = schema.apart.size > 0 ? [user] : []
+    scopes[schema.className] = await computeHash([rows, tableEntry(session, schema), ...own])
+    if (own.length === 0 && conditions.some((condition) => condition.size === 0))
+      forAll.push(schema.className)
   }
   const secret = application.services?.cipherKey
   return { user, scopes, forAll, key: secret ? await hashPassword(`copies ${user}`, secret) : undefined }

@@ -67,6 +67,7 @@ export class CopiedRows {
     const known = new Set<string>()
     for (const [entry, change] of changes) this.putOnTop(document, entry, change, known)
     const { schema, values } = document
+    if (schema.apart.size > 0) await this.keepApart(document)
     // The cloud leaves out what is null, and what is secret.
     for (const property of schema.properties)
       if (property.isMaster() && values[property.name] === undefined)
@@ -76,6 +77,13 @@ export class CopiedRows {
     document.deleted = false
     await this.write(document)
     if (this.marked.has(schema.className)) await this.unmark(document)
+  }
+
+  /** Takes what only the phone has of the document. */
+  private async keepApart(document: Document): Promise<void> {
+    const stored = await loadByDNA(this.session, document.getDNA(), { skipLoad: true })
+    if (!(await stored.load({ childLevel: 0, reload: true, remote: false, dataStore: this.store }))) return
+    for (const name of document.schema.apart) document.assignValue(name, stored.getColumn(name), false)
   }
 
   /** Writes what the user has changed. */

@@ -102,5 +102,8 @@ class CopiedSide implements RemoteSide {
 function takeAnswer(document: Document, answer: unknown): void {
   // The errors of an earlier attempt no longer count.
   document.clearErrors()
-  if (answer) document.loadFromJSON(answer)
+  if (!answer) return
+  const own = [...document.schema.apart].map((name) => [name, document.getColumn(name)] as const)
+  document.loadFromJSON(answer)
+  for (const [name, value] of own) document.assignValue(name, value, false)
 }

@@ -137,6 +137,7 @@ function asCopy(session: Session, document: Document): unknown {
   const conditions = findRows(session, document.schema, 'load')
   if (!conditions || !holds(conditions, (name) => document.getColumn(name))) return undefined
   const json = document.intoJSON({ skipStatus: false, skipType: false, skipUnbounds: true, childLevel: 0 })
+  for (const name of document.schema.apart) delete json[name]
   return visibleJson(session, json)
 }
 

@@ -28,12 +28,13 @@ export async function getDataStoreHash(
   return computeHash(tables)
 }
 
-export function tableEntry(session: Session, { className, datamodel, dmCode, properties }: DocumentSchema) {
+export function tableEntry(session: Session, copied: DocumentSchema) {
+  const { className, datamodel, dmCode, properties } = copied
   const { schema } = session.getDefaultInstance(datamodel!) as Database
   const table = schema.tables.find(({ name }) => name === dmCode)
   if (!table) throw new Error(`The table of ${className} is missing in ${datamodel}`)
   const columns = new Set(
-    properties.filter((property) => property.isMaster()).map((property) => property.dmCode),
+    properties.filter((property) => copied.isCopied(property)).map((property) => property.dmCode),
   )
   const { fks, indexes } = table
   return {

@@ -64,7 +64,7 @@ export class Outbox {
     isList: boolean,
     more: Pick<EntryBody, 'leftOut' | 'isSuspended'> = {},
   ): Promise<EntryBody> {
-    const changed = documents.map((document) => [document.getDNA(), document.intoJSON(WHOLE)])
+    const changed = documents.map((document) => [document.getDNA(), changeOf(document)])
     const above: string[] = []
     for (let parent = documents[0]?.parent; parent; parent = parent.parent) above.unshift(parent.getDNA())
     const body: EntryBody = {
@@ -160,6 +160,17 @@ export class Outbox {
   }
 }
 
+/** The document with what it held before. */
+export function changeOf(document: Document): DocumentJson {
+  return document.intoJSON(WHOLE)
+}
+
+/** Whether the cloud has to hear of the change. */
+export function concernsCloud({ inserted, deleted, originalValues, schema: { apart } }: Document): boolean {
+  if (inserted || deleted || apart.size === 0) return true
+  return [...(originalValues?.keys() ?? [])].some((name) => !apart.has(name))
+}
+
 function isSealed(body: unknown): body is Sealed {
   return isRecord(body) && 'sealed' in body
 }
@@ -168,8 +179,16 @@ export function isWaiting({ body }: Entry): boolean {
   return body.refused === undefined && !body.isDone
 }
 
-export function commandOf({ uid, user, body: { changed, isList } }: Entry): Command {
-  const documents = Object.values(changed)
+/** `apart`: the columns that only the phone has. */
+export function commandOf(
+  { uid, user, body: { changed, isList } }: Entry,
+  apart: (className: string) => ReadonlySet<string> | undefined,
+): Command {
+  const documents = Object.entries(changed).map(([dna, json]) => {
+    const names = apart(parseDNA(dna).className)
+    if (!names?.size) return json
+    return Object.fromEntries(Object.entries(json).filter(([key]) => !names.has(key.replace(/^@[oe]\./, ''))))
+  })
   const sent = isList
     ? { id: 'remoteSaveCollection', coll: documents }
     : { id: 'remoteSave', doc: documents[0] }

@@ -42,9 +42,11 @@ class Copied extends documentClass(
       Code: { type: 'id', key: true, required: true },
       Name: { type: 'vc', required: true },
       Owner: { type: 'vc' },
+      Rating: { type: 'd' },
     },
     remoteMethods: {},
     services: ['synchronization'],
+    apart: ['Rating'],
   }),
 ) {}
 
@@ -591,6 +593,41 @@ test('whoever waits hears that the cloud has refused, also when the phone can’
   expect(await shop.save()).toBe(false)
   expect(shop.getDocErrors()).toContain('closed today')
   expect(phone.isOn).toBe(false)
+  switchOff(phone)
+})
+
+test('what only the phone has of a document stays there, whatever comes of the others', async () => {
+  const phone = await openPhone('ugo', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  copiesOf(session).patience = PATIENCE
+  const office = cloud.createSession('office')
+  const shop = new Copied(office, {
+    Code: crypto.randomUUID().toUpperCase(),
+    Name: 'Uno',
+    Owner: 'ugo',
+    Rating: 2,
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  const load = async (): Promise<Copied> => (await Copied.loadByKey(session, shop.Code))!
+  const copy = await load()
+  expect(copy).toMatchObject({ Name: 'Uno', Rating: null })
+  const send = vi.spyOn(session.sync!.DO, 'sendCommand')
+  copy.Rating = 5
+  expect(await copy.save()).toBe(true)
+  expect(send.mock.calls.filter(([{ id }]) => id === 'remoteSave')).toEqual([])
+  copy.Rating = 4
+  copy.Name = 'Due'
+  expect(await copy.save()).toBe(true)
+  expect(copy.Rating).toBe(4)
+  expect(await Copied.loadByKey(office, shop.Code)).toMatchObject({ Name: 'Due', Rating: 2 })
+  shop.Name = 'Tre'
+  shop.Rating = 1
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  expect(await load()).toMatchObject({ Name: 'Tre', Rating: 4 })
   switchOff(phone)
 })
 

@@ -28,7 +28,7 @@ import { getDataStoreHash } from './dataStoreHash'
 import { CONFLICT, copiedClasses } from './copyKeeper'
 import type { Changes, Copies, Package, Standing } from './copyKeeper'
 import { CopyLog } from './copyLog'
-import { commandOf, isWaiting, Outbox } from './outbox'
+import { changeOf, commandOf, concernsCloud, isWaiting, Outbox } from './outbox'
 import type { Entry } from './outbox'
 import { seal, strangerTo, unseal } from './signedOut'
 
@@ -187,12 +187,14 @@ export class PhoneCopies {
    */
   async save(documents: readonly Document[], isList = false): Promise<Answer | undefined> {
     const uid = generateUID24()
-    const answer = this.isConnected() ? this.answerTo(uid) : undefined
+    const sent = documents.filter(concernsCloud)
+    const answer = this.isConnected() && sent.length > 0 ? this.answerTo(uid) : undefined
     const own = documents[0]?.dataStore
     await this.transaction(
       async ({ progress, outbox, rows }) => {
-        const { changed } = await outbox.add(progress.user, uid, documents, isList)
-        for (const change of Object.values(changed)) await rows.apply(change)
+        const kept = documents.filter((document) => !sent.includes(document)).map(changeOf)
+        const { changed } = sent.length > 0 ? await outbox.add(progress.user, uid, sent, isList) : {}
+        for (const change of [...kept, ...Object.values(changed ?? {})]) await rows.apply(change)
       },
       // Whoever saves within a transaction wants it to be part of that one, which nobody else can outwait.
       own?.isInTransaction() ? own : undefined,
@@ -203,6 +205,7 @@ export class PhoneCopies {
 
   /** Notes a change that is being stored here, in its transaction. */
   async note(document: Document): Promise<void> {
+    if (!concernsCloud(document)) return
     const store = document.dataStore!
     const messages = openMessages(this.plugin.sync, this.plugin.id, store)
     const { user } = await readProgress(messages)
@@ -475,7 +478,10 @@ export class PhoneCopies {
     let answer: Answer | undefined
     let refusal: Error | undefined
     try {
-      answer = this.readAnswer(entry, await this.ask(commandOf(entry)))
+      answer = this.readAnswer(
+        entry,
+        await this.ask(commandOf(entry, (name) => this.classes.get(name)?.schema.apart)),
+      )
     } catch (thrown) {
       const error = toError(thrown)
       const { status = 0 } = error instanceof StatusError ? error : {}

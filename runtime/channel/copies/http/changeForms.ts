@@ -70,7 +70,7 @@ export function changeElement({ id, body }: Entry, document: Document, isLocked:
   const names = [...(body.above ?? []), document.getDNA()].map((dna) => `{${dna}}`).join('')
   const attributes = [attribute('ss_id', String(id)), attribute('ss_dna', names), attribute('ss_stt', state)]
   const isSent = (property: DocumentProperty): boolean =>
-    property.isMaster() &&
+    schema.isCopied(property) &&
     !body.leftOut?.includes(property.name) &&
     !deleted &&
     (inserted || originalValues?.has(property.name) === true)
@@ -118,7 +118,7 @@ export function takeValues(
   let taken = 0
   for (const [i, property] of schema.properties.entries()) {
     const { name, tag = name, datatype, pk } = property
-    if (!property.isMaster() || document.do_dontSync?.includes(name)) continue
+    if (!schema.isCopied(property) || document.do_dontSync?.includes(name)) continue
     const names = isWhole && isByPosition ? [`P${i + 1}`] : [tag, name]
     const key = names.find((each) => Object.hasOwn(sent, each))
     if (key === undefined) {
