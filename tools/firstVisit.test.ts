@@ -20,7 +20,14 @@ const without = (file: RegExp, name: string): Plugin => ({
 
 test('the first page starts with the same files as without the sets of widgets that no screen of the app uses', async () => {
   const withSets = await startFiles()
-  expect(withSets).toEqual(await startFiles(without(/client\/widgets\/others\.ts$/, 'setOf')))
+  const files = await startFiles(without(/client\/widgets\/others\.ts$/, 'setOf'))
+  expect(withSets.map(modulesOf)).toEqual(files.map(modulesOf))
+  // A module that they need, too, must not grow for them. What only they need has a file of its own.
+  const sizes = new Map(files.flatMap((file) => [...file]))
+  const grown = withSets
+    .flatMap((file) => [...file])
+    .filter(([name, size]) => size > (sizes.get(name) ?? 0) + LEFTOVER)
+  expect(grown).toEqual([])
 })
 
 // If this fails, the runtime's door exports something that only later screens need. Let them import it through a door of its
@@ -28,34 +35,40 @@ test('the first page starts with the same files as without the sets of widgets t
 test('it starts with no module of the runtime that only screens need which are loaded later', async () => {
   const withScreens = await startFiles()
   const files = await startFiles(without(/screens\/laterScreens\.ts$/, 'laterScreens'))
-  const modules = (listed: string[]): string[] =>
+  const modules = (listed: Sizes[]): string[] =>
     listed
+      .map(modulesOf)
       .join('\n')
       .match(/^runtime\/.*/gm)!
       .toSorted()
   expect(modules(withScreens)).toEqual(modules(files))
 })
 
-/** The modules in each file that the page needs at its start. */
-async function startFiles(...more: Plugin[]): Promise<string[]> {
+/** The modules of a file, with their bytes in it. */
+type Sizes = ReadonlyMap<string, number>
+
+const modulesOf = (file: Sizes): string => [...file.keys()].toSorted().join('\n')
+
+/** The files that the page needs at its start. */
+async function startFiles(...more: Plugin[]): Promise<Sizes[]> {
   const folder = await mkdtemp(join(tmpdir(), 'visit-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const { whole } = bundles({ folder })
   const plugins = [...more, ...whole.plugins!]
   const { metafile } = await build({ ...whole, plugins, metafile: true })
-  return modulesAtStart(metafile)
+  return filesAtStart(metafile)
 }
 
-function modulesAtStart({ outputs }: Metafile): string[] {
+function filesAtStart({ outputs }: Metafile): Sizes[] {
   const found = new Set(Object.keys(outputs).filter((path) => outputs[path]!.entryPoint?.startsWith('whole')))
   for (const path of found)
     for (const { path: next, kind } of outputs[path]!.imports)
       if (kind === 'import-statement') found.add(next)
-  const modules = (path: string): string =>
-    Object.entries(outputs[path]!.inputs)
-      .filter(([, { bytesInOutput }]) => bytesInOutput > LEFTOVER)
-      .map(([name]) => name)
-      .toSorted()
-      .join('\n')
-  return [...found].map(modules).toSorted()
+  const sizes = (path: string): Sizes =>
+    new Map(
+      Object.entries(outputs[path]!.inputs)
+        .map(([name, { bytesInOutput }]) => [name, bytesInOutput] as const)
+        .filter(([, size]) => size > LEFTOVER),
+    )
+  return [...found].map(sizes).toSorted((a, b) => (modulesOf(a) < modulesOf(b) ? -1 : 1))
 }

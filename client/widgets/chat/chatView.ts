@@ -5,7 +5,7 @@ import { isRecord } from '../../../common/values'
 import { chatWidgets } from '../../../common/widgets/chat'
 import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
 import type { PropertyTable } from '../../widget'
-import { takenProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/takenProperties'
 import { runOperation } from './elementAccess'
 import { Voice } from './voice'
 

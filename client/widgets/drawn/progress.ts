@@ -5,7 +5,7 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareCommands, declareProperties, Element, elementCommands, wantsLessMotion } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { create, createSvg } from '../kit/create'
-import { takenProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/takenProperties'
 import { easings } from './easings'
 
 type Settings = PropertiesOf<typeof drawnWidgets.ProgressBar>

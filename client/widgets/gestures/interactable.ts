@@ -9,7 +9,7 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareCommands, declareProperties, Element } from '../../widget'
 import type { PropertyTable } from '../../widget'
 import { Container, containerCommands } from '../base/container'
-import { takenProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/takenProperties'
 import { offsetOf, place, shift } from './offsets'
 
 type Settings = PropertiesOf<typeof gestureWidgets.Interactable>

@@ -71,18 +71,6 @@ export function rowProperties({ tag, properties = {} }: WidgetRow): Record<strin
   return { className: setOwnWords, ...Object.fromEntries(own) }
 }
 
-/** The same for a widget that handles all its properties in one place. */
-export function takenProperties<Widget extends Element>(
-  row: WidgetRow,
-  take: (widget: Widget, name: string, value: unknown) => void,
-): Record<string, (widget: Widget, value: unknown) => void> {
-  const own = Object.keys(row.properties ?? {}).map((name) => [
-    name,
-    (widget: Widget, value: unknown) => take(widget, name, value),
-  ])
-  return { ...rowProperties(row), ...Object.fromEntries(own) }
-}
-
 type Apply = (element: Element, value: unknown) => void
 
 function setOwnWords(element: Element, value: unknown): void {

@@ -6,7 +6,7 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { declareProperties, Element } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { addStyle, create } from '../kit/create'
-import { takenProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/takenProperties'
 import { entriesOf } from './indexEntries'
 
 type Settings = { -readonly [N in keyof PropertiesOf<typeof listWidgets.IndexScrollbar>]?: unknown }

@@ -5,7 +5,7 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { abs, declareProperties, Element } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
-import { takenProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/takenProperties'
 
 /** The browser needs so long to leave for the app. If the page is still seen then, the app isn't there. */
 const UNTIL_STORE = 750

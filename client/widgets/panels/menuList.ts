@@ -8,7 +8,8 @@ import { Container, containerCommands } from '../base/container'
 import { create } from '../kit/create'
 import { likeMenu, openBeside } from '../kit/dropDown'
 import { pictureFor } from '../kit/pictureText'
-import { rowProperties, takenProperties } from '../kit/tableWidgets'
+import { rowProperties } from '../kit/tableWidgets'
+import { takenProperties } from '../kit/takenProperties'
 
 const commands = declareCommands<MenuList>(['show', 'hide'], containerCommands)
 const listProperties = declareProperties<MenuList>({
