@@ -13,25 +13,13 @@ export class FairTurns {
   private readonly lines = new Map<string, Waiting[]>()
   private isPause = false
 
-  /** `pause`: milliseconds from one beginning to the next. `mostOfLine`: so many of one network may wait. */
-  constructor(
-    private readonly pause: number,
-    private readonly mostOfLine = Infinity,
-  ) {}
+  /** `pause`: milliseconds from one beginning to the next. */
+  constructor(private readonly pause: number) {}
 
-  /**
-   * Resolves with true when it is the caller's turn, or never when he has gone by then. False when too many of his network
-   * wait.
-   */
-  async take(remoteAddress: string, isWanted: () => boolean): Promise<boolean> {
-    if (!this.isPause) {
-      this.letOthersWait()
-      return true
-    }
-    const line = this.lineOf(networkOf(remoteAddress))
-    if (line.length >= this.mostOfLine) return false
-    await new Promise<void>((goOn) => line.push({ goOn, isWanted }))
-    return true
+  /** Resolves when it is the caller's turn, or never when he has gone by then. */
+  async take(remoteAddress: string, isWanted: () => boolean): Promise<void> {
+    if (!this.isPause) this.letOthersWait()
+    else await new Promise<void>((goOn) => this.lineOf(networkOf(remoteAddress)).push({ goOn, isWanted }))
   }
 
   private letOthersWait(): void {

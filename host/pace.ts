@@ -12,15 +12,21 @@ export class Pace {
   /** Until when each network has used up its pace. */
   private readonly used = new Map<string, number>()
 
-  constructor(private readonly perSecond: number) {}
+  /** `longest`: milliseconds that somebody waits at most. */
+  constructor(
+    private readonly perSecond: number,
+    private readonly longest = Infinity,
+  ) {}
 
-  /** Resolves when so much more may come. */
-  async wait(remoteAddress: string, amount: number): Promise<void> {
+  /** Resolves with true when so much more may come, and at once with false when that would take too long. */
+  async wait(remoteAddress: string, amount: number): Promise<boolean> {
     const network = networkOf(remoteAddress)
     const now = performance.now()
     const until = Math.max(now, this.used.get(network) ?? 0) + (amount / this.perSecond) * 1000
+    if (until - now - AHEAD > this.longest) return false
     if (this.used.size > MOST_REMEMBERED) this.used.clear()
     this.used.set(network, until)
     if (until - now > AHEAD) await delay(until - now - AHEAD)
+    return true
   }
 }

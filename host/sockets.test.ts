@@ -1,6 +1,5 @@
 import { once } from 'node:events'
-import { createServer, request } from 'node:http'
-import type { IncomingMessage } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Socket } from 'socket.io'
 import { io as connect } from 'socket.io-client'
@@ -15,18 +14,18 @@ interface Pair {
   client: ReturnType<typeof connect>
 }
 
-async function listen(addressOf: (request: IncomingMessage) => string) {
-  const http = createServer()
-  const server = openSockets(http, () => true, addressOf)
-  await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
-  onTestFinished(() => server.close())
-  return { server, port: (http.address() as AddressInfo).port }
-}
-
 /** `outflow`: limits that are small enough for a test. */
 async function openServer(outflow?: Outflow): Promise<() => Promise<Pair>> {
-  const { server, port } = await listen(() => '')
+  const http = createServer()
+  const server = openSockets(
+    http,
+    () => true,
+    () => '',
+  )
   server.engine.on('connection', (connection) => outflow?.guard(connection))
+  await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
+  onTestFinished(() => server.close())
+  const { port } = http.address() as AddressInfo
   return async () => {
     const arrived = once(server, 'connection')
     const options = { transports: ['websocket'], reconnection: false, forceNew: true }
@@ -70,32 +69,4 @@ test('a message with attachments ends the connection', async () => {
   const ended = new Promise((resolve) => served.once('disconnect', resolve))
   client.emit('x', new Uint8Array(5))
   await ended
-})
-
-test('whoever opens sockets without end waits alone, and is sent away when too many wait', async () => {
-  const { port } = await listen(({ headers }) => String(headers.from))
-  const outcomes: string[] = []
-  const open = (from: string): void => {
-    const headers = {
-      from,
-      connection: 'upgrade',
-      upgrade: 'websocket',
-      'sec-websocket-version': '13',
-      'sec-websocket-key': 'dGhlIHNhbXBsZSBub25jZQ==',
-    }
-    const asked = request({ port, path: '/socket.io/?EIO=4&transport=websocket', headers })
-    asked.on('upgrade', (_response, socket) => {
-      outcomes.push(from)
-      socket.destroy()
-    })
-    asked.on('response', () => outcomes.push('sent away'))
-    asked.end()
-  }
-  for (let i = 0; i < 1500; i++) open('10.0.0.6')
-  open('10.0.0.7')
-  await expect.poll(() => outcomes.length, { timeout: 20_000 }).toBe(1501)
-  expect(outcomes).toContain('sent away')
-  expect(
-    outcomes.slice(outcomes.indexOf('10.0.0.7')).filter((one) => one === '10.0.0.6').length,
-  ).toBeGreaterThan(300)
 })

@@ -6,10 +6,10 @@ import type { IncomingMessage } from 'node:http'
 import { Server } from 'socket.io'
 import { Decoder, Encoder, protocol } from 'socket.io-parser'
 import { Crowd } from './crowd'
-import { FairTurns } from './fairTurns'
 import { Intake } from './intake'
 import { logOfPhone } from './log'
 import { Outflow } from './outflow'
+import { Pace } from './pace'
 
 /** Files come by uploads, and a long message would keep all processes that it passes busy. */
 const MOST_MESSAGE_BYTES = 1024 * 1024
@@ -17,10 +17,10 @@ const MOST_MESSAGE_BYTES = 1024 * 1024
 /** Sockets that may be open from one network at a time. All customers of a mobile carrier may share one. */
 const MOST_OF_NETWORK = 5000
 
-/** Milliseconds from one new socket to the next. Each costs the processes one or two. */
-const PAUSE = 2
-/** New sockets of one network that may wait for their turn. Phones that are sent away come back by themselves. */
-const MOST_WAITING = 500
+/** New sockets a second from one network. Each costs the processes one or two milliseconds. */
+const PACE = 500
+/** Milliseconds that a new socket waits at most. Phones that are sent away come back by themselves. */
+const LONGEST_WAIT = 2000
 /**
  * Connections that the system takes for this process while it is busy. Whoever finds no place there tries again after a
  * second, then after two and four.
@@ -42,18 +42,16 @@ export function openSockets(
   isOpen: (request: IncomingMessage) => boolean,
   addressOf: (request: IncomingMessage) => string,
 ): Server {
-  const [crowd, turns] = [new Crowd(MOST_OF_NETWORK), new FairTurns(PAUSE, MOST_WAITING)]
+  const [crowd, pace] = [new Crowd(MOST_OF_NETWORK), new Pace(PACE, LONGEST_WAIT)]
   const io = new Server(http, {
     // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
     // for.
     allowRequest(request, decide) {
       const address = addressOf(request)
-      turns
-        .take(address, () => !request.socket.destroyed)
-        .then(
-          (isTurn) => decide(null, isTurn && isOpen(request) && crowd.hasRoom(address)),
-          () => decide(null, false),
-        )
+      pace.wait(address, 1).then(
+        (mayCome) => decide(null, mayCome && isOpen(request) && crowd.hasRoom(address)),
+        () => decide(null, false),
+      )
     },
     // Long polling would need several requests, and a balancer may send each of them to another host.
     transports: ['websocket'],
