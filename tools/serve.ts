@@ -3,6 +3,7 @@
 import { existsSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { stop } from 'esbuild'
 import { readServiceSettings } from '../common/serviceSettings'
 import type { Address } from '../host/addresses'
 import { checkKey } from '../host/cipherKey'
@@ -54,6 +55,8 @@ export async function serve({
     const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
     if (embedded) settings.launcherId ||= LAUNCHER
     await build(settings)
+    // The bundler would keep a gigabyte for as long as the server runs.
+    if (!development) await stop()
     const { port, bind } = settings
     if (!embedded)
       await untilFree(port, bind, () =>
