@@ -6,6 +6,7 @@ import { keysOf } from './messages'
 import { elementIdOf, isAppArea, isContainer, isEditedNode, isSelected, namedNode } from './nodes'
 import { MoveZones } from './moveZones'
 import { Rectangle } from './rectangle'
+import { Resizing } from './resizing'
 
 /** A release that is less than so many pixels from its press is a click. */
 const CLICK_RANGE = 2
@@ -24,6 +25,7 @@ export class Pointer {
   press: Press | undefined
   private readonly zones: MoveZones
   private rectangle: Rectangle | undefined
+  private resizing: Resizing | undefined
 
   constructor(private readonly editor: Editor) {
     this.zones = new MoveZones(editor.client)
@@ -43,6 +45,7 @@ export class Pointer {
   /** Nothing of an earlier press holds any more. */
   reset(): void {
     this.press = undefined
+    this.resizing = undefined
     this.zones.leave()
     this.rectangle?.remove()
     this.rectangle = undefined
@@ -54,6 +57,7 @@ export class Pointer {
     const { editor, press, rectangle } = this
     if (event && press && isClick(press, event)) this.select(event, press)
     this.press = undefined
+    this.resizing = undefined
     this.rectangle = undefined
     if (rectangle) editor.send(...rectangle.end(event))
     if (event) editor.send({ c: 'mouseUp', ...keysOf(event), btn: event.button })
@@ -66,6 +70,12 @@ export class Pointer {
     const element = editor.elementAt(target)
     const wasSelected = element !== undefined && isSelected(editor.client, element.id)
     this.press = { button, x, y, wasSelected }
+    const { edges } = this.zones
+    if (element && edges && button === PRIMARY && !editor.readOnly) {
+      event.preventDefault()
+      this.resizing = new Resizing(editor, element, edges, event)
+      return
+    }
     const begins = element && node?.draggable
     // Then the press drags the whole selection.
     const drags = begins && wasSelected
@@ -94,7 +104,8 @@ export class Pointer {
   private onMouseMove(event: MouseEvent): void {
     const { pageX, target, offsetX, offsetY } = event
     this.editor.send({ c: 'mouseMove', ...keysOf(event), pageX, target, offsetX, offsetY })
-    if (this.rectangle) this.rectangle.stretch(event)
+    if (this.resizing) this.resizing.move(event)
+    else if (this.rectangle) this.rectangle.stretch(event)
     else if (!this.editor.readOnly && !this.press) this.zones.decide(event)
   }
 

@@ -207,6 +207,30 @@ test.for(Object.entries(hands))(
 )
 
 test.for(Object.entries(hands))(
+  'with the %s people pull the edge of a selected element to resize it, until the next load',
+  async ([name, hand]) => {
+    const page = await newPage({ hasTouch: name === 'finger' })
+    const app = await openTown(page)
+    const button = app.getByText('Vedi tutto')
+    const element = button.locator('xpath=ancestor-or-self::*[@id][1]')
+    await choose(page, 'Edit')
+    const before = (await element.boundingBox())!
+    const corner = { x: before.x + before.width - 8, y: before.y + before.height - 8 }
+    const target = { x: corner.x - 30, y: corner.y + 25 }
+    await hand.tap(page, before.x + before.width / 2, before.y + before.height / 2)
+    await hand.drag(page, corner, target)
+    const size = async (): Promise<number[]> => {
+      const { width, height } = (await element.boundingBox())!
+      return [Math.round(width - before.width), Math.round(height - before.height)]
+    }
+    await expect.poll(size).toEqual([-30, 25])
+    await choose(page, 'Use')
+    await reload(page)
+    await expect.poll(size).toEqual([0, 0])
+  },
+)
+
+test.for(Object.entries(hands))(
   'with the %s a widget moves beside another one in plan mode, and its parts are selected one after the other',
   async ([name, hand]) => {
     // So high that all of the screen is in sight.

@@ -35,7 +35,11 @@ const HANDLERS = new Map<string, Handler>([
   ],
   [
     'resize',
-    ({ screen }, { rsid, l, t }) => screen.setStyle(String(rsid), { left: String(l), top: String(t) }),
+    ({ screen }, { rsid, l, t, w, h }) => {
+      const style = Object.entries({ left: l, top: t, width: w, height: h })
+      const changed = style.filter((one): one is [string, string] => typeof one[1] === 'string')
+      screen.setStyle(String(rsid), Object.fromEntries(changed))
+    },
   ],
   ['changeProp', ({ screen }, { id, n, v }) => screen.setProperty(id!, String(n), v)],
   ...planCommands,
