@@ -8,6 +8,11 @@ export const LAUNCHER = {
   /** Addresses like "brisella://VYK" open the app. */
   scheme: 'brisella',
   app: { title: 'VYK', header: 'NORBEX srl' },
+  /**
+   * Whether phones install a version that was built before theirs. Without it, nobody can bring back one with a known fault.
+   * Whoever wants to go back builds the old sources anew.
+   */
+  allowsOlder: false,
   plugins: [
     'SplashScreen',
     'Keyboard',

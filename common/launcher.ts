@@ -28,6 +28,7 @@ export interface AppConfig {
   /** It came by a link. */
   beta?: boolean
   removable?: boolean
+  /** In the ISO form. An earlier version than the installed one isn't installed. */
   buildDate?: string
   /** Only phones of this group of users get the record. */
   userSegment?: string
@@ -85,6 +86,8 @@ export interface LauncherConfiguration {
   rootFolder?: string
   /** Public keys (SPKI, in base64) of those whose apps it installs. All apps share its storage, so it trusts few. */
   publishers: readonly string[]
+  /** Installs versions that have been built before the present one, too. */
+  allowsOlder?: boolean
   /** Those of the apps, as long as none have been fetched. */
   parameters?: Readonly<Record<string, string>>
 }

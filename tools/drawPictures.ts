@@ -1,9 +1,10 @@
-// Draws the pictures in `resources/` from icons and the app's font: `tsx tools/drawPictures.ts`. The pictures are kept
-// with the sources, because mails and shared links need real picture files.
+// Draws the pictures in `resources/` and the icons of phones from icons and the app's font: `tsx tools/drawPictures.ts`. The
+// pictures are kept with the sources, because mails, shared links and the projects for phones need real picture files. Names
+// after the command draw only these.
 
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import type { Page } from 'playwright-core'
 import { findChromium } from '../common/programs'
@@ -43,7 +44,17 @@ const BAG = 'shopping-bags'
 /** Only lines, so that it can be recognised in a single colour. */
 const PLAIN_BAG = 'line:shopping-bag'
 
+/** In the projects for phones. iPhones want no transparent corner. Of Android's, only the middle third is sure to be seen. */
+const PHONE_ICONS: Record<string, Picture> = {
+  'ios.png': { width: 1024, height: 1024, html: ground('#ffc700', icon(BAG, 560)) },
+  'android.png': { width: 432, height: 432, html: ground('transparent', icon(BAG, 200)) },
+  'splash.png': { width: 1366, height: 1366, html: ground('#ffc700', icon(BAG, 200)) },
+}
+
 const PICTURES: Record<string, Picture> = {
+  ...Object.fromEntries(
+    Object.entries(PHONE_ICONS).map(([name, picture]) => [`../shell/icons/${name}`, picture]),
+  ),
   ...Object.fromEntries(
     Object.entries(SHOPS).map(([name, [colours, ...icons]]) => [`${name}.jpg`, scene(colours, icons)]),
   ),
@@ -136,5 +147,7 @@ const STYLE = `
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage()
-for (const [file, picture] of Object.entries(PICTURES)) await draw(page, file, picture)
+const wanted = process.argv.slice(2)
+for (const [file, picture] of Object.entries(PICTURES))
+  if (wanted.length === 0 || wanted.includes(basename(file))) await draw(page, file, picture)
 await browser.close()

@@ -2,6 +2,7 @@
 
 import { build } from 'esbuild'
 import type { BuildOptions } from 'esbuild'
+import { existsSync, renameSync } from 'node:fs'
 import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { LAUNCHER } from '../app/launcher'
@@ -32,11 +33,13 @@ export async function buildLauncher(
   { id, key }: LauncherSettings,
   { content, digest }: AppPackage,
 ): Promise<void> {
-  const folder = join(publicFolder, 'shell')
+  const served = join(publicFolder, 'shell')
+  // A server may be serving the one before. It never sees half a launcher.
+  const [folder, former] = [`${served}.new`, `${served}.old`]
   const { buildName, date, name } = createBuildRecord()
   const file = `${name}-${digest.slice(0, 8)}.zip`
   const app = { ...LAUNCHER.app, name, url: file, version: buildName, buildDate: date, root: true, digest }
-  await rm(folder, { recursive: true, force: true })
+  for (const left of [folder, former]) await rm(left, { recursive: true, force: true })
   await mkdir(join(folder, 'apps'), { recursive: true })
   const shared: BuildOptions = {
     bundle: true,
@@ -68,6 +71,10 @@ export async function buildLauncher(
       JSON.stringify(configurationOf(id, app, [publicKeyOf(key)]), null, 2),
     ),
   ])
+  // Nothing comes between these.
+  if (existsSync(served)) renameSync(served, former)
+  renameSync(folder, served)
+  await rm(former, { recursive: true, force: true })
 }
 
 function configurationOf(
@@ -105,5 +112,6 @@ function configurationOf(
     rootApp: { ...app, installed: true },
     rootFolder: '../',
     publishers,
+    allowsOlder: LAUNCHER.allowsOlder,
   }
 }

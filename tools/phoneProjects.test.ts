@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -14,7 +14,9 @@ const isReachable = await fetch('https://registry.npmjs.org/node', { method: 'HE
 )
 
 test.skipIf(!isReachable)('makes projects for both kinds of phones', async () => {
-  const pages = await serveLauncher()
+  const pages = await serveLauncher({
+    plugins: { Facebook: {}, Notification: {}, Camera: {}, Geolocation: {}, SignInWithApple: {} },
+  })
   onTestFinished(() => pages.close())
   const folder = await mkdtemp(join(tmpdir(), 'projects-'))
   onTestFinished(() => rm(folder, { recursive: true }))
@@ -34,6 +36,19 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   expect(properties).toContain('<key>FacebookClientToken</key><string>a&amp;b</string>')
   expect(await read('ios/App/App/App.entitlements')).toContain('aps-environment')
   expect(await read('ios/App/App.xcodeproj/project.pbxproj')).toContain('App/App.entitlements')
+  expect(await read('ios/App/App/CapacitorView.swift')).toMatch(
+    / {8}LauncherViewController\(\)[^]*registerPluginInstance/,
+  )
+  const icon = await readFile('shell/icons/ios.png')
+  expect(
+    icon.equals(
+      await readFile(join(folder, 'ios/App/App/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png')),
+    ),
+  ).toBe(true)
+  const pictures = await readdir(join(folder, 'android/app/src/main/res'), { recursive: true })
+  expect(pictures.filter((name) => name.endsWith('.png'))).toEqual([
+    'mipmap-xxxhdpi/ic_launcher_foreground.png',
+  ])
   // This app doesn't offer its users' contacts.
   expect(await read('android/capacitor.settings.gradle')).not.toContain('contacts')
   for (const pages of ['android/app/src/main/assets/public', 'ios/App/App/public']) {

@@ -3,7 +3,7 @@
 
 import { unzipSync } from 'fflate'
 import { execFile } from 'node:child_process'
-import { copyFile, cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { copyFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
@@ -28,6 +28,45 @@ const PUSH_TOKEN = `
         NotificationCenter.default.post(name: .capacitorDidFailToRegisterForRemoteNotifications, object: error)
     }
 }
+`
+
+/** No package tells whether the user's account still holds. The launcher calls this one like any other. */
+const APPLE_CREDENTIALS = `
+@objc(AppleCredentials)
+public class AppleCredentials: CAPPlugin, CAPBridgedPlugin {
+    public let identifier = "AppleCredentials"
+    public let jsName = "AppleCredentials"
+    public let pluginMethods: [CAPPluginMethod] = [
+        CAPPluginMethod(name: "getState", returnType: CAPPluginReturnPromise)
+    ]
+
+    @objc func getState(_ call: CAPPluginCall) {
+        let user = call.getString("user") ?? ""
+        ASAuthorizationAppleIDProvider().getCredentialState(forUserID: user) { state, error in
+            if let error = error {
+                call.reject(error.localizedDescription)
+            } else {
+                call.resolve(["state": state.rawValue])
+            }
+        }
+    }
+}
+
+class LauncherViewController: CAPBridgeViewController {
+    override open func capacitorDidLoad() {
+        bridge?.registerPluginInstance(AppleCredentials())
+    }
+}
+`
+
+const ICONS = 'shell/icons'
+const ICON_GROUND = '#FFC700'
+/** Android puts the icon into the middle, whatever the form of the screen. */
+const ANDROID_SPLASH = `<?xml version="1.0" encoding="utf-8"?>
+<layer-list xmlns:android="http://schemas.android.com/apk/res/android">
+    <item android:drawable="@color/ic_launcher_background" />
+    <item android:drawable="@mipmap/ic_launcher_foreground" android:gravity="center" />
+</layer-list>
 `
 
 export interface PhoneSettings {
@@ -136,7 +175,31 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   ])
   if ('Notification' in plugins)
     await change(join(ios, 'App/AppDelegate.swift'), [[/\n\}\n$/, `\n${PUSH_TOKEN}`]])
+  if ('SignInWithApple' in plugins)
+    await change(join(ios, 'App/CapacitorView.swift'), [
+      ['        CAPBridgeViewController()', '        LauncherViewController()'],
+      [/\n$/, `\n${APPLE_CREDENTIALS}`],
+      ['import SwiftUI\n', 'import AuthenticationServices\nimport SwiftUI\n'],
+    ])
+  await drawOwnIcons(join(folder, 'android/app/src/main/res'), join(ios, 'App/Assets.xcassets'))
   if (pushSettings) await copyFile(pushSettings, join(folder, 'android/app/google-services.json'))
+}
+
+/** In place of those of the platform. `android`, `ios`: the folders with the pictures of the projects. */
+async function drawOwnIcons(android: string, ios: string): Promise<void> {
+  for (const name of await readdir(android))
+    if (/^(mipmap|drawable)-.*dpi$/.test(name)) await rm(join(android, name), { recursive: true })
+  await rm(join(android, 'drawable/splash.png'))
+  await writeFile(join(android, 'drawable/splash.xml'), ANDROID_SPLASH)
+  await mkdir(join(android, 'mipmap-xxxhdpi'))
+  await copyFile(join(ICONS, 'android.png'), join(android, 'mipmap-xxxhdpi/ic_launcher_foreground.png'))
+  await change(join(android, 'values/ic_launcher_background.xml'), [['#FFFFFF', ICON_GROUND]])
+  for (const [folder, icon] of [
+    ['AppIcon.appiconset', 'ios.png'],
+    ['Splash.imageset', 'splash.png'],
+  ] as const)
+    for (const name of await readdir(join(ios, folder)))
+      if (name.endsWith('.png')) await copyFile(join(ICONS, icon), join(ios, folder, name))
 }
 
 /** Fails when the platform's template has changed. */

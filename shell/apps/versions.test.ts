@@ -1,4 +1,5 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Browser } from 'playwright-core'
@@ -8,6 +9,7 @@ import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
 import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
 import { drawPublisherKey } from '../../tools/appPackage'
+import { buildLauncher } from '../../tools/launcher'
 
 let browser: Browser
 let pages: LauncherPages
@@ -37,6 +39,16 @@ async function shown(phone: PlayedPhone): Promise<string> {
 
 const prepared = (phone: PlayedPhone): Promise<boolean> =>
   phone.page.evaluate(() => /"next":/.test(localStorage.getItem('app-list') ?? ''))
+
+test('asks for the parameters of the apps once at its very first start', async () => {
+  const phone = await open()
+  const asked = (): number =>
+    phone.asked.filter(({ options }) => JSON.stringify(options).includes('client/configuration.json')).length
+  await phone.page.waitForTimeout(500)
+  expect(asked()).toBe(1)
+  await phone.fire('App', 'resume')
+  await expect.poll(asked).toBe(2)
+})
 
 test('shows a new version at the next start, and lets the running app go on', async () => {
   const phone = await open()
@@ -92,6 +104,29 @@ test.each<[when: string, isThen: (call: string, options: Record<string, unknown>
   await expect.poll(() => prepared(phone)).toBe(true)
   await phone.restart()
   expect(await shown(phone)).toBe('The new app')
+})
+
+test.each([
+  ['refuses a version', undefined, 'The new app'],
+  ['lets its owner allow a version', true, 'A small app'],
+])('%s that is older than the installed one', async (_what, allowsOlder, text) => {
+  await pages.close()
+  pages = await serveLauncher({ allowsOlder })
+  const phone = await open()
+  const warnings: string[] = []
+  phone.page.context().on('console', (message) => warnings.push(message.text()))
+  const isDone = async (): Promise<boolean> =>
+    (await prepared(phone)) || warnings.some((text) => text.startsWith('An older version'))
+  const install = async (version: string, options?: { page: string }): Promise<void> => {
+    await pages.publish(version, options)
+    await phone.fire('App', 'resume')
+    await expect.poll(isDone).toBe(true)
+    await phone.restart()
+  }
+  await install('3', { page: NEW })
+  expect(await shown(phone)).toBe('The new app')
+  await install('2')
+  expect(await shown(phone)).toBe(text)
 })
 
 test('leaves the files of the running version alone when a newer one has the same', async () => {
@@ -172,4 +207,20 @@ test('goes back to the version before when a new one never runs', async () => {
   await phone.fire('App', 'resume')
   await phone.restart()
   expect(await shown(phone)).toBe('A small app')
+})
+
+test('a launcher that is built while another one is served replaces it at once', async () => {
+  const folder = join(pages.folder, 'shell')
+  let isServed = true
+  const timer = setInterval(() => (isServed &&= existsSync(join(folder, 'launcher.js'))), 1)
+  onTestFinished(() => clearInterval(timer))
+  const before = await stat(folder)
+  await buildLauncher(
+    pages.folder,
+    { id: 'town', key: drawPublisherKey() },
+    { content: new Uint8Array(), digest: 'other' },
+  )
+  expect((await stat(folder)).ino).not.toBe(before.ino)
+  expect(isServed).toBe(true)
+  expect((await readdir(pages.folder)).toSorted()).toEqual(['client', 'shell'])
 })

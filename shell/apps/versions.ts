@@ -15,6 +15,10 @@ const OF_VERSION = new Set(['url', 'version', 'buildDate', 'digest', 'signature'
 
 /** Applies a newer record of the app. Its package follows, if it's another one than before. */
 export function changeApp(app: LauncherApp, config: AppConfig): void {
+  if (isOlder(app, config)) {
+    console.warn(`An older version of ${app.name} isn't installed`)
+    return
+  }
   if (config.online || !config.url || isShipped(config)) {
     Object.assign(app.config, config)
     return
@@ -26,6 +30,16 @@ export function changeApp(app: LauncherApp, config: AppConfig): void {
   const isHopeless = version === app.config.failed || version === app.refused
   Object.assign(app.config, withoutVersion(config))
   if (!isKnown && !isHopeless && !app.isInstalling) inBackground(prepareVersion(app, config))
+}
+
+/**
+ * The signature of an old version stays good. Whoever has come between could bring it back with all its known faults.
+ * Publishers who want to go back build the old sources anew.
+ */
+function isOlder({ config: present, launcher }: LauncherApp, config: AppConfig): boolean {
+  if (launcher.configuration.allowsOlder || config.ide || isShipped(config)) return false
+  const { buildDate = '' } = config
+  return [present, present.next].some((known) => known?.installed && buildDate < (known.buildDate ?? ''))
 }
 
 /** What an interrupted launcher has left to do. */

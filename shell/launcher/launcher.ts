@@ -32,6 +32,8 @@ export class Launcher {
   readonly development = new Development(this)
   readonly controls = new Controls(this)
   isOffline = false
+  /** The first start has just asked for the parameters. Gives whether they have come. */
+  private firstParameters: Promise<boolean> | undefined
 
   constructor(readonly configuration: LauncherConfiguration) {}
 
@@ -75,10 +77,7 @@ export class Launcher {
       console.log('Updating launcher...')
       inBackground(this.fetchRecords(launcherUpdateURL))
     }
-    if (launcherParamsURL) {
-      console.log('Updating launcher params...')
-      inBackground(this.fetchParameters(launcherParamsURL))
-    }
+    if (launcherParamsURL) inBackground(this.renewParameters(launcherParamsURL))
     this.apps.checkForUpdates()
   }
 
@@ -138,7 +137,10 @@ export class Launcher {
     const { launcherParamsURL, parameters } = this.configuration
     if (!storedJson('parameters')) {
       if (parameters) this.apps.changeParameters(parameters)
-      if (launcherParamsURL) await within(PATIENCE, this.fetchParameters(launcherParamsURL))
+      if (launcherParamsURL) {
+        this.firstParameters = this.fetchParameters(launcherParamsURL)
+        await within(PATIENCE, this.firstParameters)
+      }
     }
     await this.apps.get(name)?.start()
   }
@@ -148,8 +150,18 @@ export class Launcher {
     this.pages.open()
   }
 
-  private async fetchParameters(url: string): Promise<void> {
+  private async renewParameters(url: string): Promise<void> {
+    const first = this.firstParameters
+    this.firstParameters = undefined
+    if (await first) return
+    console.log('Updating launcher params...')
+    await this.fetchParameters(url)
+  }
+
+  private async fetchParameters(url: string): Promise<boolean> {
     const parameters = await fetchJson(url)
-    if (isRecord(parameters)) this.apps.changeParameters(parameters)
+    const hasCome = isRecord(parameters)
+    if (hasCome) this.apps.changeParameters(parameters)
+    return hasCome
   }
 }

@@ -102,3 +102,21 @@ test('the wait screen stays while another answer is missing', async () => {
   await page.waitForTimeout(1500)
   expect(await page.locator('#loading-screen').isVisible()).toBe(true)
 })
+
+test('a message that is opened again at once stays', async () => {
+  const pages = await serveLauncher({ rootApp: undefined, eacSignup: true })
+  onTestFinished(() => pages.close())
+  const phone = await playPhone(browser, pages.address)
+  onTestFinished(() => phone.close())
+  const { page } = phone
+  await page.getByRole('button', { name: 'sign up' }).click()
+  const press = (id: string): Promise<void> => page.locator(`#${id}`).dispatchEvent('click')
+  for (const id of ['termsLink', 'terms-close', 'termsLink']) {
+    await press(id)
+    await page.waitForTimeout(200)
+  }
+  await page.waitForTimeout(700)
+  expect(await page.getByText('No terms to show').isVisible()).toBe(true)
+  await press('terms-close')
+  await page.getByText('No terms to show').waitFor({ state: 'hidden' })
+})

@@ -49,6 +49,8 @@ export class Pages {
   page: PageName = 'main'
   /** Buttons that this launcher doesn't offer. */
   readonly missing = new Set<string>()
+  /** Ends the last popup's coming or going. */
+  private popupTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly launcher: Launcher) {}
 
@@ -124,13 +126,15 @@ export class Pages {
     screen.style.display = 'flex'
     for (const popup of screen.querySelectorAll<HTMLElement>('.popup'))
       popup.hidden = popup.id !== `popup-${name}`
-    setTimeout(() => screen.classList.add('visible'), POPUP_IN)
+    clearTimeout(this.popupTimer)
+    this.popupTimer = setTimeout(() => screen.classList.add('visible'), POPUP_IN)
   }
 
   closePopups(): void {
     const screen = byId('popup-screen')
     screen.classList.remove('visible')
-    setTimeout(() => (screen.style.display = ''), POPUP_OUT)
+    clearTimeout(this.popupTimer)
+    this.popupTimer = setTimeout(() => (screen.style.display = ''), POPUP_OUT)
   }
 
   /** `message`: the key of a text. */

@@ -1,6 +1,6 @@
 // Signs the user in with his account at the maker of iPhones.
 
-import { registerPlugin } from '@capacitor/core'
+import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
 import { asRecord } from '../../common/values'
 import type { AdapterOf } from './adapter'
@@ -17,14 +17,22 @@ interface SocialLogin {
 
 /** Its package belongs to shell/package.json. */
 const SocialLogin = registerPlugin<SocialLogin>('SocialLogin')
+/** Stands in the project for iPhones: see `tools/phoneProjects.ts`. */
+const AppleCredentials = registerPlugin<{ getState(options: { user: string }): Promise<{ state: number }> }>(
+  'AppleCredentials',
+)
+/** By the numbers of the system. */
+const STATES = ['revoked', 'authorized', 'notFound', 'transferred']
 const SCOPES = ['name', 'email']
 
 export const signInWithApple = (): AdapterOf<'signInWithApple', 'getCredentialState'> => ({
   operations: {
     isAvailable: () => true,
-    /** No plugin tells it. */
-    getCredentialState() {
-      throw new Error('Plugin not available')
+    /** Whether the user still lets the app know his account. */
+    async getCredentialState({ options }) {
+      if (Capacitor.getPlatform() !== 'ios') throw new Error('Plugin not available')
+      const { state } = await AppleCredentials.getState({ user: plainText(asRecord(options).userId ?? '') })
+      return STATES[state]
     },
     /** Whoever lets somebody in by the token must have the cloud check it first. */
     async request({ options }) {

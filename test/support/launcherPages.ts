@@ -70,7 +70,8 @@ export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}
         name: 'VYK',
         url: `${version}.zip`,
         version,
-        buildDate: version,
+        // Later than that of the app that comes with the launcher.
+        buildDate: `2100-01-0${version}`,
         root: true,
         digest,
         ...fields,

@@ -1,6 +1,8 @@
 import { once } from 'node:events'
-import { createServer } from 'node:net'
+import { createServer as createHttpServer } from 'node:http'
+import { connect, createServer } from 'node:net'
 import type { AddressInfo, Socket } from 'node:net'
+import { Server } from 'socket.io'
 import { expect, onTestFinished, test } from 'vitest'
 import { openPhoneSocket } from './phoneSocket'
 import type { SocketEnd } from './phoneSocket'
@@ -25,3 +27,38 @@ test('an attempt that is given up leaves no connection, for which a browser woul
   expect(await end).toEqual({ reason: 'timeout' })
   await closed
 })
+
+test('a network that was silent and is back carries what was said meanwhile, long before the attempt would end', async () => {
+  const http = createHttpServer((_request, response) => response.end())
+  const cloud = new Server(http)
+  onTestFinished(() => cloud.close())
+  const heard = new Promise((resolve) => cloud.on('connection', (socket) => socket.on('sync', resolve)))
+  await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
+  // What it swallows stays lost.
+  let isSilent = true
+  const network = createServer((line) => {
+    line.on('error', () => undefined)
+    if (isSilent) return
+    const onward = connect((http.address() as AddressInfo).port, '127.0.0.1')
+    line.pipe(onward).pipe(line)
+    onward.on('error', () => undefined)
+  })
+  onTestFinished(() => void network.close())
+  network.listen(0, '127.0.0.1')
+  await once(network, 'listening')
+  const ends: SocketEnd[] = []
+  const socket = openPhoneSocket(`http://127.0.0.1:${(network.address() as AddressInfo).port}`, 60_000, {
+    onUp: () => undefined,
+    onEnvelope: () => undefined,
+    onEnd: (end) => ends.push(end),
+  })
+  onTestFinished(() => socket.close())
+  const said = { type: 'sync', sid: {}, cnt: { id: 'connect' } } as unknown as Parameters<
+    typeof socket.send
+  >[0]
+  socket.send(said)
+  await new Promise((resolve) => setTimeout(resolve, 3000))
+  isSilent = false
+  expect(await heard).toEqual(said)
+  expect(ends).toEqual([])
+}, 20_000)

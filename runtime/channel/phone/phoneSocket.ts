@@ -2,11 +2,13 @@
 // nothing when a socket is closed before it was connected.
 
 import { io } from 'socket.io-client'
+import type { Socket } from 'socket.io-client'
 import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { nextTurn } from '../../../common/turns'
 import { systemClock } from '../clock'
 import type { SyncPorts } from '../sync'
 import { earlyTransport } from './earlySocket'
+import { onNetworkReturn } from './networkReturn'
 
 export type SocketEnd =
   /** The ways in which a socket ends that was never connected. */
@@ -30,30 +32,58 @@ export type PhoneEnvelope = Omit<SyncEnvelope, 'sid' | 'request'> & { sid: Parti
 export type OpenSocket = (address: string, timeout: number, events: SocketEvents) => PhoneSocket
 
 export const openPhoneSocket: OpenSocket = (address, timeout, events) => {
+  const begun = performance.now()
   const early = earlyTransport(address)
-  const transports = early ? [early] : ['websocket']
-  const socket = io(address, { forceNew: true, reconnection: false, timeout, transports })
+  /** What goes out once the socket is connected. */
+  const waiting: PhoneEnvelope[] = []
+  let socket = open(early)
   let ended = false
-  const end = (how: SocketEnd): void => {
+  const stopWatch = onNetworkReturn(address, () => {
+    release(socket)
+    socket = open()
+    for (const envelope of waiting) socket.emit('sync', envelope)
+  })
+
+  function open(transport?: typeof early): Socket {
+    const limit = Math.max(1, timeout - (performance.now() - begun))
+    const transports = transport ? [transport] : ['websocket']
+    const made = io(address, { forceNew: true, reconnection: false, timeout: limit, transports })
+    made.on('connect', () => {
+      stopWatch()
+      waiting.length = 0
+      events.onUp()
+    })
+    made.on('sync', (envelope: SyncEnvelope) => events.onEnvelope(envelope))
+    made.on('disconnect', () => end({ reason: 'closed' }))
+    made.on('connect_error', (error) =>
+      end(error.message === 'timeout' ? { reason: 'timeout' } : { reason: 'error', error }),
+    )
+    return made
+  }
+
+  function end(how: SocketEnd): void {
     if (ended) return
     ended = true
-    socket.off()
-    socket.close()
-    // The library leaves a connection that is still being made to its fate. Browsers wait for its end before they make
-    // another one to the same server.
-    socket.io.engine?.transport?.close()
+    stopWatch()
+    release(socket)
     nextTurn(() => events.onEnd(how))
   }
-  socket.on('connect', () => events.onUp())
-  socket.on('sync', (envelope: SyncEnvelope) => events.onEnvelope(envelope))
-  socket.on('disconnect', () => end({ reason: 'closed' }))
-  socket.on('connect_error', (error) =>
-    end(error.message === 'timeout' ? { reason: 'timeout' } : { reason: 'error', error }),
-  )
+
   return {
-    send: (envelope) => void socket.emit('sync', envelope),
+    send(envelope) {
+      if (!socket.connected) waiting.push(envelope)
+      socket.emit('sync', envelope)
+    },
     close: () => end({ reason: 'closed' }),
   }
+}
+
+function release(socket: Socket): void {
+  socket.off()
+  socket.close()
+  // The library leaves a connection that is still being made to its fate. Browsers wait for its end before they make
+  // another one to the same server.
+  socket.io.engine?.transport?.close()
 }
 
 /** What a phone's channel uses. Only phones load this, because the cloud needs no socket library for its own end. */
