@@ -3,6 +3,7 @@
 
 import type { Application } from '../../application/application'
 import type { QueryObject } from '../../database/query'
+import { StatementError } from '../../database/statementError'
 import type { LoadResult } from '../../dataMaps/loading/loading'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../../documents/collection'
 import { hasKeys } from '../../documents/dna'
@@ -72,10 +73,7 @@ class CopiedSide implements RemoteSide {
     const isAlone = changed.length === 0 || (changed.length === 1 && changed[0] === document)
     if (!isAlone || !(await this.keepsAll([document]))) return this.plugin.remoteSave(document, options)
     if (changed.length === 0) return true
-    const answer = await this.copies.save([document])
-    if (!answer) return true
-    takeAnswer(document, Object.values(answer.documents)[0])
-    return answer.isStored
+    return this.save(changed, false, () => this.plugin.remoteSave(document, options))
   }
 
   async remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
@@ -83,19 +81,39 @@ class CopiedSide implements RemoteSide {
     const isFlat = changed.every((document) => document.collection === collection)
     if (!isFlat || options.autoCommit || !(await this.keepsAll(changed)))
       return this.plugin.remoteSaveCollection(collection, options)
-    const answer = await this.copies.save(changed, true)
-    if (answer) for (const document of changed) takeAnswer(document, answer.documents[document.getDNA()])
-    return answer?.isStored ?? true
+    return this.save(changed, true, () => this.plugin.remoteSaveCollection(collection, options))
   }
 
   remoteCall(...call: Parameters<RemoteSide['remoteCall']>): Promise<unknown> {
     return this.plugin.remoteCall(...call)
   }
 
+  /** `onCloud`: saves them there alone. */
+  private async save(
+    changed: readonly Document[],
+    isList: boolean,
+    onCloud: () => Promise<boolean>,
+  ): Promise<boolean> {
+    try {
+      const answer = await this.copies.save(changed, isList)
+      const [first] = Object.values(answer?.documents ?? {})
+      if (answer)
+        for (const document of changed)
+          takeAnswer(document, isList ? answer.documents[document.getDNA()] : first)
+      return answer?.isStored ?? true
+    } catch (error) {
+      // The phone may have no space left.
+      if (!(error instanceof StatementError) || (await this.keepsAll(changed))) throw error
+      return onCloud()
+    }
+  }
+
   /** Keys that the cloud counts aren't known here. */
   private async keepsAll(documents: readonly Document[]): Promise<boolean> {
     const [first] = documents
-    return first !== undefined && documents.every(hasKeys) && this.copies.keeps(first.schema.className, true)
+    return (
+      first !== undefined && documents.every(hasKeys) && this.copies.keeps(first.schema.className, documents)
+    )
   }
 }
 

@@ -90,6 +90,7 @@ const stored = new Map<string, number>()
 
 /** What a phone has stored. It stays when the phone is switched off, and all its tabs use it. */
 interface Disk {
+  isFull?: boolean
   database: StoredDatabase
   readonly turns: TurnQueue
 }
@@ -122,6 +123,7 @@ function diskOf(phone: Phone, random: () => number): DatabaseStorage {
     version: async () => disk.database.version,
     read: async () => disk.database,
     async write(_name, bytes, previous) {
+      if (disk.isFull) throw new Error('No space left')
       mayEnd()
       expect(disk.database.version).toBe(previous)
       disk.database = { version: previous + 1, bytes }
@@ -311,26 +313,25 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
     }
     await some(steps)(phone)
   }
+  await Promise.all(work)
+  // The copies are those of one user, so all tabs have to agree on him.
+  const tab = phones[2]!
+  tab.user = first.user
   for (const phone of phones) {
     phone.danger = 0
-    if (!phone.isOn) {
-      switchOff(phone)
-      await switchOn(phone, random)
-    }
-    Object.assign(phone.link, { deaf: false, unreachable: false })
+    switchOff(phone)
+    await switchOn(phone, random)
     // Nothing gets lost from here on, however slow the machine is.
     phone.link.phone.sync!.DO.commandTimeout = PATIENCE
   }
-  await Promise.all(work)
   const mustBeRight = async (phone: Phone): Promise<void> => {
     const own = await Copied.loadCollection(office, { Owner: phone.user })
     expect(values(await copiesOn(phone))).toEqual(values(own))
   }
-  // The copies are those of one user, so all tabs have to agree on him.
-  await signIn(phones[2]!, first.user)
   // Before anybody else signs in, because the copies are loaded anew then.
   for (const _ of phones) for (const phone of phones) await exchangeAtLast(phone)
   for (const phone of phones) await mustBeRight(phone)
+  switchOff(phones.pop()!)
   const told = new Set<string>()
   // Whoever has left something on a phone comes back to it.
   for (const user of [...PEOPLE, ...PEOPLE])
@@ -411,6 +412,62 @@ test('whoever signs in on the phone of somebody else sees nothing of what that o
   expect(notice?.meanwhile).toEqual({ [person.getDNA()]: { Name: 'Carola' } })
   const stored = await Person.loadCollection(office, {})
   expect([...stored].map(({ Name }) => Name!).toSorted()).toEqual(['Clara', 'Dino'])
+  switchOff(phone)
+})
+
+test('two tabs with different users don’t take the copies from each other again and again', async () => {
+  const first = await openPhone('kim', () => 1)
+  const second = await openPhone('lou', () => 1, first.disk)
+  const asked: string[] = []
+  for (const phone of [first, second]) {
+    const plugin = phone.link.phone.sync!.DO
+    plugin.commandTimeout = PATIENCE
+    await exchangeAtLast(phone)
+    const send = plugin.sendCommand.bind(plugin)
+    plugin.sendCommand = (command) => {
+      if (asked.push(command.id) > 300) throw new Error('They never end')
+      return send(command)
+    }
+  }
+  await new Copied(first.link.cloud.createSession('office')).dataStore!.executeSQL(
+    `insert into "Shop" ("Code", "Name", "Owner")
+     select gen_random_uuid(), owner, owner from generate_series(1, 2500), unnest(array['kim', 'lou']) as owner`,
+    false,
+  )
+  await Promise.all([first, second].map(({ link }) => copiesOf(link.phone).reload()))
+  // Each of them sees his own all the same.
+  for (const { link, user } of [first, second]) {
+    const names = [...(await Copied.loadCollection(link.phone, {}))].map(({ Name }) => Name)
+    expect([names.length, ...new Set(names)]).toEqual([2500, user])
+  }
+  for (const phone of [first, second]) switchOff(phone)
+})
+
+test('a phone without any space left reads and saves on the cloud, and has its copies again later', async () => {
+  const phone = await openPhone('uma', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  const office = cloud.createSession('office')
+  const insert = async (owner: Session, Name: string): Promise<boolean> => {
+    const shop = new Copied(owner, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'uma' })
+    shop.inserted = true
+    return shop.save()
+  }
+  expect(await insert(office, 'Forno')).toBe(true)
+  await exchangeAtLast(phone)
+  phone.disk.isFull = true
+  expect(await insert(session, 'Vini')).toBe(true)
+  expect(await insert(office, 'Fiori')).toBe(true)
+  const names = async (owner: Session): Promise<string[]> =>
+    [...(await Copied.loadCollection(owner, { Owner: 'uma' }))].map(({ Name }) => Name!).toSorted()
+  const all = ['Fiori', 'Forno', 'Vini']
+  expect(await names(session)).toEqual(all)
+
+  phone.disk.isFull = false
+  await exchangeAtLast(phone)
+  expect(values(await copiesOn(phone))).toHaveLength(3)
+  expect(await copiesOf(session).state()).toEqual({ waiting: 0, isComplete: true })
+  expect(await names(office)).toEqual(all)
   switchOff(phone)
 })
 

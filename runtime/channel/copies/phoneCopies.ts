@@ -131,11 +131,15 @@ export class PhoneCopies {
   private isAsked = false
   /** The last step that this tab knows of. */
   private step: number | undefined
+  /** What this tab said of its user when it last made the copies his. */
+  private settled: string | undefined
   /** Whether the cloud may have changes that the phone hasn't asked for. */
   private hasNews = true
   /** Whether `onChange` has something to hear. */
   private hasChanged = false
   private failures = 0
+  /** The phone couldn't store what it should have. Until it can, its copies aren't up to date. */
+  private isFull = false
   /** The last change that the cloud has refused because somebody else had signed in. */
   private doubted: number | undefined
   private retry: Timer | undefined
@@ -169,10 +173,17 @@ export class PhoneCopies {
     else this.plugin.sync.run(() => this.current().catch(() => NOTHING))
   }
 
-  /** Whether documents of the class are read here, and changed. Otherwise they are on the cloud alone. */
-  async keeps(name: string, areChanged = false): Promise<boolean> {
-    const { claim, scopes, toLoad } = await this.current().catch(() => NOTHING)
-    if (claim !== (await this.claim())) {
+  /**
+   * Whether documents of the class are read here, or these of them changed. Otherwise they are on the cloud alone.
+   */
+  async keeps(name: string, changed: readonly Document[] = []): Promise<boolean> {
+    const { claim, scopes, toLoad, user } = await this.current().catch(() => NOTHING)
+    const areChanged = changed.length > 0
+    // What waits here would go over a change that passes it.
+    if (this.isFull && this.isConnected()) return areChanged && this.isAnyWaiting(user, changed)
+    const now = await this.claim()
+    if (claim !== now) {
+      if (this.areOfOtherTab({ claim }, now)) return false
       // Somebody else has signed in, and the cloud hasn't said yet what he may have.
       if (this.isConnected()) this.hear()
       if (this.isConnected() || areChanged) return false
@@ -190,7 +201,7 @@ export class PhoneCopies {
     const sent = documents.filter(concernsCloud)
     const answer = this.isConnected() && sent.length > 0 ? this.answerTo(uid) : undefined
     const own = documents[0]?.dataStore
-    await this.transaction(
+    await this.write(
       async ({ progress, outbox, rows }) => {
         const kept = documents.filter((document) => !sent.includes(document)).map(changeOf)
         const { changed } = sent.length > 0 ? await outbox.add(progress.user, uid, sent, isList) : {}
@@ -216,7 +227,7 @@ export class PhoneCopies {
   async state(): Promise<CopyState> {
     const { claim, user, position, toLoad } = await this.current()
     // Somebody else may have signed in, and the cloud hasn't said yet who he is.
-    const isKnown = claim === (await this.claim()) || !this.isConnected()
+    const isKnown = claim === (await this.claim()) || (claim === '' && !this.isConnected())
     const waiting = isKnown ? await this.transaction(({ outbox }) => outbox.waiting(user)) : []
     return { waiting: waiting.length, isComplete: isKnown && position > 0 && toLoad.length === 0 }
   }
@@ -322,9 +333,11 @@ export class PhoneCopies {
   /** False when there is nothing left to do. */
   private async takeStep(): Promise<boolean> {
     const before = this.step
+    const claim = await this.claim()
     // What isn't committed yet must not leave.
     const { progress, entry } = await this.transaction(async ({ progress: known, outbox }) => {
-      const isNext = !this.hasNews && known.position > 0 && known.toRenew.length === 0
+      const isNext =
+        !this.hasNews && known.position > 0 && known.toRenew.length === 0 && !this.areOfOtherTab(known, claim)
       const [first] = isNext ? await outbox.waiting(known.user) : []
       if (first && !first.body.isSent) await outbox.update(first, { isSent: true })
       return { progress: known, entry: first }
@@ -332,6 +345,7 @@ export class PhoneCopies {
     // Another tab has taken one, and may have changed the copies.
     if (progress.step !== (before ?? progress.step)) this.hasChanged = true
     this.step = progress.step
+    if (this.areOfOtherTab(progress, claim)) return false
     if (this.hasNews || progress.position === 0) await this.askForChanges(progress)
     // What others have written meanwhile has to be known before a change goes over it.
     else if (progress.toRenew.length > 0) await this.renew(progress)
@@ -361,13 +375,14 @@ export class PhoneCopies {
         const standing = await this.takeStanding(step, news)
         const rows = await step.rowsOf(news.user)
         const next = { ...known, ...standing, claim, tables, position: news.position }
-        await this.write(rows, news)
+        await this.put(rows, news)
         if (!news.isLost && tables === known.tables) return next
         const old = Object.keys(news.scopes).filter((name) => news.scopes[name] === known.scopes[name])
         return { ...next, toLoad: await this.loadAnew(rows, next, old) }
       })
       // The other tab's step may have been one that brought nothing new.
-      if (!isTaken) this.hasNews = true
+      if (isTaken) this.settled = claim
+      else this.hasNews = true
       log.changed(started)
     } catch (error) {
       this.hasNews = true
@@ -425,7 +440,7 @@ export class PhoneCopies {
     const current = await this.ask<Copies & Standing>({ id: 'currentCopies', dnas })
     if (this.isOther(progress, current)) return
     await this.advance(progress, async ({ rows, progress: { toRenew } }) => {
-      await this.write(rows, current)
+      await this.put(rows, current)
       return { toRenew: toRenew.filter((dna) => !dnas.includes(dna)) }
     })
   }
@@ -447,7 +462,7 @@ export class PhoneCopies {
     }
     const started = log.now()
     await this.advance(progress, async ({ rows, progress: { toLoad } }) => {
-      await this.write(rows, { documents, gone: [] })
+      await this.put(rows, { documents, gone: [] })
       const others = toLoad.slice(1)
       if (next !== undefined) return { toLoad: [{ ...task, after: next }, ...others] }
       if (task.isAnew) await rows.sweep(contentClass.schema)
@@ -463,7 +478,7 @@ export class PhoneCopies {
     return !isSame
   }
 
-  private async write(rows: CopiedRows, { documents, gone }: Copies): Promise<void> {
+  private async put(rows: CopiedRows, { documents, gone }: Copies): Promise<void> {
     if (documents.length + gone.length > 0) this.hasChanged = true
     for (const dna of gone) await rows.remove(dna)
     // Somebody may be scrolling.
@@ -626,12 +641,21 @@ export class PhoneCopies {
     return this.plugin.sync.connectionStatus === 'connected'
   }
 
+  /**
+   * Another tab has signed somebody else in since this one has. If both went on to make the copies those of their own user,
+   * neither would ever have all of them.
+   */
+  private areOfOtherTab({ claim }: Pick<Progress, 'claim'>, now: string): boolean {
+    return claim !== '' && claim !== now && this.settled === now
+  }
+
   /** How far the copies are. When somebody has signed out without a network, only what everybody may have is left. */
   private async current(): Promise<Progress> {
     const claim = await this.claim()
     return this.transaction(async (step) => {
       const { progress, advance } = step
-      if (progress.claim === claim || progress.claim === '' || this.isConnected()) return progress
+      const isKnown = progress.claim === claim || progress.claim === ''
+      if (isKnown || this.isConnected() || this.areOfOtherTab(progress, claim)) return progress
       const left = { ...(await this.takeStanding(step, strangerTo(progress))), claim: '' }
       await advance(left)
       this.hasChanged = true
@@ -641,13 +665,32 @@ export class PhoneCopies {
 
   /** Takes a step that began with this progress. False, and nothing happens, when another tab has taken one meanwhile. */
   private advance(from: Progress, work: (step: Step) => Promise<Partial<Progress>>): Promise<boolean> {
-    return this.transaction(async (step) => {
+    return this.write(async (step) => {
       if (step.progress.step !== from.step) return false
       const next = await work(step)
       await step.advance(next)
       if (next.toLoad && next.toLoad.length !== from.toLoad.length) this.hasChanged = true
       return true
     })
+  }
+
+  private async isAnyWaiting(user: string, documents: readonly Document[]): Promise<boolean> {
+    const names = new Set(documents.map((document) => document.getDNA()))
+    const entries = await this.transaction(({ outbox }) => outbox.waiting(user))
+    return entries.some(({ body }) => Object.keys(body.changed).some((dna) => names.has(dna)))
+  }
+
+  /** A transaction that fails when the phone has no space left. */
+  private async write<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
+    try {
+      const result = await this.transaction(work, given)
+      this.isFull = false
+      return result
+    } catch (error) {
+      this.isFull = true
+      this.startLater(LONGEST_PAUSE)
+      throw error
+    }
   }
 
   /**
