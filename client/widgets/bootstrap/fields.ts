@@ -39,6 +39,7 @@ const MINUTE = 60
 
 const keep = (name: string) => (input: BSInput, value: unknown) => {
   input.look.set(name, value)
+  input.hasNewLook = true
 }
 
 const inputProperties = declareProperties<BSInput>({
@@ -56,9 +57,13 @@ const inputProperties = declareProperties<BSInput>({
   ),
 })
 
+let commands: ReadonlySet<string> | undefined
+
 export class BSInput extends Input {
   /** What the screen has said of the parts around the field. */
   readonly look = new Map<string, unknown>()
+  /** A field that only gets another value keeps the parts around it. */
+  hasNewLook = true
   hasPicker = false
   private readonly root = create('div')
   private readonly columns = create('div')
@@ -73,7 +78,7 @@ export class BSInput extends Input {
   }
 
   override get commands(): ReadonlySet<string> {
-    return new Set([...super.commands, 'showPicker'])
+    return (commands ??= new Set([...super.commands, 'showPicker']))
   }
 
   /** Also called when the field changes its kind. */
@@ -83,6 +88,7 @@ export class BSInput extends Input {
       if (this.hasPicker) this.showPicker()
     })
     if (!this.isArranged) this.arrange(field, description.type)
+    this.hasNewLook = true
     return field
   }
 
@@ -113,7 +119,7 @@ export class BSInput extends Input {
   override updateElement(props: PropertySet): void {
     // What the browser calls otherwise.
     super.updateElement(props.type === 'datetime' ? { ...props, type: 'datetime-local' } : props)
-    this.showLook()
+    if (this.hasNewLook) this.showLook()
   }
 
   showPicker(): void {
@@ -129,6 +135,7 @@ export class BSInput extends Input {
   /** An error takes the place of the help text and of the state for as long as it lasts. */
   private showLook(): void {
     const { domObj, errorMessage, help, isChoice, label, look } = this
+    this.hasNewLook = false
     const text = errorMessage || look.get('helpText')
     label.textContent = plainText(look.get('label') ?? '')
     label.hidden = !label.textContent
