@@ -134,6 +134,8 @@ export interface BoxOptions {
   backdrop?: boolean | 'static'
   /** False: there is no button beside the title. */
   closeButton?: boolean
+  /** False: the box is there at once, without a movement. */
+  animate?: boolean
   className?: string
 }
 

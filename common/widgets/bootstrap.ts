@@ -34,27 +34,6 @@ const grid = {
   lg: { words: 'col-lg-', values: TWELFTHS },
 } as const
 
-const TEXT_TAGS = {
-  span: 'span',
-  p: 'p',
-  h1: 'h1',
-  h2: 'h2',
-  h3: 'h3',
-  h4: 'h4',
-  h5: 'h5',
-  h6: 'h6',
-  small: 'small',
-  strong: 'strong',
-  em: 'em',
-  mark: 'mark',
-  label: 'label',
-  code: 'code',
-  kbd: 'kbd',
-  pre: 'pre',
-  blockquote: 'blockquote',
-  address: 'address',
-} as const
-
 export const bootstrapWidgets = {
   // --- Layout ---
   BSContainer: {
@@ -243,7 +222,12 @@ export const bootstrapWidgets = {
       [`.list-group-item > :not(${heading})`]: 'list-group-item-text',
       [`.media-body > ${heading}`]: 'media-heading',
     },
-    properties: { ...common, tag: { tags: TEXT_TAGS }, txtStyle: { any: 'words' } },
+    properties: {
+      ...common,
+      /** "h4", "blockquote" or any other that holds text. */
+      tag: { own: 'text' },
+      txtStyle: { any: 'words' },
+    },
   },
   BSButton: {
     tag: 'button',

@@ -1,6 +1,6 @@
 // The widgets of the Material set.
 
-import { does, told } from '../widgetMembers'
+import { does, given, told } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
 
 const HUES = [
@@ -305,36 +305,8 @@ export const materialWidgets = {
     tag: 'span',
     properties: {
       ...common,
-      type: {
-        each: {
-          title: 'mdl-layout-title',
-          logo: 'mdl-logo',
-          spacer: 'mdl-layout-spacer',
-          /** The text is the icon's name. */
-          icon: 'mdl-icon',
-          heading: 'mdl-mega-footer__heading',
-          p: '',
-          div: '',
-          h1: '',
-          h2: '',
-          h3: '',
-          h4: '',
-          h5: '',
-          h6: '',
-        },
-        tags: {
-          spacer: 'div',
-          heading: 'h1',
-          p: 'p',
-          div: 'div',
-          h1: 'h1',
-          h2: 'h2',
-          h3: 'h3',
-          h4: 'h4',
-          h5: 'h5',
-          h6: 'h6',
-        },
-      },
+      /** A kind of text, or any tag that holds text: "h4", "blockquote". The text of an icon is its name. */
+      type: given<'title' | 'logo' | 'spacer' | 'icon' | 'heading' | (string & {})>(),
       badge: { attribute: 'data-badge' },
     },
   },

@@ -3,11 +3,13 @@
 import type { ClientCommand, ClientEvent } from '../../../common/protocol'
 import type { Client } from '../../client'
 import { Device } from './device'
+import { deviceQuestions } from './shellEmulator/questions'
 
 interface FixtureOptions {
   offline?: boolean
   theme?: Record<string, string>
   shellOrigins?: string[]
+  presses?: string
 }
 
 export const sent: ClientEvent[] = []
@@ -15,7 +17,8 @@ export const ran: ClientCommand[] = []
 export const uploaded: { query: object; name: string; size: number }[] = []
 export let device: Device
 
-export function start({ offline = true, theme = {}, shellOrigins = [] }: FixtureOptions = {}): void {
+/** `presses`: the buttons that somebody presses in the questions of a set of widgets. Without it there is no set. */
+export function start({ offline = true, theme = {}, shellOrigins = [], presses }: FixtureOptions = {}): void {
   const client = {
     id: '123456',
     root: document.body,
@@ -40,5 +43,9 @@ export function start({ offline = true, theme = {}, shellOrigins = [] }: Fixture
         }),
     },
   } as unknown as Client
+  if (presses)
+    deviceQuestions.set(client, ({ labels, text = '' }, tell) =>
+      tell(labels.indexOf(presses) + 1, `${text}!`),
+    )
   device = new Device(client, shellOrigins)
 }

@@ -289,3 +289,15 @@ test('questions have the look of the set, and each gets its own answer', async (
   await page.getByRole('button', { name: 'Chiama' }).press('Enter')
   await expect.poll(contents).toEqual([{ res: 0, cbId: 'fourth' }])
 })
+
+test.each([
+  ['blockquote', 'blockquote'],
+  ['sale-price', 'sale-price'],
+  ['IFRAME', 'span'],
+  ['style', 'span'],
+])('a text with the tag %s is a %s', async (tag, node) => {
+  await run({ obj: 'a', id: 'updateElement', cnt: { tag } })
+  expect(await page.locator('#a').evaluate(({ localName, textContent }) => [localName, textContent])).toEqual(
+    [node, 'Pagina a'],
+  )
+})

@@ -5,7 +5,8 @@ import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { likeButton } from '../kit/likeButton'
-import { fromRow, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowNode, rowProperties } from '../kit/tableWidgets'
+import { textTag } from '../kit/textTag'
 import { createCloser } from './modal'
 
 const panelProperties = declareProperties<BSPanel>({
@@ -127,5 +128,20 @@ export class BSProgress extends fromRow(bootstrapWidgets.BSProgress) {
     this.bar.style.width = `${value}%`
     this.label.textContent = `${value}%`
     this.domObj.ariaValueNow = String(value)
+  }
+}
+
+const textProperties = declareProperties<BSText>({
+  ...rowProperties(bootstrapWidgets.BSText),
+  tag: (text, tag: unknown) => text.changeTag(textTag(tag)),
+})
+
+export class BSText extends fromRow(bootstrapWidgets.BSText) {
+  override get properties(): PropertyTable {
+    return textProperties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    return rowNode({ ...bootstrapWidgets.BSText, tag: textTag(description.tag) }, description)
   }
 }

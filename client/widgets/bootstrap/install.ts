@@ -6,7 +6,7 @@ import type { Client } from '../../widget'
 import { installSet } from '../kit/set'
 import { addSheet } from '../../browser/sheet'
 import css from './bootstrap.kit.scss?inline'
-import { BSAlert, BSPanel, BSProgress } from './boxes'
+import { BSAlert, BSPanel, BSProgress, BSText } from './boxes'
 import { BSButton } from './button'
 import { BSCarousel } from './carousel'
 import { BSForm, BSInput } from './fields'
@@ -41,6 +41,7 @@ export function installBootstrap(client: Client): void {
       BSNavSection,
       BSPanel,
       BSProgress,
+      BSText,
     },
   )
   installPopups(client)

@@ -77,6 +77,7 @@ function showBox(
   cbId: unknown,
 ): void {
   const {
+    animate,
     backdrop,
     buttons = {},
     className = '',
@@ -104,6 +105,7 @@ function showBox(
       ...(title && { title: plainText(title) }),
       ...(type === 'prompt' && { value: '' }),
       words: `${sizeWord(size)} ${className}`,
+      isAnimated: animate !== false,
       buttons: own.length > 0 ? own : usual,
       hasCloser: closeButton !== false,
       canLeave: onEscape !== false && backdrop !== 'static',

@@ -2,6 +2,8 @@
 
 import { plainText } from '../../../common/texts'
 import type { AppCommand, Client, MainFrame } from '../../widget'
+import { deviceQuestions } from '../base/shellEmulator/questions'
+import type { AskDevice } from '../base/shellEmulator/questions'
 import { create } from './create'
 import { Overlay, overlaysOf } from './overlay'
 
@@ -15,6 +17,8 @@ export interface Question {
   value?: string
   /** Class words of the box. */
   words?: string
+  /** False: the box is there at once. */
+  isAnimated?: boolean
   /** Whether people can leave it without a button. */
   canLeave?: boolean
   /** The title has a button that closes the box. */
@@ -65,6 +69,7 @@ export function ask(
   }
   const box = create('div', `${look.box} ${words}`, content)
   const node = create('div', `question-box ${look.frame}`, box)
+  node.classList.toggle('is-animated', question.isAnimated !== false)
   for (const part of [node, box]) part.setAttribute('kit', look.frame)
   const end = (answer?: unknown): void => {
     if (!overlay.end()) return
@@ -95,10 +100,11 @@ interface Asked {
 
 /** `read`: what the set takes from the text of a message. */
 export function installQuestions(
-  { mainFrame: { commands } }: Client,
+  client: Client,
   look: QuestionLook,
   read: (client: Client, text: string) => Partial<Question>,
 ): void {
+  const { commands } = client.mainFrame
   const others = commands.get('closePopup')
   const own = {
     alert: ({ client }: MainFrame, text: unknown) =>
@@ -123,6 +129,25 @@ export function installQuestions(
     },
   }
   for (const [name, command] of Object.entries(own)) commands.set(name, command as AppCommand)
+  deviceQuestions.set(client, askForDevice(client, look))
+}
+
+/** Who leaves such a question has pressed its last button. */
+function askForDevice(client: Client, look: QuestionLook): AskDevice {
+  return ({ message, title, labels, text }, tell) => {
+    let written = ''
+    const buttons = labels.map((label, at): QuestionButton => ({
+      text: label,
+      answer(value) {
+        written = value
+        return at + 1
+      },
+    }))
+    const field = text === undefined ? {} : { value: text }
+    ask(client, look, { title, text: message, buttons, ...field }, (button = labels.length) =>
+      tell(Number(button), written),
+    )
+  }
 }
 
 export const OK: QuestionButton = { text: 'OK', answer: () => undefined }

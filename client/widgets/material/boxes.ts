@@ -5,6 +5,7 @@ import { isRecord } from '../../../common/values'
 import { materialWidgets } from '../../../common/widgets/material'
 import { declareProperties, Element } from '../../widget'
 import type { Client, ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import { setWords } from '../kit/classWords'
 import { create } from '../kit/create'
 import { likeMenu, openBeside, openedBy } from '../kit/dropDown'
 import { likeButton } from '../kit/likeButton'
@@ -13,6 +14,7 @@ import type { Beside } from '../kit/placement'
 import { installQuestions } from '../kit/questions'
 import { boxProperties, ScreenBox } from '../kit/screenBox'
 import { fromRow, rowNode, rowProperties } from '../kit/tableWidgets'
+import { textTag } from '../kit/textTag'
 import { showIcon } from './icons'
 
 export function installPopups(client: Client): void {
@@ -129,8 +131,35 @@ export class MDTableCell extends fromRow(materialWidgets.MDTableCell) {
   }
 }
 
-/** An icon is a text that says its name. */
+/** The tags and class words of texts that have a place of their own. */
+const TEXTS: ReadonlyMap<unknown, readonly [tag: string, words: string]> = new Map([
+  ['title', ['span', 'mdl-layout-title']],
+  ['logo', ['span', 'mdl-logo']],
+  ['spacer', ['div', 'mdl-layout-spacer']],
+  ['icon', ['span', 'mdl-icon']],
+  ['heading', ['h1', 'mdl-mega-footer__heading']],
+])
+
+const tagOf = (type: unknown): string => TEXTS.get(type)?.[0] ?? textTag(type)
+
+const textProperties = declareProperties<MDText>({
+  ...rowProperties(materialWidgets.MDText),
+  type(text, type: unknown) {
+    text.changeTag(tagOf(type))
+    setWords(text, 'widget', TEXTS.get(type)?.[1] ?? '')
+  },
+})
+
 export class MDText extends fromRow(materialWidgets.MDText) {
+  override get properties(): PropertyTable {
+    return textProperties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    return rowNode({ ...materialWidgets.MDText, tag: tagOf(description.type) }, description)
+  }
+
+  /** An icon is a text that says its name. */
   override updateElement({ innerText, ...props }: PropertySet): void {
     super.updateElement(props)
     if (innerText === undefined) return

@@ -208,3 +208,16 @@ test.each([
 ] as const)('%s.%s answers what a browser can tell', async (plugin, method, parameters, answer) => {
   expect(await ask(await openDevice(), plugin, method, parameters)).toEqual(answer)
 })
+
+test.each([
+  ['confirm', { buttonLabels: ['Sì', 'No'] }, 'No', 2],
+  ['prompt', { defaultText: 'Ada' }, 'OK', { buttonIndex: 1, input1: 'Ada!' }],
+  ['prompt', { defaultText: 'Ada' }, 'Cancel', { buttonIndex: 2, input1: null }],
+])(
+  'a %s with %j stands in the boxes of a set of widgets, and "%s" answers it',
+  async (kind, cnt, presses, result) => {
+    const page = await openDevice()
+    await page.evaluate((name) => kit.start({ presses: name }), presses)
+    expect(await ask(page, 'notification', kind, { message: 'Chi?', ...cnt })).toEqual({ result })
+  },
+)

@@ -1,10 +1,12 @@
-// Shows questions in the browser's own boxes, shows notifications, and asks for permission to send push messages.
+// Shows questions in the browser's own boxes or in those of a set of widgets, shows notifications, and asks for permission to send push messages.
 
 import { beep } from '../../../../../common/device/beep'
 import { plainText } from '../../../../../common/texts'
 import { asRecord, isRecord } from '../../../../../common/values'
 import type { NotificationAnswer, NotificationContent } from '../../../../notifications/content'
 import type { PluginRequest } from '../pluginRequest'
+import { deviceQuestions } from '../questions'
+import type { ShellEmulator } from '../shellEmulator'
 
 const WORKER = 'notifications/worker.js'
 const UNKNOWN = 'This browser does not support desktop notification'
@@ -16,7 +18,7 @@ export class Notification {
   private readonly shown = new Map<string, PluginRequest>()
   private registration: Promise<ServiceWorkerRegistration> | undefined
 
-  constructor() {
+  constructor(private readonly emulator: ShellEmulator) {
     if (!('serviceWorker' in navigator)) return
     navigator.serviceWorker.addEventListener('message', ({ data }: MessageEvent<NotificationAnswer>) => {
       this.shown.get(data.reqId)?.event('Click', data.result)
@@ -24,16 +26,22 @@ export class Notification {
   }
 
   alert(request: PluginRequest): void {
+    const { buttonName = 'OK' } = request.params
+    if (this.ask(request, [buttonName], () => request.setResult())) return
     window.alert(plainText(request.params.message))
     request.setResult()
   }
 
   confirm(request: PluginRequest): void {
+    if (this.ask(request, request.params.buttonLabels, (button) => request.setResult(button))) return
     request.setResult(window.confirm(plainText(request.params.message)) ? 2 : 1)
   }
 
   prompt(request: PluginRequest): void {
-    const { message, defaultText } = request.params
+    const { message, defaultText, buttonLabels } = request.params
+    const tell = (buttonIndex: number, text: string): void =>
+      request.setResult({ buttonIndex, input1: buttonIndex === 1 ? text : null })
+    if (this.ask(request, buttonLabels, tell, plainText(defaultText ?? ''))) return
     const input1 = window.prompt(plainText(message), plainText(defaultText ?? ''))
     request.setResult({ buttonIndex: input1 ? 2 : 1, input1 })
   }
@@ -85,6 +93,20 @@ export class Notification {
         ? known
         : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: keys.publicKey })
     request.setResult({ token: token.toJSON(), keys })
+  }
+
+  /** False when no set of widgets is there. */
+  private ask(
+    { params: { message, title } }: PluginRequest,
+    labels: unknown,
+    tell: (button: number, text: string) => void,
+    text?: string,
+  ): boolean {
+    const ask = deviceQuestions.get(this.emulator.client)
+    const given = Array.isArray(labels) && labels.length > 0 ? labels.map(plainText) : ['OK', 'Cancel']
+    const question = { message: plainText(message), title: plainText(title ?? ''), labels: given }
+    ask?.({ ...question, ...(text !== undefined && { text }) }, tell)
+    return ask !== undefined
   }
 
   private worker(): Promise<ServiceWorkerRegistration> {
