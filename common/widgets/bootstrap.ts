@@ -20,6 +20,26 @@ export interface PickerOptions {
   maxDate?: string
   /** Minutes between two times that can be chosen. */
   stepping?: number
+  /** What an empty field has at first. */
+  defaultDate?: string
+  /** The day that an empty field's picker shows. */
+  viewDate?: string
+  /** An empty field takes the present day when its picker opens. */
+  useCurrent?: boolean
+  /** Sunday is 0. */
+  daysOfWeekDisabled?: readonly number[]
+  disabledDates?: readonly string[]
+  /** Only these can be chosen. */
+  enabledDates?: readonly string[]
+  disabledHours?: readonly number[]
+  enabledHours?: readonly number[]
+  /** Shows the numbers of the weeks. */
+  calendarWeeks?: boolean
+  showTodayButton?: boolean
+  showClear?: boolean
+  showClose?: boolean
+  /** The picker stays open after a choice. */
+  keepOpen?: boolean
 }
 
 const common = { popover: inCommon<string | PopoverOptions>() } as const
@@ -325,7 +345,7 @@ export const bootstrapWidgets = {
       feedback: { own: 'flag' },
       /** For checkboxes and radio buttons that stand in one line. */
       inline: { own: 'flag' },
-      /** The browser's own picker opens with the first press on the field. */
+      /** A picker opens with a press on the field: the browser's own, as long as that knows all of the options. */
       datePicker: { own: 'flag' },
       pickerOptions: given<PickerOptions>(),
       cmdKey: { own: 'text' },

@@ -1,6 +1,6 @@
 // What the Bootstrap widgets do with taps and keys, and what the application side hears of it.
 
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
@@ -131,6 +131,14 @@ beforeAll(async () => {
             datePicker: true,
             pickerOptions: '{"minDate":"2027-03-01"}',
           },
+          {
+            class: 'BSInput',
+            id: 'delivery',
+            label: 'Consegna',
+            type: 'date',
+            datePicker: true,
+            pickerOptions: { minDate: '2027-03-03', viewDate: '2027-03-05', daysOfWeekDisabled: [0] },
+          },
           button('Salva', { type: 'submit' }),
         ],
       },
@@ -260,6 +268,17 @@ test('a press on a date opens its picker, which knows the first day', async () =
   )
   await day.click()
   expect(await day.getAttribute('data-picked')).toBe('2027-03-01')
+})
+
+test('a picker of days knows which ones can not be chosen', async () => {
+  const field = page.getByLabel('Consegna', { exact: true })
+  const day = (date: string): Locator => page.locator(`[data-day="${date}"]`)
+  await field.press('Enter')
+  for (const closed of ['2027-03-02', '2027-03-07']) expect(await day(closed).isDisabled()).toBe(true)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await day('2027-03-12').waitFor({ state: 'hidden' })
+  expect(await told(page)).toContainEqual(['delivery.value', '2027-03-12'])
 })
 
 test('questions have the look of the set, and each gets its own answer', async () => {

@@ -9,6 +9,7 @@ import type { ElementDescription, PropertySet, PropertyTable } from '../../widge
 import { Input } from '../base/input'
 import { create } from '../kit/create'
 import { fromRow, rowProperties } from '../kit/tableWidgets'
+import { DatePicker } from './datePicker'
 import { showIcon } from './icons'
 
 export class BSForm extends fromRow(bootstrapWidgets.BSForm) {
@@ -46,8 +47,10 @@ const inputProperties = declareProperties<BSInput>({
   ...rowProperties(bootstrapWidgets.BSInput),
   datePicker: (input, hasPicker: unknown) => (input.hasPicker = hasPicker === true),
   pickerOptions(input, given: unknown) {
-    const { minDate: min, maxDate: max, stepping }: PickerOptions = asRecord(parseObject(given))
+    const options: PickerOptions = asRecord(parseObject(given))
+    const { minDate: min, maxDate: max, stepping, ...others } = options
     input.updateElement({ min: min ?? null, max: max ?? null, step: stepping ? stepping * MINUTE : null })
+    input.pickerOptions = Object.keys(others).length > 0 ? options : undefined
   },
   ...Object.fromEntries(
     ['label', 'helpText', 'formGroup', 'height', 'state', 'feedback', 'inline', ...WIDTHS].map((name) => [
@@ -65,6 +68,9 @@ export class BSInput extends Input {
   /** A field that only gets another value keeps the parts around it. */
   hasNewLook = true
   hasPicker = false
+  /** Those that the browser's picker doesn't have, and all others. */
+  pickerOptions: PickerOptions | undefined
+  private picker: DatePicker | undefined
   private readonly root = create('div')
   private readonly columns = create('div')
   private readonly label = create('label')
@@ -85,7 +91,7 @@ export class BSInput extends Input {
   protected override createNode(description: ElementDescription): HTMLElement {
     const field = super.createNode(description)
     field.addEventListener('click', () => {
-      if (this.hasPicker) this.showPicker()
+      if (this.hasPicker && !this.picker) this.showPicker()
     })
     if (!this.isArranged) this.arrange(field, description.type)
     this.hasNewLook = true
@@ -119,14 +125,26 @@ export class BSInput extends Input {
   override updateElement(props: PropertySet): void {
     // What the browser calls otherwise.
     super.updateElement(props.type === 'datetime' ? { ...props, type: 'datetime-local' } : props)
+    this.keepPicker()
     if (this.hasNewLook) this.showLook()
   }
 
+  /** The field becomes another one when it changes its kind. */
+  private keepPicker(): void {
+    const { domObj, picker, pickerOptions: options } = this
+    if (picker?.field === domObj && picker.options === options) return
+    picker?.close()
+    const isPicked = this.hasPicker && options && domObj instanceof HTMLInputElement
+    this.picker = isPicked ? new DatePicker(domObj, options) : undefined
+  }
+
   showPicker(): void {
-    if (this.domObj instanceof HTMLInputElement) this.domObj.showPicker()
+    if (this.picker) this.picker.open()
+    else if (this.domObj instanceof HTMLInputElement) this.domObj.showPicker()
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.picker?.close()
     this.label.remove()
     this.help.remove()
     super.close(firstLevel, triggerAnimation)
