@@ -95,6 +95,7 @@ async function visit(context: BrowserContext, origin: string, meanwhile?: string
   await page.goto(origin)
   await page.getByRole('button', { name: 'Tasca' }).click()
   if (meanwhile) await page.getByText(meanwhile).waitFor(PATIENCE)
+  await page.locator('.list li').nth(19).waitFor(PATIENCE)
   const frames = await scrollWhile(page, PATIENCE.timeout)
   return { page, frames, received: () => received, calm: () => scrollWhile(page, 5000, true) }
 }
@@ -105,12 +106,13 @@ function scrollWhile(page: Page, longest: number, isCalm = false): Promise<numbe
     async ([end, goesOn]) => {
       const frames: number[] = []
       const last = performance.now() + end
-      const scroller = document.scrollingElement!
-      const isOver = (now: number): boolean =>
-        now > last || (!goesOn && document.body.innerText.includes('Tutti i negozi sono in tasca.'))
+      const scroller = document.querySelector('[class*=platform-]')!
       let step = 12
       let before = await new Promise(requestAnimationFrame)
-      while (!isOver(before)) {
+      // The bundler gives functions here a helper that the page doesn't have.
+      for (;;) {
+        if (before > last) break
+        if (!goesOn && document.body.innerText.includes('Tutti i negozi sono in tasca.')) break
         const top = scroller.scrollTop
         scroller.scrollTop += step
         if (scroller.scrollTop === top) step = -step
