@@ -208,7 +208,7 @@ test('nobody can tell how a transaction has ended whose commit got no answer', a
         (
           await openDatabase().executeSQL(
             `select 1 from pg_stat_activity
-             where query = 'commit' and state = 'active' and datname = current_database()`,
+             where query like 'commit%' and state = 'active' and datname = current_database()`,
             true,
           )
         ).rows.length,
