@@ -7,6 +7,7 @@ import { Outbox } from '../outbox/messages'
 import { CARD_KEYS } from './accounts'
 import { ANALYTICS_KEY, analyticsService, Statistics } from './analytics'
 import { cardService } from './cards/service'
+import { chartService } from './charts/service'
 import { mapsService } from './maps/maps'
 import { startMessageServices } from './messages'
 import { pagesOf } from './standIn'
@@ -31,10 +32,11 @@ export async function startStandIns(folder: string, outbox = new Outbox()): Prom
   const cards = await cardService({ accounts: ['demo'], file: join(folder, 'cards.json') }).start()
   const maps = await mapsService([GOOGLE_KEY]).start()
   const translation = await translationService([GOOGLE_KEY]).start()
+  const charts = await chartService().start()
   const messages = await startMessageServices(outbox)
   const statistics = new Statistics()
   const analytics = await analyticsService(statistics).start()
-  const services = { analytics, cards, maps, translation, ...messages.services }
+  const services = { analytics, cards, charts, maps, translation, ...messages.services }
   const [pages, readOutbox] = [pagesOf(services), outboxHandler(outbox)]
   return {
     cards,
@@ -43,6 +45,7 @@ export async function startStandIns(folder: string, outbox = new Outbox()): Prom
       STRIPE_URL: cards.origin,
       STRIPE_SCRIPT_URL: '/standIns/cards/stripe.js',
       STRIPE_KEY: CARD_KEYS.secret,
+      CHARTS_SCRIPT_URL: '/standIns/charts/loader.js',
       MAPS_SCRIPT_URL: '/standIns/maps/script.js',
       MAPS_KEY: GOOGLE_KEY,
       TRANSLATE_URL: translation.origin,

@@ -2,6 +2,7 @@
 // one refuses unknown ones.
 
 import { plainText } from '../../../common/texts'
+import { chartEditor } from './editor'
 
 type Cell = string | number | Date | null
 type Table = readonly (readonly Cell[])[]
@@ -20,7 +21,7 @@ class ChartWrapper {
   private readonly listeners = new Map<string, Hear>()
   private type = ''
   private table: Table = []
-  private title = ''
+  private options: { title?: string } = {}
   private selection: Place[] = []
 
   constructor({ container }: { container: HTMLElement }) {
@@ -39,8 +40,16 @@ class ChartWrapper {
     this.table = table
   }
 
-  setOptions({ title = '' }: { title?: string }): void {
-    this.title = title
+  getChartType(): string {
+    return this.type
+  }
+
+  getOptions(): { title?: string } {
+    return this.options
+  }
+
+  setOptions(options: { title?: string }): void {
+    this.options = options
   }
 
   getChart(): object {
@@ -60,7 +69,7 @@ class ChartWrapper {
     const names = drawing === drawPie ? rows.map(([name]) => name) : heads.slice(1)
     const legend = names.map((name, at) => `<span style="color:${colour(at)}">■</span> ${escaped(name)}`)
     this.container.innerHTML = `<figure style="margin:0;height:100%;padding:8px;background:#fff;color:#222;font:14px sans-serif;display:flex;flex-direction:column;box-sizing:border-box">
-      <figcaption><b>${escaped(this.title)}</b> ${legend.join(' ')}</figcaption>
+      <figcaption><b>${escaped(this.options.title)}</b> ${legend.join(' ')}</figcaption>
       <svg viewBox="0 0 ${WIDTH} ${HEIGHT}" style="flex:1;min-height:0">${drawing(rows)}</svg>
     </figure>`
     for (const shape of this.container.querySelectorAll<SVGElement>('[data-row]'))
@@ -152,10 +161,12 @@ const DRAWINGS: ReadonlyMap<string, (rows: Table) => string> = new Map([
 const service = {
   charts: { load: () => undefined, setOnLoadCallback: (ready: () => void) => setTimeout(ready) },
   visualization: {
+    ChartEditor: chartEditor([...DRAWINGS.keys()]),
     ChartWrapper,
     arrayToDataTable: (rows: Table) => rows,
     events: {
-      addListener: (chart: ChartWrapper, event: string, listener: Hear) => chart.hear(event, listener),
+      addListener: (target: Pick<ChartWrapper, 'hear'>, event: string, listener: Hear) =>
+        target.hear(event, listener),
     },
   },
 }
