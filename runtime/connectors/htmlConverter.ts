@@ -7,6 +7,8 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser, BrowserContextOptions, Page, Request, Route } from 'playwright-core'
 import { generateUID36 } from '../../common/ids'
 import { findChromium } from '../../common/programs'
+import type { Application } from '../application/application'
+import { WorkPlaces } from '../application/workPlaces'
 import { toError } from '../errors/exceptions'
 import { File } from '../fs/file'
 import { Url } from '../fs/url'
@@ -66,6 +68,11 @@ const MOST_BYTES = 100 * 1024 * 1024
 /** Parts that are loaded at once. Each may be large. */
 const AT_ONCE = 6
 const QUALITY = 80
+/** Browsers of one process. Each takes a few hundred megabytes. */
+const BROWSERS = 2
+/** Pages that are converted or wait for it. The last one would otherwise wait for many minutes. */
+const MOST_PAGES = 20
+const queues = new WeakMap<Application, ConversionQueue>()
 /** Nobody listens there, so the browser can't reach anybody by itself. */
 const NO_NETWORK = ['--proxy-server=127.0.0.1:9', '--proxy-bypass-list=<-loopback>']
 const NO_CALLS = '--force-webrtc-ip-handling-policy=disable_non_proxied_udp'
@@ -101,7 +108,14 @@ export class HTMLConverter {
     return output
   }
 
-  private async withPage<T>(work: (page: Page) => Promise<T>): Promise<T> {
+  private withPage<T>(work: (page: Page) => Promise<T>): Promise<T> {
+    const { application } = this.app
+    const queue = queues.get(application) ?? new ConversionQueue()
+    queues.set(application, queue)
+    return queue.run(() => this.openPage(work))
+  }
+
+  private async openPage<T>(work: (page: Page) => Promise<T>): Promise<T> {
     const browser = await launch()
     const stop = new AbortController()
     const parts = new PageParts(this.app)
@@ -122,6 +136,21 @@ export class HTMLConverter {
       stop.abort()
       parts.close()
       await browser.close()
+    }
+  }
+}
+
+class ConversionQueue {
+  private readonly places = new WorkPlaces(BROWSERS)
+  private pages = 0
+
+  async run<T>(convert: () => Promise<T>): Promise<T> {
+    if (this.pages >= MOST_PAGES) throw new Error('Too many pages are being converted. Try again in a minute')
+    this.pages++
+    try {
+      return await this.places.run(convert)
+    } finally {
+      this.pages--
     }
   }
 }

@@ -70,6 +70,38 @@ test('a page becomes paper, and shows nothing of the own network or disk', async
   }
 })
 
+test('many pages are converted a few at a time, and too many are refused at once', async () => {
+  let most = 0
+  const count = async (): Promise<void> => {
+    const { stdout } = await run('ps', ['-o', 'args', '--ppid', String(process.pid)])
+    most = Math.max(most, stdout.split('\n').filter((command) => command.includes('proxy-server')).length)
+  }
+  const timer = setInterval(() => count().catch(() => undefined), 100)
+  const answers = await Promise.allSettled(
+    Array.from({ length: 22 }, (_, i) => new HTMLConverter(session).convertHTML(`<p>${i}</p>`)),
+  )
+  clearInterval(timer)
+  const refused = answers.filter((answer) => answer.status === 'rejected')
+  expect(refused.map(({ reason }) => String(reason))).toEqual(
+    Array(2).fill(expect.stringContaining('Too many')),
+  )
+  expect(most).toBe(2)
+}, 120_000)
+
+test('a text on a picture needs no font of its own, and without any the error says what to install', async () => {
+  const write = async (): Promise<Uint8Array> => {
+    const picture = new GM(session, { width: 80, height: 40, color: 'white' })
+    picture.drawText(5, 30, 'Ciao')
+    return picture.getBuffer('gif')
+  }
+  expect(await write()).not.toEqual(
+    await new GM(session, { width: 80, height: 40, color: 'white' }).getBuffer('gif'),
+  )
+  vi.stubEnv('PATH', '/nowhere')
+  await expect(write()).rejects.toThrow('fonts-dejavu-core')
+  vi.unstubAllEnvs()
+})
+
 test('a picture gets smaller and turns, and no operation reads other files', async () => {
   const picture = new GM(session, { width: 80, height: 40, color: 'red' })
   await picture.save('red.png')

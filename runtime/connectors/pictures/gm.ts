@@ -158,6 +158,8 @@ export class GM extends PictureOperations {
     const tool = blank ? library(blank.width, blank.height, blank.color) : library(await pathToRead(source))
     takeAll(tool)
     tool.in!('-limit', 'pixels', MOST_PIXELS)
+    const names = this.recorded.map(([name]) => name)
+    if (names.includes('drawText') && !names.includes('font')) tool.font!(await systemFont())
     for (const [name, args] of this.recorded) {
       const given = await Promise.all(args.map((argument) => pathOf(name, argument)))
       // The package gives these two more values than they take.
@@ -201,6 +203,15 @@ for (const name of QUERIES)
       return this.run((tool, done) => tool[name]!(done))
     },
   })
+
+/** The one that the tool takes by itself is missing on many systems. */
+async function systemFont(): Promise<string> {
+  const found = await execute('fc-match', ['--format=%{file}', 'sans']).catch(() => undefined)
+  if (found?.stdout) return found.stdout
+  throw new Error(
+    'Writing on pictures needs a font. Install the packages fontconfig and fonts-dejavu-core, or give a file with font()',
+  )
+}
 
 async function load(): Promise<Library> {
   // The package has no types, which the compiler would look for.
