@@ -31,6 +31,8 @@ export class Recorder {
   private earlier: TraceRequest[] = []
   private isAskedFor = false
   private isWritten = false
+  /** A session serves its phone only until that has gone. */
+  private isOfPhone = false
   private readonly running = new Set<Operation>()
 
   constructor(
@@ -70,6 +72,7 @@ export class Recorder {
   begin(name: string): (outcome: string) => void {
     const operation: Operation = { name, start: performance.now(), isNoted: false }
     this.running.add(operation)
+    this.isOfPhone ||= this.session.servesPhone
     this.store.expect(this, false)
     return (outcome) => {
       this.running.delete(operation)
@@ -117,9 +120,9 @@ export class Recorder {
       return
     }
     this.beginDay()
-    const { sessionName, servesPhone } = this.session
+    const { sessionName } = this.session
     if (sessionName) this.entry.sessionName = sessionName
-    if (servesPhone) this.entry.phone = true
+    if (this.isOfPhone) this.entry.phone = true
     this.isWritten = true
     for (const one of this.earlier.splice(0)) this.store.save(this.entry, one)
   }
@@ -154,6 +157,7 @@ export class Recorder {
   }
 
   private open(): TraceRequest {
+    this.isOfPhone ||= this.session.servesPhone
     this.store.expect(this, false)
     return { id: generateUID24(), start: new Date(), items: [], delta: 0, fullTrace: false }
   }

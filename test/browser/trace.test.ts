@@ -7,9 +7,12 @@ import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import { traceAddressOf } from '../../runtime/trace/days'
 import { findSessions } from '../../runtime/trace/reading'
 import { LAUNCHER } from '../../tools/town/tenant'
+import { Ordine } from '../../app/data/orders/ordine'
+import { readOrderChoices } from '../../app/data/orders/checkout/orderRequest'
 import { openPhone } from '../storm/phone'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
+import { startRelay } from '../support/relay'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -63,6 +66,28 @@ test('the link in the log shows the sessions, and what happened in one of them',
   const [session] = await findSessions(files, new Date(0), new Date())
   await viewer.goto(server.host.traceLink(traceAddressOf(session!)))
   await viewer.getByText('Utente.accedi').first().waitFor()
+})
+
+test('the viewer says what has become of the order of a customer who has lost his line', async () => {
+  const relay = await startRelay(() => server.host.port)
+  const phone = await openPhone(`http://127.0.0.1:${relay.port}`, 'ada')
+  await Ordine.calcolaTotali(phone, readOrderChoices({}))
+  await relay.close()
+  phone.sync!.enabled = false
+  const viewer = await newPage()
+  const visit = viewer.getByText('ada', { exact: true }).first()
+  const fate = viewer.getByText('non è arrivato nessun ordine')
+  // Nothing may have been written yet.
+  await expect
+    .poll(
+      async () => {
+        await viewer.goto(server.host.traceLink())
+        if (await comes(visit)) await visit.click()
+        return comes(fate)
+      },
+      { timeout: 30_000 },
+    )
+    .toBe(true)
 })
 
 test('whoever runs the server reads what testers have told, and removes it', async () => {

@@ -3,10 +3,11 @@
 import { Collection, defineSchema, documentClass } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { findSession, findSessions, readTrace } from '../../../runtime/cloud'
-import type { FoundSession, TraceItem } from '../../../runtime/cloud'
+import type { FoundSession, TraceItem, TraceRequest } from '../../../runtime/cloud'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { vlTypeReq } from '../../valueLists/makerLibrary'
+import { fateOfOrder } from './orderFate'
 import { sentenceOf } from './sentences'
 import type { Visit } from './visits'
 
@@ -64,15 +65,22 @@ export async function messagesOf(
   session: Session,
   sessions: readonly FoundSession[],
 ): Promise<Collection<MsgDebug>> {
-  const messages = await Promise.all(
-    sessions.map(async (one) => [
-      ...(await getDBGCollMessages(session, one)),
-      ...connectionOf(one).map(([dataora, frase]) => new MsgDebug(session, { dataora, frase })),
-    ]),
-  )
-  const shown = new Collection<MsgDebug>(session, MsgDebug)
+  checkReader(session)
+  const traces = await Promise.all(sessions.map((one) => readTrace(session.fs, one)))
   const timeOf = ({ dataora }: MsgDebug): number => dataora?.getTime() ?? 0
-  for (const message of messages.flat().sort((a, b) => timeOf(a) - timeOf(b))) shown.add(message)
+  const messages = traces.flat().flatMap((request) => messagesIn(session, request))
+  for (const one of sessions)
+    for (const [dataora, frase] of connectionOf(one)) messages.push(new MsgDebug(session, { dataora, frase }))
+  messages.sort((one, other) => timeOf(one) - timeOf(other))
+  // What the cloud does by itself for the customer may have ended later.
+  const latest = sessions.find(({ phone }) => phone)
+  if (latest?.end) {
+    const items = traces.flat().flatMap((request) => request.items)
+    const frase = fateOfOrder(items.toSorted((one, other) => one.timeStamp - other.timeStamp))
+    if (frase) messages.push(new MsgDebug(session, { dataora: latest.end, frase, grave: true }))
+  }
+  const shown = new Collection<MsgDebug>(session, MsgDebug)
+  for (const message of messages) shown.add(message)
   return shown
 }
 
@@ -88,18 +96,22 @@ export async function getDBGCollMessages(
 ): Promise<Collection<MsgDebug>> {
   checkReader(session)
   const messages = new Collection<MsgDebug>(session, MsgDebug)
-  for (const { items, phone } of await readTrace(session.fs, traced))
-    for (const item of items)
-      messages.add(
-        new MsgDebug(session, {
-          type: item.type,
-          messaggio: messageOf(item),
-          dataora: item.timeStamp ? new Date(item.timeStamp) : null,
-          ...sentenceOf(item),
-          telefono: phone ?? false,
-        }),
-      )
+  for (const request of await readTrace(session.fs, traced))
+    for (const message of messagesIn(session, request)) messages.add(message)
   return messages
+}
+
+function messagesIn(session: Session, { items, phone }: TraceRequest): MsgDebug[] {
+  return items.map(
+    (item) =>
+      new MsgDebug(session, {
+        type: item.type,
+        messaggio: messageOf(item),
+        dataora: item.timeStamp ? new Date(item.timeStamp) : null,
+        ...sentenceOf(item),
+        telefono: phone === true,
+      }),
+  )
 }
 
 /** When the phone has come and gone. */

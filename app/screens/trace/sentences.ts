@@ -19,6 +19,8 @@ const OUTCOMES: ReadonlyMap<unknown, string> = new Map([
   ['begun', 'è in corso'],
   ['waits', 'ha molti dati e aspetta il suo turno'],
   ['failed', 'non è riuscita'],
+  ['unheard', 'è riuscita, ma il telefono non era più collegato'],
+  ['late', 'non è iniziata: il telefono non era più collegato'],
 ])
 
 export function sentenceOf({ type, kind, msg, params = [] }: TraceItem): Sentence {

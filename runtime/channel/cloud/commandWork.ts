@@ -63,8 +63,11 @@ export class CommandWork {
   }
 
   private async doCommand(message: SyncMessage, most: number): Promise<void> {
-    // The phone has gone while this command waited. It will ask again.
-    if (!this.sync.isConnected()) return
+    if (!this.sync.isConnected()) {
+      // The phone has gone while this command waited. It will ask again.
+      this.sync.app.dttobj.beginOperation(operationOf(message.cmd))('late')
+      return
+    }
     const outcome = await this.outcomeOf(message.cmd, most)
     const { host, longWork } = this.sync.app.application
     const send = async (): Promise<void> => {
@@ -82,7 +85,8 @@ export class CommandWork {
     let result = 'waits'
     try {
       const outcome = await this.tryCommand(command, most)
-      result = outcome.error === undefined ? 'done' : 'failed'
+      const isHeard = this.sync.isConnected()
+      result = outcome.error !== undefined ? 'failed' : isHeard ? 'done' : 'unheard'
       return outcome
     } finally {
       tellOutcome(result)

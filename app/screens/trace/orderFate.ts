@@ -1,0 +1,36 @@
+// Says what has become of an order whose customer has lost his line. He asks why it failed, and the operations alone don't say
+// what his phone has missed.
+
+import type { TraceItem } from '../../../runtime/cloud'
+import { plainText } from '../../../common/texts'
+
+const TOTALS = /\bOrdine\.calcolaTotali$/
+const SENT = /\bOrdine\.inviaOrdine$/
+/** The phone has asked whether an order without an answer was placed. */
+const ASKED = /\bOrdine\.cercaInviato$/
+const NUMBER = /^Ordine (#\S+)$/
+
+/** `items`: of all sessions of a visit, in the order of time. Nothing when the customer knows it himself. */
+export function fateOfOrder(items: readonly TraceItem[]): string | undefined {
+  let fate: string | undefined
+  let number = ''
+  for (const { kind, msg } of items) {
+    const [name = '', outcome] = [msg].flat().map((value) => plainText(value ?? ''))
+    number = NUMBER.exec(name)?.[1] ?? number
+    if (kind !== 'operation') continue
+    if (TOTALS.test(name) && outcome === 'done')
+      fate = 'Aveva visto il totale, ma poi non è arrivato nessun ordine'
+    else if (ASKED.test(name) && outcome === 'done') fate = undefined
+    else if (SENT.test(name)) fate = fateOfSent(outcome, number)
+  }
+  return fate
+}
+
+function fateOfSent(outcome: string | undefined, number: string): string | undefined {
+  if (outcome === 'begun') return 'Il suo ordine era ancora in corso'
+  if (outcome === 'late') return 'Il suo ordine non è stato registrato'
+  if (outcome !== 'unheard') return undefined
+  return number
+    ? `Il suo ordine ${number} è registrato, ma il telefono non lo sa`
+    : 'Il suo ordine è stato rifiutato, ma il telefono non lo sa'
+}
