@@ -76,7 +76,9 @@ test('many pages are converted a few at a time, and too many are refused at once
     const { stdout } = await run('ps', ['-o', 'args', '--ppid', String(process.pid)])
     most = Math.max(most, stdout.split('\n').filter((command) => command.includes('proxy-server')).length)
   }
-  const timer = setInterval(() => count().catch(() => undefined), 100)
+  const timer = setInterval(() => {
+    count().catch(() => undefined)
+  }, 100)
   const answers = await Promise.allSettled(
     Array.from({ length: 22 }, (_, i) => new HTMLConverter(session).convertHTML(`<p>${i}</p>`)),
   )
