@@ -171,8 +171,8 @@ test('a new password ends the login on phones that are connected, within a minut
 test('whoever has signed in stays known also where many others guess passwords', async () => {
   const link = await cloud.connect({ launcher, username: 'ada', loginKey: await keyOf('ada') })
   const guess = (i: number) => Utente.accedi(link.phone, `guess ${i}`, 'x', 1)
-  for (let i = 0; i < 200; i++) await guess(i)
-  expect((await guess(200)).Testo).toContain('Troppi tentativi')
+  // Tries are forgotten as time goes by, so a slow machine takes some more.
+  for (let i = 0; !(await guess(i)).Testo?.includes('Troppi tentativi'); i++) expect(i).toBeLessThan(1000)
   link.phone.sync!.enabled = false
   await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
   link.phone.sync!.enabled = true

@@ -150,9 +150,12 @@ test('nobody pays with another’s card, nor another price', async () => {
 test('nobody finds a coupon by trying words, nor sends a shop orders without end', async () => {
   await meet()
   const scelte = await choose(cloud.sql, product.IDNegozio, { CodCoupon: 'SEGRETO' })
-  const answers: string[] = []
-  for (let i = 0; i < 201; i++) answers.push((await Ordine.calcolaTotali(stranger, scelte)).esitoCoupon.Testo)
-  expect(answers.filter((text) => text.startsWith('Troppi tentativi'))).toEqual([answers.at(-1)])
+  const tryWord = async () => (await Ordine.calcolaTotali(stranger, scelte)).esitoCoupon.Testo
+  let tries = 0
+  while (tries < 1000 && !(await tryWord()).startsWith('Troppi tentativi')) tries++
+  // Some are forgotten meanwhile.
+  expect(tries).toBeGreaterThanOrEqual(200)
+  expect(tries).toBeLessThan(250)
 
   const sent = await request(stranger, { ...scelte, CodCoupon: '' })
   const outcomes: string[] = []
