@@ -6,7 +6,7 @@ import { StatusError } from '../../errors/statusError'
 import { computeHash, hashPassword } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import type { Visitor } from '../../session/visitor'
-import { findRows } from '../cloud/documentAccess'
+import { findRows, mayWrite } from '../cloud/documentAccess'
 import { getLastSynchronization } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { concerns, findChanges, record } from './changeNotes'
@@ -74,9 +74,11 @@ async function findStanding(session: Session, user: string): Promise<Standing> {
   const { application } = session
   const scopes: Record<string, string> = {}
   const forAll: string[] = []
+  const writable: string[] = []
   for (const { schema } of copiedClasses(application)) {
     const conditions = findRows(session, schema, 'load')
     if (!conditions) continue
+    if (mayWrite(session, schema)) writable.push(schema.className)
     const rows = conditions.map((condition) => [...condition])
     // What only the phone has of them is that of one user.
     const own = schema.apart.size > 0 ? [user] : []
@@ -85,5 +87,6 @@ async function findStanding(session: Session, user: string): Promise<Standing> {
       forAll.push(schema.className)
   }
   const secret = application.services?.cipherKey
-  return { user, scopes, forAll, key: secret ? await hashPassword(`copies ${user}`, secret) : undefined }
+  const key = secret ? await hashPassword(`copies ${user}`, secret) : undefined
+  return { user, scopes, forAll, writable, key }
 }

@@ -59,6 +59,8 @@ export interface Standing {
   readonly scopes: Readonly<Record<string, string>>
   /** The classes of which everybody may have the same copies. They stay when somebody signs out. */
   readonly forAll: readonly string[]
+  /** Those that he may change. Whoever may not hears that at once, and not when he has a network again. */
+  readonly writable: readonly string[]
   /** Hides what the user hasn't sent yet while somebody else has the phone. The same user always gets the same key. */
   readonly key?: string | undefined
 }

@@ -22,6 +22,7 @@ import type { DatabaseStorage, StoredDatabase } from '../../../common/sqlite/sql
 import { sqliteClass } from '../../database/sqlite/sqlite'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
+import { documentsOf } from '../../documents/documents'
 import { defineSchema } from '../../documents/documentSchema'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -468,6 +469,24 @@ test('a phone without any space left reads and saves on the cloud, and has its c
   expect(values(await copiesOn(phone))).toHaveLength(3)
   expect(await copiesOf(session).state()).toEqual({ waiting: 0, isComplete: true })
   expect(await names(office)).toEqual(all)
+  switchOff(phone)
+})
+
+test('whoever may not change a document hears it at once, also without a network', async () => {
+  const phone = await openPhone('pia', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  const { cloudParts } = documentsOf(cloud)
+  cloudParts.set('Test.Person', { ...cloudParts.get('Test.Person')!, insert: undefined, update: undefined })
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  const person = new Person(session, { Code: 'pia', Name: 'Pia' })
+  person.inserted = true
+  expect(await person.save()).toBe(false)
+  expect(person.getDocErrors()).toContain('No right to change Test.Person')
+  expect(await copiesOf(session).state()).toMatchObject({ waiting: 0 })
   switchOff(phone)
 })
 

@@ -41,6 +41,7 @@ const FIRST_PAUSE = 1000
 const LONGEST_PAUSE = 60_000
 /** Milliseconds after which changes that are being stored can be told. Whoever stores them may take long. */
 const UNSETTLED_PAUSE = 5000
+const FORBIDDEN = 403
 const TOO_MANY = 429
 const SERVER_FAILURE = 500
 
@@ -76,6 +77,7 @@ const NOTHING: Progress = {
   tables: '',
   scopes: {},
   forAll: [],
+  writable: [],
   toLoad: [],
   toRenew: [],
 }
@@ -177,7 +179,7 @@ export class PhoneCopies {
    * Whether documents of the class are read here, or these of them changed. Otherwise they are on the cloud alone.
    */
   async keeps(name: string, changed: readonly Document[] = []): Promise<boolean> {
-    const { claim, scopes, toLoad, user } = await this.current().catch(() => NOTHING)
+    const { claim, scopes, writable, toLoad, user } = await this.current().catch(() => NOTHING)
     const areChanged = changed.length > 0
     // What waits here would go over a change that passes it.
     if (this.isFull && this.isConnected()) return areChanged && this.isAnyWaiting(user, changed)
@@ -185,10 +187,17 @@ export class PhoneCopies {
     if (claim !== now) {
       if (this.areOfOtherTab({ claim }, now)) return false
       // Somebody else has signed in, and the cloud hasn't said yet what he may have.
-      if (this.isConnected()) this.hear()
-      if (this.isConnected() || areChanged) return false
+      if (this.isConnected()) {
+        this.hear()
+        return false
+      }
     }
     if (!(name in scopes)) return false
+    if (changed.some(concernsCloud) && !writable.includes(name)) {
+      // Otherwise he would wait for a network, and be refused then.
+      if (!this.isConnected()) throw new StatusError(`No right to change ${name}`, FORBIDDEN)
+      return false
+    }
     const isComplete = !toLoad.some((task) => task.class === name)
     return isComplete || !this.isConnected()
   }
@@ -396,7 +405,7 @@ export class PhoneCopies {
     now: Standing,
   ): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew'>> {
     const { user, scopes, toLoad, toRenew } = progress
-    const { forAll, key } = now
+    const { forAll, writable, key } = now
     const isOther = user !== now.user
     // What the former user has changed waits until he comes back, and nobody else sees it.
     const hidden = isOther ? await former.hideChanges() : []
@@ -413,6 +422,7 @@ export class PhoneCopies {
       user: now.user,
       scopes: now.scopes,
       forAll,
+      writable,
       key,
       toLoad: [
         ...toLoad.filter((task) => !names.includes(task.class)),
@@ -733,5 +743,6 @@ export class PhoneCopies {
 
 async function readProgress(messages: MessageStore): Promise<Progress> {
   const [row] = await messages.load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
-  return isRecord(row?.body) ? (row.body as unknown as Progress) : NOTHING
+  // An older version of the app may have stored less.
+  return isRecord(row?.body) ? { ...NOTHING, ...row.body } : NOTHING
 }

@@ -35,5 +35,10 @@ export async function unseal(outbox: Outbox, { user, key }: Owner): Promise<void
 /** What the phone knows of whoever holds it when the cloud can't tell. */
 export function strangerTo({ scopes, forAll }: Standing): Standing {
   const isForAll = ([name]: readonly [string, string]): boolean => forAll.includes(name)
-  return { user: '', scopes: Object.fromEntries(Object.entries(scopes).filter(isForAll)), forAll }
+  return {
+    user: '',
+    scopes: Object.fromEntries(Object.entries(scopes).filter(isForAll)),
+    forAll,
+    writable: [],
+  }
 }
