@@ -271,8 +271,10 @@ test.each(seeds(12))('an old version goes on as if nothing had changed, program 
   for (const work of randomWork(FIRST, random, 0)) await everywhere(work)
 
   const young = open(url, wanted)
-  await young.database.updateSchema()
+  const installing = young.database.updateSchema()
   for (const work of randomWork(FIRST, random, 100)) await everywhere(work)
+  await installing
+  for (const work of randomWork(FIRST, random, 300)) await everywhere(work)
   expect(await rowsOf(old.database, FIRST)).toEqual(await rowsOf(reference.database, FIRST))
   expect(await young.database.finishUpdate()).toBe(false)
   if ((await young.database.waitingChanges())?.needed.length === 0)
@@ -287,8 +289,13 @@ test.each(seeds(12))('an old version goes on as if nothing had changed, program 
     await expect(young.database.updateSchema()).rejects.toThrow()
     return
   }
-  for (const state of ['before its start', 'beside it'])
-    expect(await young.database.finishUpdate(), state).toBe(true)
+  expect(await young.database.finishUpdate()).toBe(true)
+  // What takes long on many rows follows while the new version works.
+  const [isDone] = await Promise.all([
+    young.database.finishUpdate(),
+    beginBeside(young.database, wanted, random),
+  ])
+  expect(isDone).toBe(true)
   expect(await young.database.compareSchema()).toBe('current')
   expect(await rowsOf(young.database, wanted)).toEqual(await rowsOf(after.database, wanted))
   await young.database.updateSchema()
