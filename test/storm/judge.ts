@@ -35,6 +35,9 @@ export interface Evidence {
   placed: readonly Placed[]
 }
 
+/** When a host is killed, the processes that run the application for it go on for so many milliseconds. */
+const LAST_WORK = 3000
+
 interface Stored {
   Codice: string
   Numero: string
@@ -88,7 +91,9 @@ export async function judge({ sql, cards, messages, kills, placed }: Evidence): 
         .map(({ time }) => time)
       expectThat(times.length > 0, `${address} has not heard of order ${Numero}`)
       repeated += Math.max(0, times.length - 1)
-      const isExcused = times.slice(1).every((time, i) => kills.some((at) => at >= times[i]! && at <= time))
+      const isExcused = times
+        .slice(1)
+        .every((time, i) => kills.some((at) => +at >= +times[i]! - LAST_WORK && at <= time))
       expectThat(isExcused, `${address} has heard of order ${Numero} ${times.length} times`)
     }
   const canceled = payments.filter(({ status }) => status === 'canceled').length

@@ -1,10 +1,10 @@
-// `npx tsx test/storm/run.ts [seed]`: sends 300 orders from 50 phones while things break. At the end it prints
+// `npx tsx test/storm/run.ts [seed] [hosts]`: sends 300 orders from 50 phones while things break. At the end it prints
 // everything that went wrong.
 
 import { startTemporaryPostgres } from '../../tools/embeddedPostgres'
 import { runStorm } from './storm'
 
-const seed = Number(process.argv[2] ?? Date.now() % 100_000)
+const [seed = Date.now() % 100_000, hosts = 2] = process.argv.slice(2).map(Number)
 console.log(`Seed ${seed}`)
 const start = performance.now()
 const postgres = await startTemporaryPostgres()
@@ -12,6 +12,7 @@ const { faults, notes } = await runStorm({
   seed,
   phones: 50,
   ordersOfEach: 6,
+  hosts,
   database: { url: postgres.url, drop: () => postgres.stop() },
 })
 console.log(`${notes}, in ${Math.round((performance.now() - start) / 1000)} s`)

@@ -1,4 +1,5 @@
-// Customers order while everything around them breaks: their connections, the cloud's processes and the card service.
+// Customers order while everything around them breaks: their connections, whole hosts, their processes and the card
+// service.
 // Each customer repeats his order until he has an answer.
 
 import { setTimeout as delay } from 'node:timers/promises'
@@ -14,14 +15,14 @@ import { startMessageServices } from '../../tools/standIns/messages'
 import type { Failure, StandIn } from '../../tools/standIns/standIn'
 import { installTown } from '../support/borgochiaro'
 import { choose, newLine, request } from '../support/customers'
-import { startTestHost } from '../support/host'
-import type { TestHost } from '../support/host'
 import type { TestDatabase } from '../support/postgres'
 import { randomNumbers } from '../support/randomNumbers'
 import { startRelay } from '../support/relay'
 import type { Relay } from '../support/relay'
 import { addPayers } from './customers'
 import type { Customer } from './customers'
+import { startHosts } from './hosts'
+import type { Hosts } from './hosts'
 import { judge } from './judge'
 import type { Placed, Verdict } from './judge'
 import { openPhone, untilAnswered } from './phone'
@@ -33,6 +34,8 @@ export interface StormOptions {
   ordersOfEach: number
   /** An empty database that nobody else uses. */
   database: TestDatabase
+  hosts?: number
+  /** The processes that run the application for each host. */
   workers?: number
 }
 
@@ -50,17 +53,18 @@ export async function runStorm({
   phones: count,
   ordersOfEach,
   database,
-  workers = 4,
+  hosts = 2,
+  workers = 2,
 }: StormOptions): Promise<Verdict> {
   const outbox = new WholeOutbox()
   const messages = await startMessageServices(outbox)
   const cards = await cardService({ accounts: ['demo'], clock: () => Date.now() - LATE }).start()
-  const relay = await startRelay(() => server.host.port)
-  const server = await startTestHost({
-    app: 'app',
+  await installTown(database.url)
+  const relay = await startRelay(() => server.port())
+  const server = await startHosts({
+    count: hosts,
     workers,
-    database,
-    install: installTown,
+    databaseUrl: database.url,
     environment: { ...messages.environment, STRIPE_URL: cards.origin, STRIPE_KEY: CARD_KEYS.secret },
   })
   const sql = new pg.Client(database.url)
@@ -101,6 +105,7 @@ export async function runStorm({
     for (const phone of phones) phone.sync!.enabled = false
     await sql.end()
     await server.stop()
+    await database.drop()
     await relay.close()
     await Promise.all([cards, ...Object.values(messages.services)].map((service) => service.stop()))
   }
@@ -190,7 +195,7 @@ async function send(phone: Session, sent: OrderRequest): Promise<string> {
 interface Blows {
   random: () => number
   relay: Relay
-  server: TestHost
+  server: Hosts
   cards: StandIn
   kills: Date[]
   placed: readonly Placed[]
@@ -226,7 +231,7 @@ function kill(process_: number | undefined): void {
  * The sweep starts when a process takes it over, and skips orders from the last two minutes. So this makes the orders
  * older and kills a process.
  */
-async function sweep(sql: pg.Client, server: TestHost, kills: Date[]): Promise<void> {
+async function sweep(sql: pg.Client, server: Hosts, kills: Date[]): Promise<void> {
   await sql.query(`update "Ordine" set "DataOrdine" = "DataOrdine" - interval '3 minutes'`)
   kills.push(new Date())
   for (const process_ of await server.processes()) kill(process_)
