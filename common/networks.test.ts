@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { networkOf } from './networks'
+import { blockOf, networkOf } from './networks'
 
 test.each([
   ['203.0.113.7', '203.0.113.7'],
@@ -12,4 +12,9 @@ test.each([
   ['', ''],
 ])('%s belongs to %s', (address, network) => {
   expect(networkOf(address)).toBe(network)
+})
+
+test('networks that may have one owner form a block', () => {
+  const blocks = ['2001:db8:1:2::1', '2001:db8:1:ffff::1', '2001:db8:2::1', '203.0.113.7'].map(blockOf)
+  expect(blocks).toEqual(['2001:db8:1::/48', '2001:db8:1::/48', '2001:db8:2::/48', '203.0.113.7'])
 })

@@ -22,6 +22,14 @@ export function networkOf(address: string): string {
     .join(':')}::/64`
 }
 
+/**
+ * The networks that may have the same owner. Providers give homes and servers hundreds of them in IPv6, and thousands to
+ * whoever asks.
+ */
+export function blockOf(address: string): string {
+  return networkOf(address).replace(/:\w+::\/64$/, '::/48')
+}
+
 /** Whether the address is that of this machine itself. */
 export function isOwnMachine(address: string): boolean {
   return address === '::1' || networkOf(address).startsWith('127.')

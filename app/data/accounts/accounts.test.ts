@@ -200,6 +200,18 @@ test('who registers gets no free hand with mails: neither in number nor in what 
   expect((await Utente.registra(phone, form('eva'))).Testo).toContain('Troppi tentativi')
 })
 
+test('whoever has many networks registers little more than others', async () => {
+  const registerFrom = async (address: string, name: string): Promise<string> => {
+    const link = await cloud.connect({ launcher })
+    link.cloudSession().device.ipAddress = address
+    return (await Utente.registra(link.phone, form(name))).Testo
+  }
+  expect(await registerFrom('2001:db8:1:1::1', 'eva')).toBe('')
+  await cloud.sql.query(`update z_limit set until = until + interval '1 hour'`)
+  expect(await registerFrom('2001:db8:1:2::1', 'ida')).toContain('Troppi tentativi')
+  expect(await registerFrom('2001:db8:2:1::1', 'ida')).toBe('')
+})
+
 test('a forgotten password comes back by a mail that holds a temporary one', async () => {
   await register('ada')
   const link = await cloud.connect({ launcher })

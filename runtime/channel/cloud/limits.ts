@@ -1,7 +1,7 @@
 // Limits what strangers may do, for all processes and hosts together. Whoever is counted by his connection alone begins
 // again with the next one, so the limits count in a table of the database.
 
-import { networkOf } from '../../../common/networks'
+import { blockOf, networkOf } from '../../../common/networks'
 import type { Application } from '../../application/application'
 import type { Database } from '../../database/database'
 import { POSTGRES } from '../../database/postgres/dialect'
@@ -65,6 +65,11 @@ const COUNT = `insert into z_limit as known (id, until)
 /** A limit for everybody who shares the session's network. That may be a family, an office or a street. */
 export function forNetwork({ device }: Session, what: string, most: number): Limit {
   return { id: `${what} ${networkOf(device.ipAddress ?? '')}`, most }
+}
+
+/** A limit for all networks that the owner of the session's may have. Neighbours share it, so it must be wider. */
+export function forBlock({ device }: Session, what: string, most: number): Limit {
+  return { id: `${what} around ${blockOf(device.ipAddress ?? '')}`, most }
 }
 
 /** Counts one more use of each limit. False when one of them is used up: then none of them counts. */
