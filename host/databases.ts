@@ -1,12 +1,26 @@
-// The databases that the application has besides its own. They are on the same server, and their names begin with that of its
-// own, so that several installations don't share them.
+// The application's own database, and those that it has besides. They are on the same server, and their names begin with that
+// of its own, so that several installations don't share them.
 
 import pg from 'pg'
 
 /** The database exists already, or another process is creating it. */
 const EXISTS = new Set(['42P04', '23505'])
 
-/** The connection text for them. Only the end of the name is missing. */
+/** Fails with the setting's name. The database's own sentence only says what is wrong with an address or a user. */
+export async function mustOpen(databaseUrl: string): Promise<void> {
+  const client = new pg.Client(databaseUrl)
+  try {
+    await client.connect()
+  } catch (error) {
+    const { message } = error as Error
+    throw new Error(`The setting DATABASE_URL names a database that can't be opened: ${message}`, {
+      cause: error,
+    })
+  }
+  await client.end()
+}
+
+/** The connection text for the others. Only the end of the name is missing. */
 export function furtherDatabases(databaseUrl: string): string {
   const url = new URL(databaseUrl)
   url.pathname += '-'

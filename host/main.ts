@@ -2,6 +2,7 @@
 
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { mustOpen } from './databases'
 import { startHost } from './host'
 import type { Host } from './host'
 import { log, outliveLostEntries } from './log'
@@ -35,7 +36,9 @@ async function startOrEnd(): Promise<Host> {
     if (!databaseUrl) throw new Error('The setting DATABASE_URL names no PostgreSQL database')
     // This script lies in dist/cloud/.
     const distFolder = dirname(dirname(fileURLToPath(import.meta.url)))
-    return await startHost(readSettings(process.env, databaseUrl), distFolder)
+    const settings = readSettings(process.env, databaseUrl)
+    await mustOpen(databaseUrl)
+    return await startHost(settings, distFolder)
   } catch (error) {
     console.error(error instanceof Error ? error.message : String(error))
     process.exit(1)

@@ -2,6 +2,7 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { defineDBVyk } from '../app/tables/dbVyk'
+import { mustOpen } from '../host/databases'
 import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
@@ -83,6 +84,7 @@ export function reasonOf(error: unknown): string {
 }
 
 async function inDatabase<T>(url: string, routine: (database: Postgres) => Promise<T>): Promise<T> {
+  await mustOpen(url)
   const pools = new PostgresPools()
   const DBVyk = defineDBVyk(postgresClass(pools))
   const database = new DBVyk()

@@ -6,14 +6,14 @@ import { createTestDatabase } from '../test/support/postgres'
 
 test('a start leaves a database that somebody has named as it is, and says what prepares it', async () => {
   const database = await createTestDatabase()
-  const start = promisify(execFile)(process.execPath, ['--import', 'tsx', 'tools/start.ts'], {
-    env: { ...process.env, DATABASE_URL: database.url, CIPHER_KEY: 'k', PORT: '0' },
-    timeout: 50_000,
-  })
-  await expect(start).rejects.toMatchObject({
-    code: 1,
-    stderr: expect.stringContaining('npm run db:install') as string,
-  })
+  const startWith = (url: string) =>
+    promisify(execFile)(process.execPath, ['--import', 'tsx', 'tools/start.ts'], {
+      env: { ...process.env, DATABASE_URL: url, CIPHER_KEY: 'k', PORT: '0' },
+      timeout: 50_000,
+    })
+  const refusal = (text: string) => ({ code: 1, stderr: expect.stringContaining(text) as string })
+  await expect(startWith(database.url)).rejects.toMatchObject(refusal('npm run db:install'))
+  await expect(startWith(`${database.url}x`)).rejects.toMatchObject(refusal('DATABASE_URL names a database'))
   const client = new pg.Client(database.url)
   await client.connect()
   const { rows } = await client.query(
