@@ -472,6 +472,36 @@ test('a phone without any space left reads and saves on the cloud, and has its c
   switchOff(phone)
 })
 
+test('somebody who was away for too long hears what others had written, too', async () => {
+  const phone = await openPhone('ugo', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  const office = cloud.createSession('office')
+  const inOffice = new Person(office, { Code: 'ugo', Name: 'Ugo' })
+  inOffice.inserted = true
+  expect(await inOffice.save()).toBe(true)
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  const person = (await Person.loadByKey(session, 'ugo'))!
+  person.Name = 'Ugo Rossi'
+  expect(await person.save()).toBe(true)
+  inOffice.Name = 'Ugo Bianchi'
+  expect(await inOffice.save()).toBe(true)
+  const notes = office.sync!.DO.dataStore!
+  const name = notes.quote(notes.compiler.normalizeName('z_syncDO'))
+  await notes.executeSQL(`update ${name} set ts = ts - interval '30 days'`, false)
+
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  expect(await copiesOf(session).notices()).toMatchObject([
+    { refused: undefined, meanwhile: { [person.getDNA()]: { Name: 'Ugo Bianchi' } } },
+  ])
+  expect((await Person.loadByKey(office, 'ugo'))!.Name).toBe('Ugo Rossi')
+  switchOff(phone)
+})
+
 test('whoever may not change a document hears it at once, also without a network', async () => {
   const phone = await openPhone('pia', () => 1)
   const { phone: session, cloud } = phone.link

@@ -387,7 +387,9 @@ export class PhoneCopies {
         await this.put(rows, news)
         if (!news.isLost && tables === known.tables) return next
         const old = Object.keys(news.scopes).filter((name) => news.scopes[name] === known.scopes[name])
-        return { ...next, toLoad: await this.loadAnew(rows, next, old) }
+        // Changes leave before all copies have come, and must not go over what others have written.
+        const toRenew = [...next.toRenew, ...rows.changedNames()]
+        return { ...next, toRenew, toLoad: await this.loadAnew(rows, next, old) }
       })
       // The other tab's step may have been one that brought nothing new.
       if (isTaken) this.settled = claim
@@ -417,7 +419,8 @@ export class PhoneCopies {
     const changed = [...this.classes].filter(([name]) => scopes[name] !== now.scopes[name])
     for (const [, { schema }] of changed) await rows.clear(schema)
     const names = changed.map(([name]) => name)
-    if (changed.length > 0 || isOther) await rows.showChanges(Object.keys(now.scopes))
+    const isNew = changed.length > 0 || isOther
+    if (isNew) await rows.showChanges(Object.keys(now.scopes))
     return {
       user: now.user,
       scopes: now.scopes,
@@ -428,7 +431,7 @@ export class PhoneCopies {
         ...toLoad.filter((task) => !names.includes(task.class)),
         ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
       ],
-      toRenew: isOther ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
+      toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
     }
   }
 
