@@ -71,7 +71,8 @@ export class IndexedDbStorage implements DatabaseStorage {
       this.opening = undefined
       throw error
     })
-    return database.transaction(STORE, mode).objectStore(STORE)
+    // What somebody was told is saved must still be there when the battery goes a moment later.
+    return database.transaction(STORE, mode, { durability: 'strict' }).objectStore(STORE)
   }
 
   private async openDatabase(): Promise<IDBDatabase> {
