@@ -282,6 +282,21 @@ export class BootstrapFields extends screenOf('BootstrapFields', {
         }),
         good: input({ formGroup: true, label: 'Coupon', value: 'ESTATE', state: 'success', feedback: true }),
         day: input({ formGroup: true, label: 'Giorno', type: 'date', value: '2027-03-05' }),
+        delivery: input({
+          formGroup: true,
+          label: 'Consegna (mai di domenica)',
+          type: 'datetime',
+          datePicker: true,
+          pickerOptions: {
+            daysOfWeekDisabled: [0],
+            enabledHours: [18, 19, 20, 21],
+            stepping: 15,
+            calendarWeeks: true,
+            showTodayButton: true,
+            showClear: true,
+            showClose: true,
+          },
+        }),
         notes: input({ formGroup: true, label: 'Note', type: 'textarea', height: 'lg' }),
         size: input({
           formGroup: true,

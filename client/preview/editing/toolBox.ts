@@ -8,8 +8,8 @@ const TOOLS: Readonly<Record<string, Readonly<Record<string, unknown>>>> = {
   Icon: { class: 'IonIcon', icon: 'star' },
   Box: { class: 'Container' },
   Calendar: { class: 'Calendar', style: { height: '420px' } },
-  'Service chart': { class: 'GoogleCharts', type: 'ColumnChart', style: { height: '260px' } },
   Chart: { class: 'ChartJs', type: 'bar', style: { height: '260px' } },
+  'Service chart': { class: 'GoogleCharts', type: 'ColumnChart', style: { height: '260px' } },
 }
 
 export const toolNames = Object.keys(TOOLS)

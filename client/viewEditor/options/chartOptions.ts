@@ -53,6 +53,8 @@ const OF_SERIES: Readonly<Record<string, unknown>> = {
   borderColor: '',
   borderWidth: 0,
 }
+/** The library needs these of a type as they are. */
+const NOT_SET = /ElementType$|^indexAxis$/
 const COLOURS = /^(background|border)Color$/
 
 export const chartEditor: WidgetEditor = ({ element, propertyOf, change, showSample, refresh }) => {
@@ -73,7 +75,7 @@ export const chartEditor: WidgetEditor = ({ element, propertyOf, change, showSam
   const show = (chosen: string): void => {
     type = chosen
     showSample(type)
-    element.updateElement({ type })
+    element.updateElement({ type, options: type === before ? options : fitting(options, type) })
   }
   const choice = makeChoice(CHART_TYPES, type)
   choice.id = 'chart-types'
@@ -117,7 +119,7 @@ export const chartEditor: WidgetEditor = ({ element, propertyOf, change, showSam
       change(
         'cst_options',
         JSON.stringify({
-          ...ofChart().settings,
+          ...(type === before ? ofChart().settings : fitting(ofChart().settings, type)),
           ...(hasSeries && { datasets: [...datasets, ...series.slice(edited.length)] }),
         }),
       )
@@ -139,12 +141,31 @@ function globalSections(): Section[] {
   })
 }
 
-function sectionsOfType(given: string): Section[] {
-  const type = (given === 'horizontalBar' ? 'bar' : given) as ChartType
-  const scales = Object.keys(Chart.overrides[type].scales ?? {}).map((name) => AXES[name] ?? name)
+const libraryType = (type: string): ChartType => (type === 'horizontalBar' ? 'bar' : type) as ChartType
+
+const axesOf = (type: string): string[] =>
+  Object.keys(Chart.overrides[libraryType(type)].scales ?? {}).map((name) => AXES[name] ?? name)
+
+/** The settings without what only other types have. The library would draw their axes, too, or fail. */
+function fitting(settings: Settings, type: string): Settings {
+  const { datasets, ...all } = Chart.defaults
+  const [own, axes] = [datasets[libraryType(type)], axesOf(type)]
+  const others = new Set(Object.values(datasets).flatMap((defaults) => Object.keys(defaults)))
+  const fits = ([name]: [string, unknown]): boolean => !others.has(name) || name in own || name in all
+  const { scales, ...flat } = settings
+  const kept = isRecord(scales)
+    ? Object.entries(scales).filter(([name]) => !/^[xyr]$/.test(name) || axes.includes(name))
+    : []
+  return {
+    ...Object.fromEntries(Object.entries(flat).filter(fits)),
+    ...(kept.length > 0 && { scales: Object.fromEntries(kept) }),
+  }
+}
+
+function sectionsOfType(type: string): Section[] {
   return [
-    { title: '', options: scalarsOf(Chart.defaults.datasets[type]) },
-    ...scales.map((axis) => ({
+    { title: '', options: scalarsOf(Chart.defaults.datasets[libraryType(type)]) },
+    ...axesOf(type).map((axis) => ({
       title: `Scale ${axis}`,
       options: scalarsOf(OF_SCALE, `scales.${axis}.`),
     })),
@@ -154,9 +175,6 @@ function sectionsOfType(given: string): Section[] {
 /** Records, lists and functions have no row. */
 function scalarsOf(record: unknown, path = ''): WidgetOption[] {
   return Object.entries(record as object)
-    .filter(
-      ([name, value]) =>
-        ['string', 'number', 'boolean'].includes(typeof value) && !name.endsWith('ElementType'),
-    )
+    .filter(([name, value]) => ['string', 'number', 'boolean'].includes(typeof value) && !NOT_SET.test(name))
     .map(([name, usual]) => ({ name: path + name, usual }))
 }

@@ -172,10 +172,11 @@ export function makeChoice(choices: readonly string[], chosen: string): HTMLSele
   return select
 }
 
-/** Libraries calculate with numbers, so a text won't do where one is expected. */
+/** Libraries calculate with numbers, so a text won't do where one is expected. Who empties such a field takes the value away. */
 function readValue(text: string, usual: unknown): unknown {
   if (Array.isArray(usual)) return (text.match(/-?[\d.]+/g) ?? []).map(Number)
-  return typeof usual === 'number' && text.trim() !== '' && !Number.isNaN(Number(text)) ? Number(text) : text
+  if (text.trim() === '') return usual === '' || typeof usual === 'number' ? undefined : text
+  return typeof usual === 'number' && !Number.isNaN(Number(text)) ? Number(text) : text
 }
 
 function setIds(nodes: Readonly<Record<string, HTMLElement>>): void {

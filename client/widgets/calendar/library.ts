@@ -16,7 +16,8 @@ addSheet(css)
 export function createCalendar(node: HTMLElement, settings: CalendarOptions): Calendar {
   const calendar = new Calendar(node, {
     plugins: [days, times, list, interaction, theme],
-    locale: italian,
+    locales: [italian],
+    locale: 'it',
     height: '100%',
     initialView: 'dayGridMonth',
     headerToolbar: { start: 'prev,next', center: 'title', end: 'today' },
