@@ -85,6 +85,7 @@ export class Pocket extends screenOf('Pocket', {
     const { sync } = this.app
     copiesOf(this.app).onChange = () => this.renew()
     sync!.onConnectionStatusChange = () => this.tellState()
+    this.showLogin()
     await this.tellState()
     await this.renew()
   }
@@ -145,9 +146,18 @@ export class Pocket extends screenOf('Pocket', {
     }
   }
 
+  private showLogin(): void {
+    const { login, leave } = this.card
+    leave.visible = this.app.sync!.connectOptions.username !== undefined
+    login.visible = !leave.visible
+    login.password.value = ''
+  }
+
   private async enter(): Promise<void> {
     const login = await enter(this.app, this.card)
-    if (login) rememberLogin(this.app, login)
+    if (!login) return
+    rememberLogin(this.app, login)
+    this.showLogin()
   }
 
   private async leave(): Promise<void> {
@@ -158,6 +168,7 @@ export class Pocket extends screenOf('Pocket', {
     rememberLogin(this.app, {})
     claimIdentity(this.app, { launcher: launcherOf(this.app) })
     sync.enabled = true
+    this.showLogin()
     this.card.answer.innerText = waiting > 0 ? 'Arrivederci! Le tue modifiche ti aspettano.' : 'Arrivederci!'
     await this.renew()
   }
