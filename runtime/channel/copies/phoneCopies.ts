@@ -346,7 +346,7 @@ export class PhoneCopies {
     // What isn't committed yet must not leave.
     const { progress, entry } = await this.transaction(async ({ progress: known, outbox }) => {
       const isNext =
-        !this.hasNews && known.position > 0 && known.toRenew.length === 0 && !this.areOfOtherTab(known, claim)
+        !this.hasNews && known.claim !== '' && known.toRenew.length === 0 && !this.areOfOtherTab(known, claim)
       const [first] = isNext ? await outbox.waiting(known.user) : []
       if (first && !first.body.isSent) await outbox.update(first, { isSent: true })
       return { progress: known, entry: first }
@@ -355,7 +355,8 @@ export class PhoneCopies {
     if (progress.step !== (before ?? progress.step)) this.hasChanged = true
     this.step = progress.step
     if (this.areOfOtherTab(progress, claim)) return false
-    if (this.hasNews || progress.position === 0) await this.askForChanges(progress)
+    // After somebody has signed out without a network, or in another tab, nobody knows whose copies these are.
+    if (this.hasNews || progress.claim === '') await this.askForChanges(progress)
     // What others have written meanwhile has to be known before a change goes over it.
     else if (progress.toRenew.length > 0) await this.renew(progress)
     else if (entry) await this.send(entry)
