@@ -7,7 +7,7 @@ export class Films extends screenOf('Films', {
   page: samplePage('Film', {
     film: video({
       title: 'Una pizza si avvicina',
-      src: '/films/pizza.mp4',
+      src: '/films/pizza.webm',
       poster: resMap.get('pizzeria')!,
       controls: true,
       muted: true,
