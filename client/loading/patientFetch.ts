@@ -2,7 +2,7 @@
 
 const NEXT_TRY = 1000
 const LONGEST_TRY = 10_000
-const CONNESSIONE = 'Connessione in corso...'
+export const CONNESSIONE = 'Connessione in corso...'
 /** The page may have no style sheet yet. */
 const STYLE =
   'position:fixed;inset:auto 16px 24px;z-index:1000;margin:0;padding:14px;border-radius:4px;' +

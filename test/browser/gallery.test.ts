@@ -79,6 +79,17 @@ test('keys reach the buttons of a row, and the options behind it', async () => {
   await page.locator('ion-action-sheet').getByRole('button', { name: 'Preferito' }).waitFor()
 })
 
+test('a widget whose library is lost on its way says so, and comes with the next try', async () => {
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
+  const page = await browser.newPage({ viewport: { width: 400, height: 800 } })
+  await page.route(/library-\w+\.js/, (route) => route.abort(), { times: 1 })
+  await page.goto(`${server.origin}/client/gallery.html?group=Calendars&platform=md&dark=false`)
+  await page.getByText('Connessione in corso...').waitFor()
+  await page.getByText('Sagra').waitFor()
+  expect(await page.getByText('Connessione in corso...').count()).toBe(0)
+})
+
 test('who is called may refuse, and sees and hears the caller when he answers', async () => {
   const browser = await launchBrowser('--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream')
   onTestFinished(() => browser.close())

@@ -77,7 +77,7 @@ export class ServiceCharts extends screenOf('ServiceCharts', {
     }
     columns.onSelect = ({ row }) =>
       (chosen.innerText = `Hai toccato ${String(map.rows[row ?? 0]?.getColumn('Giorno'))}.`)
-    columns.onError = ({ message }) => (chosen.innerText = message)
+    columns.onError = () => (chosen.innerText = 'Il servizio dei grafici non risponde.')
   }
 }
 

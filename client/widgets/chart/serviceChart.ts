@@ -130,7 +130,10 @@ class Drawing {
   private fail(location: string, error: unknown): void {
     const { name, message } = error instanceof Error ? error : new Error(String(error))
     if (this.element.asked.has('onError')) this.element.sendEvent('onError', { location, name, message })
-    else console.error(`A chart can't be drawn (${location}):`, error)
+    else {
+      console.error(`A chart can't be drawn (${location}):`, error)
+      this.node.textContent = 'Il grafico non si può mostrare.'
+    }
   }
 }
 

@@ -2,7 +2,10 @@
 // The component gets all changes of a turn together. When a setting can't be changed on it, a new one is made.
 
 import { nextTurn } from '../../../common/turns'
+import { CONNESSIONE } from '../../widget'
 
+/** Milliseconds until the user reads that a library is still to come. */
+const PATIENCE = 1000
 /** Milliseconds until a library is asked for again that the network has lost. */
 const NEXT_TRY = 5000
 
@@ -31,6 +34,8 @@ export class WrappedComponent<Component, Settings extends object> {
   private isTried = false
   private create: CreateComponent<Component, Settings> | undefined
   private isLoading = false
+  private readonly notice = document.createTextNode(CONNESSIONE)
+  private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private changes: Partial<Settings> = {}
   private isWaiting = false
   private readonly sizes = new ResizeObserver(() => {
@@ -62,6 +67,7 @@ export class WrappedComponent<Component, Settings extends object> {
   /** The node may still be seen for a while, until it has left. */
   close(): void {
     this.isClosed = true
+    clearTimeout(this.noticeTimer)
     this.sizes.disconnect()
     this.destroy()
   }
@@ -101,10 +107,15 @@ export class WrappedComponent<Component, Settings extends object> {
   private load(): void {
     if (this.isLoading) return
     this.isLoading = true
+    // Some nodes have something to show without the library.
+    if (!this.node.hasChildNodes())
+      this.noticeTimer ??= setTimeout(() => this.node.append(this.notice), PATIENCE)
     this.kind
       .load()
       .then((create) => {
         this.create = create
+        clearTimeout(this.noticeTimer)
+        this.notice.remove()
         return this.apply()
       })
       .catch((error: unknown) => {

@@ -98,14 +98,25 @@ const common = {
   icon(button: IconButton, icon: unknown) {
     if (!button.icon.isConnected) button.domObj.append(button.icon)
     showIcon(button.client, button.icon, icon, 'mdl-icon')
-    // A button without a text needs a name.
-    button.domObj.ariaLabel = button.domObj.textContent ? null : plainText(icon ?? '').replaceAll('_', ' ')
+    button.iconName = plainText(icon ?? '').replaceAll('_', ' ')
+    button.showName()
+  },
+  title(button: IconButton, title: unknown) {
+    button.domObj.title = plainText(title ?? '')
+    button.showName()
   },
 }
 
 /** A button that can show an icon after its text. */
 class IconButton extends Button {
   readonly icon = create('ion-icon')
+  iconName = ''
+
+  /** A button without a text needs a name: its title, or else that of its icon. */
+  showName(): void {
+    const { domObj, iconName } = this
+    domObj.ariaLabel = domObj.textContent || domObj.title || !iconName ? null : iconName
+  }
 }
 
 function iconButton(row: WidgetRow): typeof IconButton {
