@@ -56,6 +56,8 @@ test('tickets that come at the same moment get one number each', async () => {
 
   const page = (await ask(phones[0]!, { op: 'gettickets', offset: '10' })) as { code: number }[]
   expect(page.map(({ code }) => code)).toEqual([10, 9, 8, 7, 6, 5, 4, 3, 2, 1])
+  const [latest] = (await ask(phones[0]!, { op: 'list', filter: '' })) as { code: number }[]
+  expect(latest?.code).toBe(20)
 })
 
 test('the page of development votes and comments, and reads no address of a tester', async () => {
@@ -100,6 +102,7 @@ test.each([
   const phone = await connectFrom(address)
   const commands = [ticket, { op: 'gettickets' }, { op: 'updateticket', type: 'addvote', id: 'x', act: '{}' }]
   for (const [i, command] of commands.entries()) expect(await ask(phone, command)).toEqual(answers[i])
+  for (const op of ['list', 'removeticket']) expect(await ask(phone, { op, id: 'x' })).toEqual(OFF)
 })
 
 test('whoever runs the server reads and removes tickets with their pictures, which go by themselves after some months', async () => {

@@ -61,6 +61,16 @@ test('a ticket with a picture and a mark gets votes and comments of others', asy
   await page.getByTitle('Vote').click()
   await page.getByText('▲ 1').waitFor()
 
+  // A page around the app may ask for the list by the renderer.
+  const listed = other.evaluate(() => {
+    const { frame } = window.Preview
+    return new Promise((resolve) => {
+      window.Preview.on('feedbackResponse', ({ op, res }) => op === 'list' && resolve(res))
+      frame.client!.mainFrame.feedbackRequest()
+    })
+  })
+  expect(await listed).toContain('Non saluta')
+
   other.on('dialog', (question) => question.accept())
   await other.getByRole('button', { name: 'Delete' }).click()
   await other.getByText('1. Bea').waitFor({ state: 'detached' })

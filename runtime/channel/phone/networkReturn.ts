@@ -16,7 +16,13 @@ export function onNetworkReturn(cloud: string, listener: () => void): () => void
   let wasSilent = false
   let isOver = false
   const look = (): void => {
-    const options: RequestInit = { method: 'HEAD', mode: 'no-cors', cache: 'no-store' }
+    // Without cookies it gets a connection of its own. The others have fallen silent, too, and the browser would try them all.
+    const options: RequestInit = {
+      method: 'HEAD',
+      mode: 'no-cors',
+      cache: 'no-store',
+      credentials: 'omit',
+    }
     fetch(new URL(ADDRESS, cloud), { ...options, signal: AbortSignal.timeout(PATIENCE) }).then(
       () => {
         if (wasSilent && !isOver) listener()
