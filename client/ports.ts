@@ -80,6 +80,8 @@ export interface SharedCall {
 export interface ViewEditor {
   isEditing(): boolean
   isPlanning(): boolean
+  /** Opens the panel in which people set the options of the widget. */
+  openWidgetEditor(id: string): boolean
   onOpenView(view: View): void
   /** May remove properties that an edited element must get in another way. */
   beforeUpdate(element: Element, props: PropertySet): void

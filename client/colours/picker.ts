@@ -14,46 +14,56 @@ interface Field {
   readonly take: (colour: Colour, text: string) => void
 }
 
-const whole = (text: string): number => Number.parseInt(text, 10)
+const whole = (
+  label: string,
+  name: string,
+  show: (colour: Colour) => number,
+  set: (colour: Colour, value: number) => void,
+): Field => ({ label, name, show, take: (colour, text) => set(colour, Number.parseInt(text, 10)) })
 
 const fields: readonly Field[] = [
-  { label: 'H', name: 'hue', show: ({ hue }) => hue, take: (colour, text) => colour.setHue(whole(text)) },
-  {
-    label: 'S',
-    name: 'saturation',
-    show: ({ saturation }) => saturation,
-    take: (colour, text) => colour.setSaturation(whole(text)),
-  },
-  {
-    label: 'V',
-    name: 'value',
-    show: ({ value }) => value,
-    take: (colour, text) => colour.setValue(whole(text)),
-  },
-  {
-    label: 'L',
-    name: 'lightness',
-    show: ({ lightness }) => lightness,
-    take: (colour, text) => colour.setLightness(whole(text)),
-  },
-  {
-    label: 'R',
-    name: 'red',
-    show: ({ r }) => r,
-    take: (colour, text) => colour.setChannel('r', whole(text)),
-  },
-  {
-    label: 'G',
-    name: 'green',
-    show: ({ g }) => g,
-    take: (colour, text) => colour.setChannel('g', whole(text)),
-  },
-  {
-    label: 'B',
-    name: 'blue',
-    show: ({ b }) => b,
-    take: (colour, text) => colour.setChannel('b', whole(text)),
-  },
+  whole(
+    'H',
+    'hue',
+    ({ hue }) => hue,
+    (colour, value) => colour.setHue(value),
+  ),
+  whole(
+    'S',
+    'saturation',
+    ({ saturation }) => saturation,
+    (colour, value) => colour.setSaturation(value),
+  ),
+  whole(
+    'V',
+    'value',
+    ({ value }) => value,
+    (colour, value) => colour.setValue(value),
+  ),
+  whole(
+    'L',
+    'lightness',
+    ({ lightness }) => lightness,
+    (colour, value) => colour.setLightness(value),
+  ),
+  whole(
+    'R',
+    'red',
+    ({ r }) => r,
+    (colour, value) => colour.setChannel('r', value),
+  ),
+  whole(
+    'G',
+    'green',
+    ({ g }) => g,
+    (colour, value) => colour.setChannel('g', value),
+  ),
+  whole(
+    'B',
+    'blue',
+    ({ b }) => b,
+    (colour, value) => colour.setChannel('b', value),
+  ),
   {
     label: 'alpha',
     name: 'alpha',

@@ -16,6 +16,7 @@ import { listen } from './listening'
 import type { Handlers } from './listening'
 import type { EditorMessage, EditProxy } from './messages'
 import { elementOf, isElement, isSelected, namedNode, NodeNames } from './nodes'
+import type { OptionPanel } from './options/panel'
 import { openOptions } from './options/widgetEditors'
 import { PlanMode } from './plan/planMode'
 import { Pointer } from './pointer'
@@ -32,6 +33,8 @@ export class Editor implements ViewEditor, ClientObject {
   readonly plan: PlanMode
   readonly samples: Samples
   proxy: EditProxy | undefined
+  /** The last panel in which people have set the options of a widget. */
+  options: OptionPanel | undefined
   /** People may look and select, but change nothing. */
   readOnly = false
   private mode: Mode | undefined
@@ -136,6 +139,7 @@ export class Editor implements ViewEditor, ClientObject {
   /** The app gets back what the last mode has changed, and behaves as if nobody had edited. */
   private change(mode: Mode | undefined, proxy: EditProxy, readOnly = this.readOnly): void {
     this.listening?.abort()
+    this.options?.leave()
     this.pointer.reset()
     this.highlight.end()
     this.plan.end()

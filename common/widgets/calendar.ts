@@ -82,6 +82,8 @@ export const calendarWidgets = {
       changeView: does<[view: (typeof CALENDAR_VIEWS)[number]]>(),
       changeTheme: does<[theme: (typeof CALENDAR_THEMES)[number]]>(),
       updateSize: does(),
+      /** Opens the panel of options on the development page. */
+      showEditor: does(),
       render: does(),
     },
   },

@@ -1,7 +1,7 @@
 // Charts. The first column names the points, and each further one is a line, a set of bars or the parts of a pie.
 
 import type { ChartOptions } from 'chart.js'
-import { given, told } from '../widgetMembers'
+import { does, given, told } from '../widgetMembers'
 import type { Plain } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
 import { CHART_TYPES } from './chartTypes'
@@ -16,6 +16,8 @@ export const chartWidgets = {
       options: given<(Plain<ChartOptions> & { datasets?: readonly object[] | object }) | string>(),
     },
     events: { onClick: told<{ dataset?: number; pos?: number; event?: object }>() },
+    /** Opens the panel of options on the development page. */
+    methods: { showEditor: does() },
   },
   /** Drawn by a service, whose loader the server's settings name. */
   GoogleCharts: {
@@ -35,5 +37,6 @@ export const chartWidgets = {
       onSelect: told<{ row?: number; column?: number }>(),
       onError: told<{ location: string; name: string; message: string }>(),
     },
+    methods: { showEditor: does() },
   },
 } as const satisfies WidgetRows

@@ -40,13 +40,16 @@ export class OptionPanel {
   private readonly tabBar = create('div')
   private readonly rows = create('div')
   private readonly node = create('div')
+  private readonly page: Document
   private shown = ''
 
+  /** `root`: the node of the app, which people can't reach meanwhile. */
   constructor(
-    private readonly page: Document,
+    private readonly root: HTMLElement,
     private readonly parts: PanelParts,
   ) {
     const { node, tabBar, rows } = this
+    this.page = root.ownerDocument
     const help = create('button', '', 'i')
     help.ariaLabel = 'Documentation'
     help.addEventListener('click', () => window.open(parts.help, `${parts.component} help`))
@@ -76,19 +79,16 @@ export class OptionPanel {
       parts.confirm()
       this.close()
     })
-    const leave = (): void => {
-      parts.cancel?.()
-      this.close()
-    }
+    const leave = (): void => this.leave()
     cancel.addEventListener('click', leave)
     node.addEventListener('click', ({ target }) => target === node && leave())
     node.addEventListener('keydown', (event) => event.key === 'Escape' && leave())
   }
 
   open(first?: string): void {
-    // At most one is open, since it covers the page.
     this.page.documentElement.style.overflow = 'hidden'
     this.page.body.append(this.node)
+    this.root.inert = true
     this.showTabs(first)
     this.node.querySelector<HTMLElement>('#widget-editor')!.focus()
   }
@@ -111,8 +111,20 @@ export class OptionPanel {
     this.rows.replaceChildren(...current.sections().flatMap((section) => this.drawSection(section, current)))
   }
 
+  get isOpen(): boolean {
+    return this.node.isConnected
+  }
+
+  /** What has been edited is forgotten. */
+  leave(): void {
+    if (!this.isOpen) return
+    this.parts.cancel?.()
+    this.close()
+  }
+
   private close(): void {
     this.node.remove()
+    this.root.inert = false
     this.page.documentElement.style.overflow = ''
   }
 

@@ -18,15 +18,15 @@ interface Service {
   }
 }
 
-/** False while nothing is drawn yet. */
+/** Does nothing while nothing is drawn yet. */
 export function editServiceChart(
   { element, propertyOf, change }: Omit<EditedWidget, 'refresh'>,
   window: Window,
-): boolean {
+): void {
   const { component } = element as unknown as { component: { current?: { wrapper?: object } } }
   const chart = component.current?.wrapper
   const { google } = window as { google?: Service }
-  if (!chart || !google) return false
+  if (!chart || !google) return
   google.charts.load(plainText(propertyOf('version') ?? CHART_SERVICE_VERSION), { packages: ['charteditor'] })
   google.charts.setOnLoadCallback(() => {
     const dialog = new google.visualization.ChartEditor()
@@ -37,5 +37,4 @@ export function editServiceChart(
     })
     dialog.openDialog(chart, {})
   })
-  return true
 }

@@ -36,11 +36,16 @@ export function openOptions(editor: Editor, element: Element): boolean {
     change: (n, v) => editor.send({ id, c: 'changeProp', n, v }),
     showSample: (type) => editor.samples.show(element, type),
   }
-  if (isOfWidget(editor.client, element, 'GoogleCharts')) return editServiceChart(widget, editor.window)
+  if (isOfWidget(editor.client, element, 'GoogleCharts')) {
+    editServiceChart(widget, editor.window)
+    return true
+  }
   const [, edit] = editors.find(([name]) => isOfWidget(editor.client, element, name)) ?? []
   if (!edit) return false
+  if (editor.options?.isOpen) return true
   const { first, ...parts } = edit({ ...widget, refresh: (tab) => panel.showTabs(tab) })
-  const panel = new OptionPanel(editor.page, parts)
+  const panel = new OptionPanel(editor.client.root, parts)
+  editor.options = panel
   panel.open(first)
   return true
 }

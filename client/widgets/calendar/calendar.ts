@@ -8,7 +8,7 @@ import type { CalendarEvent, DayNotice, EventNotice } from '../../../common/widg
 import { isScriptAddress } from '../../widget'
 import type { Rows } from '../kit/rows'
 import { readSettings, showTheme } from './settings'
-import { wrappedWidget } from '../kit/wrappedWidget'
+import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
 
 /** What the first columns are, whatever their names. */
@@ -86,6 +86,7 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       changeTheme: (calendar, theme) => showTheme(calendar.el, theme),
       updateSize: (calendar) => calendar.render(),
       render: (calendar) => calendar.render(),
+      ...editorMethods,
     },
   },
 )

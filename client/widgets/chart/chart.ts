@@ -3,7 +3,7 @@ import { chartWidgets } from '../../../common/widgets/chart'
 import { wantsLessMotion } from '../../widget'
 import { givenRecord } from '../kit/givenRecord'
 import type { Rows } from '../kit/rows'
-import { wrappedWidget } from '../kit/wrappedWidget'
+import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
 import { dataOf, describe, rowAt } from './chartData'
 import type { SentOptions } from './library'
@@ -46,7 +46,7 @@ export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, Cha
       options: (options) => ({ options: givenRecord(options) ?? {} }),
     },
     rows: ({ columns, rows }) => ({ rows: { columns, rows } }),
-    methods: {},
+    methods: editorMethods,
   },
 )
 

@@ -6,7 +6,7 @@ import { plainText } from '../../../common/texts'
 import { givenRecord } from '../kit/givenRecord'
 import type { Rows } from '../kit/rows'
 import { vendorScript } from '../kit/vendorScript'
-import { wrappedWidget } from '../kit/wrappedWidget'
+import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
 
 /** What we use of the service's library. */
@@ -55,7 +55,7 @@ export const GoogleCharts = wrappedWidget<typeof chartWidgets.GoogleCharts, Draw
       version: (version) => ({ version }),
     },
     rows: (rows) => ({ rows }),
-    methods: {},
+    methods: editorMethods,
   },
 )
 

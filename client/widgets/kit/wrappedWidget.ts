@@ -15,12 +15,21 @@ import { rowNode, rowProperties } from './tableWidgets'
 
 type Answers<R, Component> = R extends { readonly methods: infer M }
   ? {
-      [N in keyof M]: M[N] extends Call<infer P, infer A> ? (component: Component, ...given: P) => A : never
+      [N in keyof M]: M[N] extends Call<infer P, infer A>
+        ? (this: Wrapped, component: Component, ...given: P) => A
+        : never
     }
   : object
 
 /** The widget as its component's code sees it. */
 export type Wrapped = Element & { readonly rows: Rows }
+
+/** Of widgets whose options people can set while they edit a screen. Otherwise it does nothing. */
+export const editorMethods = {
+  showEditor(this: Wrapped): void {
+    this.client.editor?.openWidgetEditor(this.id)
+  },
+}
 
 export interface Wrapping<R extends WidgetRow, Component, Settings extends object> {
   /** Loads the library when the widget is first seen. */
@@ -149,7 +158,7 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
     Reflect.set(WrappedWidget.prototype, name, function (this: WrappedWidget, ...given: unknown[]) {
       const question = answers ? given.pop() : undefined
       this.run((component) => {
-        const answer = method(component, ...given)
+        const answer = method.call(this, component, ...given)
         if (answers) this.sendResult(answer, question)
       })
     })
