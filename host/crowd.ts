@@ -1,5 +1,6 @@
 // Counts what the people of each network have open here, so that one of them can't fill the memory.
 
+import type { ServerResponse } from 'node:http'
 import { networkOf } from '../common/networks'
 
 export class Crowd {
@@ -9,6 +10,14 @@ export class Crowd {
 
   hasRoom(remoteAddress: string): boolean {
     return (this.counts.get(networkOf(remoteAddress)) ?? 0) < this.mostOfNetwork
+  }
+
+  /** Counts somebody until he has his answer. False when there is no room for him. */
+  admit(remoteAddress: string, response: ServerResponse): boolean {
+    if (!this.hasRoom(remoteAddress)) return false
+    this.add(remoteAddress)
+    response.once('close', () => this.remove(remoteAddress))
+    return true
   }
 
   add(remoteAddress: string): void {

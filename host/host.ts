@@ -24,7 +24,7 @@ import { ONLINE_ADDRESS, onlineSessions } from './onlineSessions'
 import { pagePolicy } from './pagePolicy'
 import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
-import { APP_ADDRESS, publicFolders, sendPublicFile } from './publicFiles'
+import { APP_ADDRESS, publicFiles, publicFolders } from './publicFiles'
 import { hasOwnName, isFromOtherSite, onlyUnderOwnName } from './otherSites'
 import { addressReader } from './remoteAddress'
 import { Renderers } from './renderers'
@@ -41,7 +41,6 @@ import { Uploads } from './uploads'
 import { webApi } from './webApi'
 import { WorkerPool } from './workerPool'
 
-const FOLDER_PAGE = '/index.html'
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
 /** In milliseconds. One process then removes what is old or too much of the trace, and testers' old pictures. */
@@ -178,11 +177,7 @@ export async function startHost(
     keptTexts(url.startsWith('https:')),
     { path: '/client/configuration.json', answer: (visit) => sendConfiguration(settings, url, visit) },
     { path: '/', answer: ({ request, response }) => firstPage.send(request, response) },
-    {
-      path: '/*',
-      answer: ({ request, response, pathname }) =>
-        sendPublicFile(folders, request, response, pathname.replace(/\/$/, FOLDER_PAGE)),
-    },
+    publicFiles(folders, addressOf),
   ]
   const answer = answerBy(addresses)
 

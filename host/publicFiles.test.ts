@@ -1,26 +1,30 @@
-import { mkdtemp, rm, utimes, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm, truncate, utimes, writeFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { createServer, get } from 'node:http'
-import type { IncomingMessage } from 'node:http'
+import type { IncomingMessage, RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { compressFiles } from '../tools/compress'
-import { sendPublicFile } from './publicFiles'
+import { answerBy } from './addresses'
+import { publicFiles, sendPublicFile } from './publicFiles'
 
 /** `ask` gives the answer for a file in the folder `root`. */
-async function serveFolder(): Promise<{
+async function serveFolder(
+  listener = (root: string): RequestListener =>
+    (request, response) => {
+      sendPublicFile([{ prefix: '/', root, headers: {} }], request, response, request.url!).catch(() =>
+        response.destroy(),
+      )
+    },
+): Promise<{
   root: string
   ask: (path: string, headers?: Record<string, string>) => Promise<IncomingMessage>
 }> {
   const root = await mkdtemp(join(tmpdir(), 'public-'))
   onTestFinished(() => rm(root, { recursive: true }))
-  const server = createServer((request, response) => {
-    sendPublicFile([{ prefix: '/', root, headers: {} }], request, response, request.url!).catch(() =>
-      response.destroy(),
-    )
-  })
+  const server = createServer(listener(root))
   await new Promise<void>((resolve) => server.listen(0, resolve))
   onTestFinished(() => void server.close())
   const { port } = server.address() as AddressInfo
@@ -68,4 +72,21 @@ test('a film comes in the parts that a browser asks for', async () => {
   expect(await part('bytes=4-99')).toEqual([206, 'bytes 4-9/10', '456789'])
   expect(await part('bytes=10-')).toEqual([416, 'bytes */10', ''])
   expect(await part('bytes=2-', { 'if-range': '"another"' })).toEqual([200, undefined, '0123456789'])
+})
+
+test('whoever asks for files and reads none gets no more, until he goes', async () => {
+  const { root, ask } = await serveFolder((root) => {
+    const addressOf = ({ headers }: IncomingMessage): string => headers.from!
+    return answerBy([publicFiles([{ prefix: '/', root, headers: {} }], addressOf, 2)])
+  })
+  await writeFile(join(root, 'long.txt'), '')
+  await truncate(join(root, 'long.txt'), 50_000_000)
+  await writeFile(join(root, 'short.txt'), 'x')
+  const askFrom = (path: string, from: string): Promise<IncomingMessage> => ask(path, { from })
+  const status = async (from: string): Promise<number | undefined> =>
+    (await askFrom('/short.txt', from)).resume().statusCode
+  const unread = [await askFrom('/long.txt', '10.0.0.1'), await askFrom('/long.txt', '10.0.0.1')]
+  expect([await status('10.0.0.1'), await status('10.0.0.2')]).toEqual([503, 200])
+  for (const answer of unread) answer.destroy()
+  await expect.poll(() => status('10.0.0.1')).toBe(200)
 })

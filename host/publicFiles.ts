@@ -5,6 +5,8 @@ import { readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import type { Address } from './addresses'
+import { Crowd } from './crowd'
 import type { PageHeaders } from './pagePolicy'
 
 const TYPES: Record<string, string> = {
@@ -30,6 +32,8 @@ const TYPES: Record<string, string> = {
   '.woff': 'font/woff',
   '.woff2': 'font/woff2',
 }
+
+const FOLDER_PAGE = '/index.html'
 
 export interface FileFolder {
   /** Beginning of the addresses that lead into the folder, with a final "/". */
@@ -60,6 +64,31 @@ export function publicFolders(appRoot: string, built: string, pageHeaders: PageH
   })
   const ofPages: FileFolder = { prefix: '/', root: built, headers: pageHeaders(''), pageHeaders }
   return [ofApp('files', ['private']), ofApp('resources'), ofPages]
+}
+
+/** Files that may be on their way to one network at a time. Browsers ask for many at once, which are there in a moment. */
+const MOST_OF_NETWORK = 500
+/** Milliseconds in which somebody must take some more of his file. */
+const LONGEST_REST = 60_000
+
+/** Whoever asks for files and doesn't read them gets no more, so that he can't fill the memory. */
+export function publicFiles(
+  folders: readonly FileFolder[],
+  addressOf: (request: IncomingMessage) => string,
+  mostOfNetwork = MOST_OF_NETWORK,
+): Address {
+  const crowd = new Crowd(mostOfNetwork)
+  return {
+    path: '/*',
+    async answer({ request, response, pathname }) {
+      if (!crowd.admit(addressOf(request), response)) {
+        response.writeHead(503, { 'retry-after': '1' }).end()
+        return true
+      }
+      response.setTimeout(LONGEST_REST)
+      return sendPublicFile(folders, request, response, pathname.replace(/\/$/, FOLDER_PAGE))
+    },
+  }
 }
 
 /** Answers with the file of the address. False when none of the folders has it. */

@@ -40,12 +40,10 @@ export function webApi(
         return true
       }
       const remoteAddress = addressOf(request)
-      if (!crowd.hasRoom(remoteAddress)) {
+      if (!crowd.admit(remoteAddress, response)) {
         response.writeHead(429, { 'retry-after': '1' }).end()
         return true
       }
-      crowd.add(remoteAddress)
-      response.once('close', () => crowd.remove(remoteAddress))
       const { method = 'GET', url: asked = '/' } = request
       const headers = HEADERS.flatMap((name) => {
         const value = request.headers[name]
