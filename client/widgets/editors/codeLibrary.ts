@@ -75,9 +75,13 @@ export class CodeEditor {
     node.replaceChildren(document.createElement('div'))
     const place = node.firstElementChild as HTMLElement
     place.style.height = '100%'
-    // Its checks of the code would run in scripts of their own, which the page doesn't have.
-    this.editor = edit(place, { useWorker: false, ...options })
-    this.editor.textInput.getElement().ariaLabel ??= 'Codice'
+    // Its checks of the code would run in scripts of their own, which the page doesn't have. Tab writes in the code: the
+    // keyboard enters it with Enter, and leaves it with Escape.
+    this.editor = edit(place, { useWorker: false, enableKeyboardAccessibility: true, ...options })
+    const { container, renderer, textInput } = this.editor
+    textInput.getElement().ariaLabel ??= 'Codice'
+    renderer.scroller.ariaLabel = 'Codice: con Invio si scrive, con Esc si esce'
+    container.querySelector('.ace_gutter')!.ariaLabel = 'Numeri delle righe'
     this.known = value ?? ''
     this.editor.setValue(this.known, -1)
     this.editor.on('change', (change) => this.onInput(change))
