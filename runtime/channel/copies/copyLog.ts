@@ -1,6 +1,7 @@
 // Measures how classes are copied to a phone, and tells the app's hooks of it.
 
 import { toError } from '../../errors/exceptions'
+import { withoutInput } from '../../errors/withoutInput'
 import type { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { SyncDO } from '../syncDO'
@@ -35,7 +36,9 @@ export class CopyLog {
     for (const doc of documents) {
       const text = doc.getDocErrors(0)
       if (text === '') continue
-      plugin.sync.perfLog.diffSaving(plugin.id, new Date(this.now()), new Error(text))
+      // The cloud writes it into its log.
+      const failure = new Error(withoutInput(text, doc.values))
+      plugin.sync.perfLog.diffSaving(plugin.id, new Date(this.now()), failure)
       plugin.sync.run(() => plugin.onError?.({ serverSide: true, doc, variationUid }))
     }
   }

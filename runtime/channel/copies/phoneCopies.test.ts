@@ -86,6 +86,9 @@ afterAll(async () => {
   await server.drop()
 })
 
+/** A name that the cloud refuses. */
+const TAKEN = 'Da Gino'
+
 /** How often each change was stored on the cloud: a new name, or "gone" with the key of a document. */
 const stored = new Map<string, number>()
 
@@ -173,6 +176,9 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
         insert: { rows: own, columns: ['Name'] },
         update: { rows: own, columns: ['Name'] },
         delete: own,
+        onValidate(copied) {
+          if (copied.Name === TAKEN) copied.setError(`There is «${copied.Name}» already`, 'Name')
+        },
         onSave(copied, phase) {
           if (phase !== 'afterSave') return
           const { dataStore, Name, Code, deleted, inserted, originalValues } = copied
@@ -499,6 +505,21 @@ test('somebody who was away for too long hears what others had written, too', as
     { refused: undefined, meanwhile: { [person.getDNA()]: { Name: 'Ugo Bianchi' } } },
   ])
   expect((await Person.loadByKey(office, 'ugo'))!.Name).toBe('Ugo Rossi')
+  switchOff(phone)
+})
+
+test('the log of a connection tells of a refusal, but not what somebody has typed', async () => {
+  const phone = await openPhone('rut', () => 1)
+  const { phone: session } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  copiesOf(session).patience = PATIENCE
+  await exchangeAtLast(phone)
+  const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: TAKEN, Owner: 'rut' })
+  shop.inserted = true
+  expect([await shop.save(), shop.getError('Name')]).toEqual([false, `There is «${TAKEN}» already`])
+  const log = JSON.stringify(session.sync!.perfLog.log)
+  expect(log).toContain('There is «…» already')
+  expect(log).not.toContain(TAKEN)
   switchOff(phone)
 })
 
