@@ -63,6 +63,11 @@ describe("Rome's wall clock", () => {
     expect(rome.convertValue(text, { dstDT: 'dt' })).toEqual(date(iso))
   })
 
+  test('days that don’t exist are no moments, however they are written', () => {
+    for (const text of ['2026-02-30T10:00:00.000Z', '2026-02-30T10:00:00Z'])
+      expect(rome.convertValue(text, { dstDT: 'dt' })).toBeNull()
+  })
+
   test.each(['2026-03-29T00:30:00.000Z', '2026-03-29T01:30:00.000Z', '2026-10-25T01:30:00.000Z'])(
     '%s survives the way through a text',
     (iso) => {

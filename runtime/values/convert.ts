@@ -246,6 +246,11 @@ function textToPoint(
   factory: MomentFactory,
   patterns: Patterns,
 ): Date | Moment | null {
+  if (dstDT === 'dt' && ISO_TEXT.test(text) && isPlainText(options)) {
+    const point = new Date(text)
+    // Days after the 28th may not exist.
+    if (!Number.isNaN(point.getTime()) && isoText(point) === text) return point
+  }
   const time = dstDT === 'ti'
   let formats =
     options.format === undefined
@@ -258,6 +263,14 @@ function textToPoint(
   const value = strict.isValid() ? strict : factory(full, formats, false)
   if (!value.isValid()) return null
   return options.asMoment ? value : value.toDate()
+}
+
+/** What phones' databases and the channel write. The date library takes a hundred times as long to try all formats. */
+const ISO_TEXT = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/
+
+/** Such a text names the same moment in each time zone. */
+function isPlainText({ format, asMoment }: ConvertOptions): boolean {
+  return format === undefined && !asMoment
 }
 
 /**

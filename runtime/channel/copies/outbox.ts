@@ -55,6 +55,9 @@ export interface Sealed {
 
 /** The outbox within one transaction. */
 export class Outbox {
+  /** All entries, until one changes. Each step asks for them several times, and there may be many after a day without a network. */
+  private loaded: Promise<SyncMessage[]> | undefined
+
   constructor(private readonly messages: MessageStore) {}
 
   async add(
@@ -73,6 +76,7 @@ export class Outbox {
       ...(above.length > 0 && { above }),
       ...more,
     }
+    this.loaded = undefined
     await this.messages.store({ uid, sender: user, ttl: YEAR, body })
     return body
   }
@@ -91,6 +95,7 @@ export class Outbox {
   }
 
   replace(id: number, body: EntryBody | Sealed): Promise<void> {
+    this.loaded = undefined
     return this.messages.update({ id, body })
   }
 
@@ -101,10 +106,13 @@ export class Outbox {
 
   async update({ id }: Entry, { uid, ...body }: Partial<EntryBody> & { uid?: string }): Promise<void> {
     const known = (await this.entries()).find((entry) => entry.id === id)
-    if (known) await this.messages.update({ id, body: { ...known.body, ...body }, ...(uid && { uid }) })
+    if (!known) return
+    this.loaded = undefined
+    await this.messages.update({ id, body: { ...known.body, ...body }, ...(uid && { uid }) })
   }
 
   async remove({ uid }: Pick<Entry, 'uid'>): Promise<void> {
+    this.loaded = undefined
     await this.messages.delete({ uid })
   }
 
@@ -145,7 +153,8 @@ export class Outbox {
   }
 
   private load(): Promise<SyncMessage[]> {
-    return this.messages.load({ fromId: BOOKKEEPING_ROW + 1 })
+    this.loaded ??= this.messages.load({ fromId: BOOKKEEPING_ROW + 1 })
+    return this.loaded
   }
 
   /** Later changes of the same documents now begin with what the cloud has made of this one. */

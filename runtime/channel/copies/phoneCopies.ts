@@ -137,6 +137,8 @@ export class PhoneCopies {
   private settled: string | undefined
   /** Whether the cloud may have changes that the phone hasn't asked for. */
   private hasNews = true
+  /** Whether the cloud has answered changes of the phone since. */
+  private hasSent = false
   /** Whether `onChange` has something to hear. */
   private hasChanged = false
   private failures = 0
@@ -360,6 +362,9 @@ export class PhoneCopies {
     // What others have written meanwhile has to be known before a change goes over it.
     else if (progress.toRenew.length > 0) await this.renew(progress)
     else if (entry) await this.send(entry)
+    // The cloud may have made more of the changes than the phone has sent. After a day without a network there are many, so it
+    // is asked once for all of them.
+    else if (this.hasSent) this.hasNews = true
     else if (progress.toLoad[0]) await this.loadPackage(progress, progress.toLoad[0])
     else return false
     return true
@@ -372,6 +377,7 @@ export class PhoneCopies {
     ])
     // Whoever tells of news from now on means later ones.
     this.hasNews = false
+    this.hasSent = false
     const { log } = this
     log.asked()
     try {
@@ -564,8 +570,7 @@ export class PhoneCopies {
         entry.uid,
         Object.values(answer.documents).map((json) => this.read(json)),
       )
-    // The cloud may have made more of it than the phone has sent.
-    this.hasNews = true
+    this.hasSent = true
     this.hasChanged = true
   }
 
