@@ -12,11 +12,11 @@ export class Crowd {
     return (this.counts.get(networkOf(remoteAddress)) ?? 0) < this.mostOfNetwork
   }
 
-  /** Counts somebody until he has his answer. False when there is no room for him. */
-  admit(remoteAddress: string, response: ServerResponse): boolean {
+  /** Counts somebody until he has his answer. False when there is no room for him. `amount`: for how many he counts. */
+  admit(remoteAddress: string, response: ServerResponse, amount = 1): boolean {
     if (!this.hasRoom(remoteAddress)) return false
-    this.add(remoteAddress)
-    response.once('close', () => this.remove(remoteAddress))
+    this.count(remoteAddress, amount)
+    response.once('close', () => this.count(remoteAddress, -amount))
     return true
   }
 

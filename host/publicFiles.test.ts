@@ -77,7 +77,7 @@ test('a film comes in the parts that a browser asks for', async () => {
 test('whoever asks for files and reads none gets no more, until he goes', async () => {
   const { root, ask } = await serveFolder((root) => {
     const addressOf = ({ headers }: IncomingMessage): string => headers.from!
-    return answerBy([publicFiles([{ prefix: '/', root, headers: {} }], addressOf, 2)])
+    return answerBy([publicFiles([{ prefix: '/', root, headers: {} }], addressOf, 4_000_000)])
   })
   await writeFile(join(root, 'long.txt'), '')
   await truncate(join(root, 'long.txt'), 50_000_000)

@@ -66,8 +66,10 @@ export function publicFolders(appRoot: string, built: string, pageHeaders: PageH
   return [ofApp('files', ['private']), ofApp('resources'), ofPages]
 }
 
-/** Files that may be on their way to one network at a time. Browsers ask for many at once, which are there in a moment. */
-const MOST_OF_NETWORK = 500
+/** Bytes that may be on their way to one network at a time. Files that are read are there in a moment. */
+const MOST_OF_NETWORK = 128 * 1024 * 1024
+/** Of a longer file, the system holds no more than this while nobody reads it. */
+const MOST_HELD = 2 * 1024 * 1024
 /** Milliseconds in which somebody must take some more of his file. */
 const LONGEST_REST = 60_000
 
@@ -80,23 +82,23 @@ export function publicFiles(
   const crowd = new Crowd(mostOfNetwork)
   return {
     path: '/*',
-    async answer({ request, response, pathname }) {
-      if (!crowd.admit(addressOf(request), response)) {
-        response.writeHead(503, { 'retry-after': '1' }).end()
-        return true
-      }
+    answer({ request, response, pathname }) {
       response.setTimeout(LONGEST_REST)
-      return sendPublicFile(folders, request, response, pathname.replace(/\/$/, FOLDER_PAGE))
+      const path = pathname.replace(/\/$/, FOLDER_PAGE)
+      return sendPublicFile(folders, request, response, path, (size) =>
+        crowd.admit(addressOf(request), response, Math.min(size, MOST_HELD)),
+      )
     },
   }
 }
 
-/** Answers with the file of the address. False when none of the folders has it. */
+/** Answers with the file of the address. False when none of the folders has it. `hasRoom`: for so many bytes. */
 export async function sendPublicFile(
   folders: readonly FileFolder[],
   request: IncomingMessage,
   response: ServerResponse,
   pathname: string,
+  hasRoom: (size: number) => boolean = () => true,
 ): Promise<boolean> {
   const folder = folders.find(({ prefix }) => pathname.startsWith(prefix))
   const path = folder && filePath(folder, pathname.slice(folder.prefix.length))
@@ -123,6 +125,10 @@ export async function sendPublicFile(
   const part = encoding ? null : askedPart(request, size, tag)
   if (part === 'none') {
     response.writeHead(416, { ...headers, 'content-range': `bytes */${size}` }).end()
+    return true
+  }
+  if (request.method !== 'HEAD' && !hasRoom(size)) {
+    response.writeHead(503, { 'retry-after': '1' }).end()
     return true
   }
   const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
