@@ -88,9 +88,9 @@ export class Outbox {
   }
 
   /** What the user has left here. Nobody can read it before he is back. */
-  async sealed(user: string): Promise<({ id: number } & Sealed)[]> {
-    return (await this.load()).flatMap(({ id, sender, body }) =>
-      sender === user && isSealed(body) ? [{ id: id!, ...body }] : [],
+  async sealed(user: string): Promise<({ id: number; uid: string } & Sealed)[]> {
+    return (await this.load()).flatMap(({ id, uid, sender, body }) =>
+      sender === user && isSealed(body) ? [{ id: id!, uid: uid!, ...body }] : [],
     )
   }
 

@@ -338,7 +338,10 @@ export class PhoneCopies {
   private startLater(pause: number): void {
     const { clock } = this.plugin.sync.ports
     clock.stop(this.retry)
-    this.retry = clock.start(pause, () => this.hear())
+    this.retry = clock.start(pause, () => {
+      this.hasNews = true
+      this.start()
+    })
   }
 
   /** False when there is nothing left to do. */
@@ -582,8 +585,12 @@ export class PhoneCopies {
   ): Promise<void> {
     return this.transaction(async ({ progress, outbox, advance }) => {
       const known = (await outbox.waiting(entry.user)).find(({ uid }) => uid === entry.uid)
-      // Another tab of the app has had the answer, too.
-      if (!known) return
+      if (!known) {
+        // Another tab of the app has had the answer, too, or the user has signed out since.
+        const isSealed = (await outbox.sealed(entry.user)).some(({ uid }) => uid === entry.uid)
+        if (isSealed && (answer?.isStored || isHeard)) await outbox.remove(entry)
+        return
+      }
       if (answer?.isStored) {
         const { meanwhile } = known.body
         await outbox.follow(entry, answer.documents)
@@ -670,9 +677,10 @@ export class PhoneCopies {
 
   /** How far the copies are. When somebody has signed out without a network, only what everybody may have is left. */
   private async current(): Promise<Progress> {
-    const claim = await this.claim()
     return this.transaction(async (step) => {
       const { progress, advance } = step
+      // While this waited for its turn, somebody may have signed in.
+      const claim = await this.claim()
       const isKnown = progress.claim === claim || progress.claim === ''
       if (isKnown || this.isConnected() || this.areOfOtherTab(progress, claim)) return progress
       const left = { ...(await this.takeStanding(step, strangerTo(progress))), claim: '' }
