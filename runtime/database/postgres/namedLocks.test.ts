@@ -88,11 +88,21 @@ test('a lock goes with its connection, and its holder can tell', async () => {
   await one.exclusively('a', async (isHeld) => expect(isHeld()).toBe(true))
 })
 
-test('who falls silent in a transaction keeps nobody waiting for long', async () => {
+test.each<[string, (database: Postgres) => Promise<unknown>]>([
+  ['a name', (database) => database.lock('a')],
+  ['anything else', (database) => database.executeSQL('select pg_advisory_xact_lock(1)', true)],
+])('who falls silent while he holds %s keeps nobody waiting for long', async (_name, take) => {
   const [silent, other] = [open(0), open(1)]
-  silent.longestPause = 300
-  const transaction = await silent.beginTransaction()
-  await transaction.run(() => silent.lock('a'))
-  await other.transaction(() => other.lock('a'))
-  await expect(transaction.commit()).rejects.toThrow()
+  const [pools] = processes
+  const { longestHold } = pools!
+  pools!.longestHold = 300
+  silent.longestPause = 400
+  try {
+    const transaction = await silent.beginTransaction()
+    await transaction.run(() => take(silent))
+    await other.transaction(() => take(other))
+    await expect(transaction.commit()).rejects.toThrow()
+  } finally {
+    pools!.longestHold = longestHold
+  }
 })

@@ -7,6 +7,7 @@ import type { PoolConfig } from 'pg'
 import type { Application } from '../../application/application'
 import type { DriverConnection } from '../driver'
 import { NamedLocks } from '../namedLocks'
+import type { LockStatements } from '../namedLocks'
 import { PostgresConnection } from './connection'
 import { PreparedTexts } from './preparedTexts'
 import { readMoment } from './readMoment'
@@ -41,14 +42,23 @@ const MODESTY = 2000
 export class PostgresPools {
   /** Tells the connections of this process from others. */
   readonly id = randomUUID().slice(0, 8)
-  readonly lockStatements = {
-    takeInside: 'select true as taken from pg_advisory_xact_lock(hashtextextended($1, 0))',
-    take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
-    free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
-  }
+  /**
+   * Milliseconds that the server waits for the next statement of a transaction that holds a name. A whole town may be
+   * waiting for that name.
+   */
+  longestHold = 10_000
   private readonly pools = new Map<string, pg.Pool>()
   private readonly locks = new Map<string, NamedLocks>()
   private readonly prepared = new PreparedTexts()
+
+  get lockStatements(): LockStatements {
+    const limit = `set_config('idle_in_transaction_session_timeout', '${this.longestHold}', true)`
+    return {
+      takeInside: `select true as taken, ${limit} from pg_advisory_xact_lock(hashtextextended($1, 0))`,
+      take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
+      free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
+    }
+  }
 
   async connect(options: PoolConfig, log?: Log): Promise<DriverConnection> {
     try {
