@@ -1,6 +1,6 @@
 // Somebody records a walk through the app on the development page, and it goes the same way again.
 
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Progress, Step, Walk } from '../../client/preview/recorder/walk'
 import { launchBrowser } from '../support/browser'
@@ -23,6 +23,17 @@ afterAll(async () => {
   await server.stop()
 })
 
+/** A window whose walks aren't kept. */
+async function newRecording(): Promise<{ page: Page; saved: () => Walk }> {
+  const page = await newWindow(browser)
+  let walk: Walk | undefined
+  await page.route('**/dev/walks', async (route) => {
+    walk = (route.request().postDataJSON() as Walk | null) ?? walk
+    await route.fulfill({ json: [] })
+  })
+  return { page, saved: () => walk! }
+}
+
 async function replay(steps: readonly Step[]): Promise<Progress> {
   const page = await newWindow(browser)
   await openDevelopmentPage(page, server.origin)
@@ -36,13 +47,7 @@ test(
   'a recorded walk holds no password, and says in a replay what has changed',
   { timeout: 300_000 },
   async () => {
-    const page = await newWindow(browser)
-    // The walk isn't kept.
-    let walk: Walk | undefined
-    await page.route('**/dev/walks', async (route) => {
-      walk = (route.request().postDataJSON() as Walk | null) ?? walk
-      await route.fulfill({ json: [] })
-    })
+    const { page, saved } = await newRecording()
     const app = await openDevelopmentPage(page, server.origin)
     const press = async (name: string): Promise<void> => {
       await page.getByRole('button', { name, exact: true }).click()
@@ -70,7 +75,7 @@ test(
     await press('Stop')
     await press('Save')
 
-    const { steps } = walk!
+    const { steps } = saved()
     expect(steps.map((step) => step.do)).toEqual(['type', 'tap', 'check', 'tap', 'type', 'see'])
     expect(JSON.stringify(steps)).not.toContain('segreta')
     expect(await replay(steps)).toEqual({ done: steps.length })
@@ -94,12 +99,7 @@ test(
   'what is dragged is dragged again, and nothing is recorded while the recording pauses',
   { timeout: 120_000 },
   async () => {
-    const page = await newWindow(browser)
-    let walk: Walk | undefined
-    await page.route('**/dev/walks', async (route) => {
-      walk = (route.request().postDataJSON() as Walk | null) ?? walk
-      await route.fulfill({ json: [] })
-    })
+    const { page, saved } = await newRecording()
     const app = await openDevelopmentPage(page, server.origin)
     const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click()
     const open = async (name: string): Promise<void> => {
@@ -129,12 +129,18 @@ test(
     const [first, second, third] = ['Sfornare il pane', 'Chiamare il mugnaio', 'Pulire il forno']
     const tasks = app.getByText(new RegExp(`^(${first}|${second}|${third})$`))
     await tasks.first().scrollIntoViewIfNeeded()
+    // The calendar and the chart above are still being drawn.
+    await page.waitForTimeout(CALM)
     const handles = app.getByRole('button', { name: 'Sposta' })
     const [from, to] = [(await handles.first().boundingBox())!, (await handles.nth(2).boundingBox())!]
     await page.mouse.move(from.x + 5, from.y + 5)
     await page.mouse.down()
     await page.mouse.move(from.x + 5, from.y + 25, { steps: 5 })
-    await page.mouse.move(to.x + 5, to.y + to.height - 2, { steps: 10 })
+    await page.mouse.move(to.x + 5, to.y + to.height - 4, { steps: 10 })
+    // The other rows make room.
+    await page.waitForTimeout(CALM / 2)
+    await page.mouse.move(to.x + 5, to.y + to.height - 2, { steps: 2 })
+    await page.waitForTimeout(CALM / 2)
     await page.mouse.up()
     await expect.poll(() => tasks.allInnerTexts()).toEqual([second, third, first])
     const pad = app.locator('canvas').last()
@@ -144,15 +150,20 @@ test(
     await page.mouse.down()
     await page.mouse.move(paper.x + 150, paper.y + 60, { steps: 10 })
     await page.mouse.up()
+    // Nothing reacts to this.
+    await page.mouse.move(paper.x + 20, paper.y - 20)
+    await page.mouse.down()
+    await page.mouse.move(paper.x + 150, paper.y - 20, { steps: 10 })
+    await page.mouse.up()
     await press('Stop')
     await press('Save')
-    expect(walk!.steps.map((step) => step.do)).toEqual(['tap', 'type', 'tap', 'drag', 'drag', 'see'])
+    expect(saved().steps.map((step) => step.do)).toEqual(['tap', 'type', 'tap', 'drag', 'drag', 'see'])
 
     const other = await newWindow(browser)
     const replayed = await openDevelopmentPage(other, server.origin)
     const progress = await other.evaluate(
       (recorded) => window.Preview.replay(recorded, { patience: 5000 }),
-      walk!,
+      saved(),
     )
     expect(progress).toEqual({ done: 6 })
     const texts = replayed.getByText(new RegExp(`^(${first}|${second}|${third})$`))

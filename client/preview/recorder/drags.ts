@@ -2,6 +2,7 @@
 
 import type { Client } from '../../client'
 import { FingerDrag } from '../../viewEditor/fingers'
+import { elementOf } from '../../viewEditor/nodes'
 import { describeElement, elementAt } from './things'
 import type { DragPoint, Step } from './walk'
 
@@ -17,14 +18,16 @@ export class DragRecord {
   private readonly box: DOMRect | undefined
   private readonly points: DragPoint[] = []
   private step: Extract<Step, { do: 'drag' }> | undefined
-  /** The browser's own drag and drop. It takes the pointer from the page. */
-  isTaken = false
+  /** Something reacts to it. Who pulls at anything else with a mouse does nothing. */
+  isTaken: boolean
 
   constructor(
     private readonly client: Client,
     private readonly node: HTMLElement,
-    private readonly start: MouseEvent,
+    private readonly start: PointerEvent,
   ) {
+    // Where the page scrolls, the browser ends the press of a finger by itself.
+    this.isTaken = start.pointerType === 'touch' || hearsGestures(client, node)
     this.box = elementAt(client, node)?.node.getBoundingClientRect()
     this.add(start)
   }
@@ -39,9 +42,14 @@ export class DragRecord {
     if (event.timeStamp - start.timeStamp > points.at(-1)![2] + INTERVAL) this.add(event)
   }
 
+  get hasMoved(): boolean {
+    return this.step !== undefined
+  }
+
   /** Nothing when it was only a press. */
   end(event: MouseEvent): Step | undefined {
-    if (this.step) this.add(event)
+    if (!this.step || !this.isTaken) return undefined
+    this.add(event)
     return this.step
   }
 
@@ -51,6 +59,12 @@ export class DragRecord {
     const time = Math.round(timeStamp - this.start.timeStamp)
     this.points.push([share(clientX - left, width), share(clientY - top, height), time])
   }
+}
+
+function hearsGestures(client: Client, node: HTMLElement): boolean {
+  for (let at: HTMLElement | null = node; at; at = at.parentElement)
+    if (elementOf(client, at)?.touchEventsList?.length) return true
+  return false
 }
 
 /** Does it again, as fast as it was. */

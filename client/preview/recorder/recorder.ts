@@ -2,7 +2,7 @@
 
 import type { Client } from '../../client'
 import { DragRecord } from './drags'
-import { describe, isSame, readSight } from './things'
+import { describe, isSame, REACTING, readSight } from './things'
 import type { Step, Thing } from './walk'
 
 const FIELDS = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select'
@@ -16,7 +16,7 @@ export class Recorder {
   private field: HTMLInputElement | undefined
   private typed: Thing | undefined
   private press: DragRecord | undefined
-  private draggedAt = -Infinity
+  private dragged = { at: -Infinity, isTaken: false }
   private listening: AbortController | undefined
 
   constructor(private readonly onChange: (steps: readonly Step[]) => void) {}
@@ -36,7 +36,8 @@ export class Recorder {
         { capture: true, signal },
       )
     hear('click', ({ timeStamp }, node) => {
-      if (timeStamp - this.draggedAt < SAME) return
+      const { at, isTaken } = this.dragged
+      if (timeStamp - at < SAME && (isTaken || !node.closest(REACTING))) return
       this.endTyping()
       if (!node.matches(FIELDS)) this.add('tap', describe(client, node))
     })
@@ -52,10 +53,20 @@ export class Recorder {
     })
     for (const type of ['pointermove', 'dragover'])
       hear(type, (event) => this.press?.move(event as MouseEvent))
+    for (const type of ['pointermove', 'mousemove'])
+      hear(type, (event) => {
+        const { press } = this
+        // Whoever reacts keeps the browser from selecting texts meanwhile. He hears of it after this.
+        if (press)
+          setTimeout(() => {
+            press.isTaken ||= event.defaultPrevented
+          })
+      })
+    for (const type of ['gotpointercapture', 'dragstart'])
+      hear(type, () => {
+        if (this.press) this.press.isTaken = true
+      })
     for (const type of ['pointerup', 'dragend']) hear(type, (event) => this.endDrag(event as MouseEvent))
-    hear('dragstart', () => {
-      if (this.press) this.press.isTaken = true
-    })
     hear('pointercancel', () => {
       // The page scrolls by itself.
       if (!this.press?.isTaken) this.press = undefined
@@ -102,10 +113,12 @@ export class Recorder {
   }
 
   private endDrag(event: MouseEvent): void {
-    const step = this.press?.end(event)
+    const { press } = this
     this.press = undefined
+    if (!press?.hasMoved) return
+    const step = press.end(event)
+    this.dragged = { at: event.timeStamp, isTaken: step !== undefined }
     if (!step) return
-    this.draggedAt = event.timeStamp
     this.endTyping()
     this.note(step)
   }

@@ -6,7 +6,7 @@ import { sessionOf } from '../panel/session'
 import type { Thing } from './walk'
 
 /** What reacts to people. A tap on the picture of a button is a tap on the button. */
-const REACTING =
+export const REACTING =
   '[click-delay], button, a, input, select, textarea, label, [role=button], [role=radio], [role=option], [role=checkbox]'
 const POPUPS = '.alert-wrapper, .popover-content, .action-sheet-container, .picker-wrapper, [role=dialog]'
 const TITLES = '.toolbar-title, h1'
