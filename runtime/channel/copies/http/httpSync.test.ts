@@ -19,8 +19,7 @@ import { NodeDriver } from '../../../fs/node/nodeDriver'
 import type { Session } from '../../../session/session'
 import { PHONE_PORTS } from '../../phone/phoneSocket'
 import { Sync } from '../../sync'
-import { syncByHttp } from './httpSync'
-import type { HttpSync } from './httpSync'
+import { HttpSync, syncByHttp } from './httpSync'
 
 class Shop extends documentClass(
   defineSchema({
@@ -112,6 +111,7 @@ const server = createServer((request, response) => {
 
 let session: Session
 let sync: HttpSync
+let url: string
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -131,7 +131,7 @@ beforeAll(async () => {
     },
   }))
   await new Shop(session).dataStore!.updateSchema()
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   sync = syncByHttp(session, { url, username: 'ada', password: 'se&"greto' })
 })
 
@@ -267,6 +267,30 @@ test('values that somebody has changed here stay when documents come in another 
   expect(await sync.processAndSave({ do: { ...entry, Rating: '5', Rating_old: '3' } })).toBe(true)
   expect(await Shop.loadByKey(session, shop.Code)).toMatchObject({ Name: 'Qui', Rating: 5 })
   expect(sync.conflictPropList).toEqual([`${shop.getDNA()}§§§Name`])
+})
+
+test('an answer that gets lost repeats nothing, and nobody finds or sends what somebody else has left', async () => {
+  const shop = await insert({ Name: 'Di Ada' })
+  const before = asked.length
+  beforeAnswer = () => {
+    throw new Error('The line is cut')
+  }
+  await expect(sync.synchronize()).rejects.toThrow()
+  beforeAnswer = () => undefined
+  expect(await sync.variationNumber()).toBeGreaterThan(0)
+
+  await sync.signOut()
+  expect(await names()).toEqual([])
+  const other = new HttpSync(session, { url, username: 'bea', password: 'se&"greto' })
+  expect([await other.variationNumber(), await other.synchronize()]).toEqual([0, true])
+  const sent = (index: number): unknown =>
+    asked.at(index)!.do?.find(({ $ }) => $.ss_dna === `{${shop.getDNA()}}`)
+  expect(sent(-1)).toBeUndefined()
+
+  expect(await sync.synchronize()).toBe(true)
+  // The server knows a repetition by the number of the change.
+  expect(asked.findLast((each) => each.do)!.do).toEqual(asked[before]!.do)
+  expect(await sync.variationNumber()).toBe(1)
 })
 
 test('a server that sends many documents may leave out the names of their properties', async () => {

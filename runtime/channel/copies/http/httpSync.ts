@@ -10,6 +10,7 @@ import { Collection } from '../../../documents/collection'
 import { parseDNA } from '../../../documents/dna'
 import { Document } from '../../../documents/document'
 import { toError } from '../../../errors/exceptions'
+import { hashPassword } from '../../../fs/crypt'
 import type { Session } from '../../../session/session'
 import type { DataType } from '../../../values/convert'
 import { BOOKKEEPING_ROW } from '../../messages/messageStore'
@@ -18,6 +19,7 @@ import { CopiedRows } from '../copiedRows'
 import { copiedClasses } from '../copyKeeper'
 import { isWaiting, Outbox } from '../outbox'
 import type { Entry } from '../outbox'
+import { seal, unseal } from '../signedOut'
 import { attribute, changeElement, decoded, listIn, textToValue, valueToText } from './changeForms'
 import type { SentDocument } from './changeForms'
 import { ReceivedDocuments } from './receivedDocuments'
@@ -53,6 +55,8 @@ const ALL_FLAGS = 255
 
 /** What the server wants to hear again in the next request. */
 interface Position {
+  /** Whose documents these are. Null: he has signed out. */
+  readonly user?: string | null
   readonly from: string
   readonly domain: string
   readonly lastDoc: string
@@ -118,6 +122,7 @@ export class HttpSync implements Counts {
   private clientErrors: readonly Document[] = []
   private readonly times = { start: 0, end: 0, server: 0, network: 0 }
   private readonly locked: Set<string>
+  private readonly user: string
   private readonly toResync = new Set<string>()
   private running: Promise<boolean> | undefined
 
@@ -129,6 +134,7 @@ export class HttpSync implements Counts {
     if (settings.password && protocol !== 'https:' && !['localhost', '127.0.0.1'].includes(hostname))
       throw new Error('The password of the synchronisation may only go to an address with "https:"')
     this.locked = new Set(settings.locked)
+    this.user = settings.username ?? ''
   }
 
   get isSynchronizing(): boolean {
@@ -148,6 +154,18 @@ export class HttpSync implements Counts {
     return steps === 0 ? Number(!this.isSynchronizing) : done / steps
   }
 
+  /**
+   * The user signs out. Only what the server doesn't have yet waits here until he is back, and nobody can read it.
+   * Whoever uses this object afterwards counts as him.
+   */
+  signOut(): Promise<void> {
+    return this.transaction(async ({ store, outbox, advance }) => {
+      await seal(outbox, await this.owner())
+      await this.clear(store)
+      await advance({ ...BEGINNING, user: null })
+    })
+  }
+
   /** Notes a change in the transaction that stores it. */
   async addVariation(document: Document): Promise<unknown> {
     const { schema, originalValues, do_dontSync: leftOut = [] } = document
@@ -160,7 +178,7 @@ export class HttpSync implements Counts {
       if (changed.some(({ pk }) => pk)) throw new Error('Cannot sync a primary key change')
     }
     const messages = openMessages(this.session.sync!, HANDLER, document.dataStore!)
-    await new Outbox(messages).add('', generateUID24(), [document], false, {
+    await new Outbox(messages).add(this.user, generateUID24(), [document], false, {
       ...(leftOut.length > 0 && { leftOut }),
       ...(document.suspendSync && { isSuspended: true }),
     })
@@ -195,7 +213,7 @@ export class HttpSync implements Counts {
 
   /** The number of changes that the server doesn't have yet. */
   variationNumber(): Promise<number> {
-    return this.transaction(async ({ outbox }) => (await outbox.waiting('')).length)
+    return this.transaction(async ({ outbox }) => (await outbox.waiting(this.user)).length)
   }
 
   async lastSynchronization(): Promise<Date | null> {
@@ -223,7 +241,7 @@ export class HttpSync implements Counts {
   /** What the server has refused, until somebody was told. */
   refusals(): Promise<Entry[]> {
     return this.transaction(async ({ outbox }) =>
-      (await outbox.entries()).filter((entry) => !isWaiting(entry)),
+      (await outbox.entries()).filter((entry) => entry.user === this.user && !isWaiting(entry)),
     )
   }
 
@@ -277,7 +295,7 @@ export class HttpSync implements Counts {
     for (let isComplete = false; !isComplete && !this.aborted;) {
       const { position, entries } = await this.transaction(async ({ position: known, outbox }) => ({
         position: known,
-        entries: (await outbox.waiting('')).filter((entry) => this.mustLeave(entry)),
+        entries: (await outbox.waiting(this.user)).filter((entry) => this.mustLeave(entry)),
       }))
       const root = await this.post('ss', this.describe(position), this.contentOf(entries))
       if (!root) return false
@@ -342,6 +360,7 @@ export class HttpSync implements Counts {
       // What isn't taken now has to come another time.
       if (!this.testSessionFlag(sessionFlags.receive)) return isFine
       await advance({
+        user: this.user,
         from: plainText(maxid),
         domain: plainText(dom ?? ''),
         lastDoc: plainText(lastdoc ?? ''),
@@ -367,7 +386,7 @@ export class HttpSync implements Counts {
     { store, outbox, domain, sent, isSynchronisation }: Taking,
   ): Promise<ReceivedDocuments> {
     const ids = new Set(sent.map(({ id }) => id))
-    const newer = (await outbox.waiting('')).filter(({ id }) => !ids.has(id))
+    const newer = (await outbox.waiting(this.user)).filter(({ id }) => !ids.has(id))
     const { byPosition = [] } = this.settings
     const compares = !isSynchronisation && this.testSessionFlag(sessionFlags.compareOld)
     const received = new ReceivedDocuments(this.session, {
@@ -456,12 +475,28 @@ export class HttpSync implements Counts {
     const messages = openMessages(session.sync!, HANDLER, store)
     return store.transaction(async () => {
       const [row] = await messages.load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
-      return work({
-        store,
-        outbox: new Outbox(messages),
-        position: isRecord(row?.body) ? (row.body as unknown as Position) : BEGINNING,
-        advance: (position) => messages.update({ id: BOOKKEEPING_ROW, ts: new Date(), body: position }),
-      })
+      const outbox = new Outbox(messages)
+      const advance: Step['advance'] = (next) =>
+        messages.update({ id: BOOKKEEPING_ROW, ts: new Date(), body: next })
+      let position = isRecord(row?.body) ? (row.body as unknown as Position) : BEGINNING
+      if (position.user !== undefined && position.user !== this.user) {
+        await this.clear(store)
+        await unseal(outbox, await this.owner())
+        position = { ...BEGINNING, user: this.user }
+        await advance(position)
+      }
+      return work({ store, outbox, position, advance })
     })
+  }
+
+  private async clear(store: Database): Promise<void> {
+    const rows = new CopiedRows(this.session, store, [], new Set())
+    for (const { schema } of copiedClasses(this.session.application)) await rows.clear(schema)
+  }
+
+  /** Only who knows the password reads what the user has left. */
+  private async owner(): Promise<{ user: string; key: string | undefined }> {
+    const { user, settings } = this
+    return { user, key: settings.password ? await hashPassword(user, settings.password) : undefined }
   }
 }
