@@ -46,6 +46,14 @@ export interface CopyingProgress {
   readonly total: number
 }
 
+/** How far the phone is with what others have changed. */
+export interface ChangesProgress {
+  processed: number
+  /** At most so many still come. */
+  queued: number
+  readonly classes: string[]
+}
+
 export interface RemoteFailure {
   /** Missing when the cloud has only found errors in the document. */
   error?: unknown
@@ -66,6 +74,8 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   onError?(failure: RemoteFailure): unknown
   onSync?(state: CopyingState): unknown
   onProgress?(progress: CopyingProgress): unknown
+  /** At most once a second, and at the end. */
+  onVariationsProcessing?(progress: Readonly<ChangesProgress>): unknown
   /** On the cloud. `resync`: whether the phone has to load its copies anew, because it was away for too long. */
   onResyncRequired?(options: { resync: boolean }): unknown
   onRemoteCall?(

@@ -95,6 +95,7 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
     gone: [],
     position: settled,
     hasMore: false,
+    queued: 0,
     isUnsettled: newest > settled,
   }
   const from = Number(sent)
@@ -119,12 +120,14 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
   for (const dna of changed.keys()) if (!copied.includes(parseDNA(dna).className)) changed.delete(dna)
   const copies = await loadCopies(sync.app, [...changed.keys()])
   const lost = [...changed].filter(([dna]) => !copies.has(dna))
+  const hasMore = notes.length > sync.maxMessages
   return {
     ...nothing,
     documents: [...copies.values()],
     gone: lost.flatMap(([dna, befores]) => (befores.some((was) => couldLoad(sync.app, dna, was)) ? dna : [])),
     position: notes.at(-1)?.id ?? settled,
-    hasMore: notes.length > sync.maxMessages,
+    hasMore,
+    queued: hasMore ? settled - notes.at(-1)!.id! : 0,
   }
 }
 

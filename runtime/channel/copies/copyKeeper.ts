@@ -80,6 +80,8 @@ export interface Changes extends Copies, Standing {
   readonly isUnsettled: boolean
   /** There is more after this position. */
   readonly hasMore: boolean
+  /** At most so many changes come after it. */
+  readonly queued: number
 }
 
 /** Some documents of a class, in the order of their keys. */

@@ -4,11 +4,19 @@ import { toError } from '../../errors/exceptions'
 import { withoutInput } from '../../errors/withoutInput'
 import type { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClasses'
-import type { SyncDO } from '../syncDO'
+import type { DocumentJson } from '../../documents/json/documentJson'
+import { parseDNA } from '../../documents/dna'
+import type { ChangesProgress, SyncDO } from '../syncDO'
+import type { Changes } from './copyKeeper'
+
+/** Milliseconds between two notices of how far the phone is. */
+const PAUSE = 1000
 
 export class CopyLog {
   private isAsking = false
   private isLoading = false
+  private changes: ChangesProgress | undefined
+  private told = 0
   private readonly steps = new Map<string, number>()
 
   constructor(private readonly plugin: SyncDO) {}
@@ -26,8 +34,21 @@ export class CopyLog {
   }
 
   /** What others have changed is stored. */
-  changed(started: number): void {
-    this.plugin.sync.perfLog.diffSaving(this.plugin.id, new Date(started))
+  changed(started: number, { documents, gone, queued }: Changes): void {
+    const { plugin } = this
+    plugin.sync.perfLog.diffSaving(plugin.id, new Date(started))
+    const progress = (this.changes ??= { processed: 0, queued, classes: [] })
+    progress.processed += documents.length + gone.length
+    progress.queued = queued
+    const names = [
+      ...documents.map((json) => String((json as DocumentJson)['@s.type'])),
+      ...gone.map((dna) => parseDNA(dna).className),
+    ]
+    for (const name of names) if (!progress.classes.includes(name)) progress.classes.push(name)
+    if (queued === 0) this.changes = undefined
+    if (progress.processed === 0 || (queued > 0 && this.now() - this.told < PAUSE)) return
+    this.told = this.now()
+    plugin.sync.run(() => plugin.onVariationsProcessing?.({ ...progress }))
   }
 
   /** The cloud has found errors in what the user has changed. */

@@ -610,7 +610,10 @@ test('a class comes in pieces, goes on where it was broken off, and later only b
   changed!.Name = 'New'
   expect(await changed!.save()).toBe(true)
   asked.length = 0
+  const progress = vi.fn()
+  plugin.onVariationsProcessing = progress
   await copies.exchange()
+  expect(progress.mock.calls).toEqual([[{ processed: 1, queued: 0, classes: ['Test.Copied'] }]])
   expect(new Set(asked)).toEqual(new Set(['changes']))
   expect((await copiesOn(phone)).filter(({ Name }) => Name === 'New')).toHaveLength(1)
   expect(await copiesOn(phone)).toHaveLength(1250)

@@ -404,7 +404,7 @@ export class PhoneCopies {
       // The other tab's step may have been one that brought nothing new.
       if (isTaken) this.settled = claim
       else this.hasNews = true
-      log.changed(started)
+      log.changed(started, news)
     } catch (error) {
       this.hasNews = true
       throw error
