@@ -63,7 +63,12 @@ export class Login extends screenOf('Login', {
             block: true,
             round: true,
           }),
-          btnPwdDimenticata: button({ label: 'Password dimenticata?', clear: true, size: 'small' }),
+          btnPwdDimenticata: button({
+            label: 'Password dimenticata?',
+            className: 'd-block mx-auto',
+            clear: true,
+            size: 'small',
+          }),
         },
       }),
     },

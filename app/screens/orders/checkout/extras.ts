@@ -267,7 +267,11 @@ export class Extras {
       btnApplicaCoupon.label = ''
       btnApplicaCoupon.icon = COUNTS
     }
-    if (esito && !esito.EsitoBool) await showMessage(session, esito.Testo)
+    if (esito && !esito.EsitoBool) {
+      // The refused code is gone from its field.
+      btnApplicaCoupon.visible = false
+      await showMessage(session, esito.Testo)
+    }
   }
 }
 
