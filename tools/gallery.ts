@@ -40,7 +40,7 @@ async function takePictures(folder: string): Promise<void> {
       if (group === 'Loading') await frame.waitForSelector('ion-loading')
       await frame.evaluate(() => document.fonts.ready)
     }
-    await tab.screenshot({ path: join(folder, `${group}.png`) })
+    await tab.locator('main').screenshot({ path: join(folder, `${group}.png`) })
     await tab.close()
   }
   await browser.close()

@@ -18,13 +18,15 @@ class GallerySession extends MobileSession {
   override onStart(): void {
     this.device.setViewport('smartphone', 'vertical')
     const wanted = new URLSearchParams(location.search).get('group')
-    const names = groups.map((screen) => screen.designs.at(-1)!.name)
     this.getDefaultInstance(names.find((name) => name === wanted) ?? names[0]!)
   }
 }
 
+const names = groups.map((screen) => screen.designs.at(-1)!.name)
+
 export function register({ classes }: Application): void {
   noteErrors()
+  parent.postMessage({ groups: names }, location.origin)
   classes.register('Session', GallerySession)
   for (const screen of [...groups, ...openedScreens]) classes.register(screen.designs.at(-1)!.name, screen)
 }
