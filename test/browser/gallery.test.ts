@@ -31,12 +31,27 @@ afterAll(async () => {
   await services.stop()
 })
 
+/** An engine that has crashed is started again. */
+async function open(at: number, address: string): Promise<EnginePage> {
+  const [engine, page] = pages[at]!
+  try {
+    await page.go(address)
+    return page
+  } catch {
+    await page.close().catch(() => undefined)
+    const next = await ENGINES[engine]!(SIZE)
+    pages[at] = [engine, next]
+    await next.go(address)
+    return next
+  }
+}
+
 test.each(groups.map((screen) => screen.designs.at(-1)!.name))(
   '%s',
-  { timeout: 2 * LONGEST },
+  { timeout: 2 * LONGEST, retry: 1 },
   async (group) => {
-    const found = pages.map(async ([engine, page]) => {
-      await page.go(`${server.origin}/client/gallery.html?group=${group}`)
+    const found = pages.map(async ([engine], at) => {
+      const page = await open(at, `${server.origin}/client/gallery.html?group=${group}`)
       const areDrawn = expect.poll(() => page.run(inFrames, isDrawn.toString()), { timeout: LONGEST })
       await areDrawn.toEqual(Array(LOOKS).fill(true))
       const faults = (await page.run(inFrames, findFaults.toString())) as string[][]
