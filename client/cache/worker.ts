@@ -39,9 +39,14 @@ const PLAIN_PAGE = absoluteUrl('index.html')
 const CONFIGURATION = absoluteUrl('client/configuration.json')
 /** Milliseconds after which a network that says nothing counts as none. */
 const PATIENCE = 4000
+const SERVER_ERROR = 500
 const HASHED = /-[A-Z0-9]{8}\.\w+$/
+/** Looks, symbols and letters keep their names when they change with the app. */
+const LOOKS = /\.(css|svg|woff2?)$/
 
 const kept = new Set(precachingItems.map(absoluteUrl))
+/** The network had no page. Then what belongs to it isn't asked for there, either. */
+let isPageStored = false
 
 worker.addEventListener('install', (event) => {
   event.waitUntil(Promise.all([install(), event.addRoutes?.(ROUTES)]))
@@ -55,7 +60,11 @@ worker.addEventListener('fetch', (event) => {
   if (method !== 'GET') return
   if (mode === 'navigate' && address === absoluteUrl('./')) event.respondWith(fresh(event, PLAIN_PAGE))
   else if (address === CONFIGURATION) event.respondWith(fresh(event, CONFIGURATION))
-  else if (kept.has(address)) event.respondWith(stored(event.request, address))
+  else if (!kept.has(address)) return
+  // The page may be newer than what is kept, and must not get the looks of the old one.
+  else if (LOOKS.test(address) && !HASHED.test(address) && !isPageStored)
+    event.respondWith(fresh(event, address))
+  else event.respondWith(stored(event.request, address))
 })
 
 /** Sockets and what people upload never concern the worker. */
@@ -83,7 +92,10 @@ async function activate(): Promise<void> {
 async function fresh(event: RequestEvent, address: string): Promise<Response> {
   const cache = await caches.open(cacheName)
   const asked = event.preloadResponse.then((answer) => answer ?? fetch(event.request))
-  const answer = await within(PATIENCE, asked).catch(() => undefined)
+  const first = await within(PATIENCE, asked).catch(() => undefined)
+  // While the server starts anew, a proxy answers for it.
+  const answer = first && first.status < SERVER_ERROR ? first : undefined
+  if (address === PLAIN_PAGE) isPageStored = !answer
   if (answer?.ok && address === CONFIGURATION) event.waitUntil(cache.put(address, answer.clone()))
   return answer ?? (await cache.match(address)) ?? asked
 }

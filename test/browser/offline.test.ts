@@ -13,6 +13,9 @@ let server: TestHost
 let browser: Browser
 let context: BrowserContext
 let page: Page
+/** What the server has in place of the app's colours and of its page. */
+let colours = '/* old */'
+let isStarting = false
 
 beforeAll(async () => {
   server = await startTestHost({
@@ -20,6 +23,19 @@ beforeAll(async () => {
     install: installTown,
     environment: { LAUNCHER_ID: LAUNCHER },
     compressed: true,
+    addresses: [
+      {
+        path: '/client/palette.css',
+        answer: ({ response }) =>
+          void response
+            .writeHead(200, { 'content-type': 'text/css', 'cache-control': 'no-cache' })
+            .end(colours),
+      },
+      {
+        path: '/',
+        answer: ({ response }) => isStarting && Boolean(response.writeHead(502).end('Bad gateway')),
+      },
+    ],
   })
   browser = await launchBrowser()
   context = await browser.newContext({
@@ -49,6 +65,20 @@ test('an app that was used once opens without a network, says so, and goes on wh
   await page.getByText('Connessione non disponibile').waitFor()
   await context.setOffline(false)
   await page.getByText('Attività in evidenza').waitFor()
+})
+
+test('a newer page has its own looks, not the kept ones; while the server starts, the kept app opens', async () => {
+  const looks = () => page.evaluate(async () => (await fetch('palette.css')).text())
+  colours = '/* new */'
+  await page.reload()
+  await page.getByText('Attività in evidenza').waitFor()
+  expect(await looks()).toBe('/* new */')
+
+  isStarting = true
+  await page.reload()
+  await page.getByText('Attività in evidenza').waitFor()
+  expect(await looks()).toBe('/* old */')
+  isStarting = false
 })
 
 test('a stored app says that it waits for a network that is there and answers nothing', async () => {
