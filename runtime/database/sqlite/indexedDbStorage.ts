@@ -51,7 +51,9 @@ export class IndexedDbStorage implements DatabaseStorage {
       throw new Error(`Another tab has changed the database ${name} meanwhile`)
     store.delete(piecesFrom(name, Math.ceil(bytes.length / PIECE)))
     for (const piece of changed) store.put(bytes.slice(piece * PIECE, (piece + 1) * PIECE), [name, piece])
-    const version = previous + 1
+    // When the user has cleared the site's data, another tab may begin anew. It must not come to a number that this one
+    // knows.
+    const version = Math.max(previous + 1, Date.now())
     store.put(version, [name, VERSION])
     store.delete(name)
     // This is no number, so a tab with an older version of the app can't write any more.

@@ -20,11 +20,18 @@ export async function texts(connection: SqliteConnection): Promise<unknown[]> {
 /** Stores the database as older versions of the app did. */
 export async function storeAsWhole(): Promise<void> {
   const { version, bytes } = await new IndexedDbStorage().read('test')
+  await clear((store) => {
+    store.put(bytes, 'test')
+    store.put(version, 'test.version')
+  })
+}
+
+/** As when the user clears the site's data. */
+export async function clear(thenStore?: (store: IDBObjectStore) => void): Promise<void> {
   const opening = indexedDB.open('sqlite')
   await new Promise((resolve) => (opening.onsuccess = resolve))
   const store = opening.result.transaction('databases', 'readwrite').objectStore('databases')
   store.clear()
-  store.put(bytes, 'test')
-  store.put(version, 'test.version')
+  thenStore?.(store)
   await new Promise((resolve) => (store.transaction.oncomplete = resolve))
 }

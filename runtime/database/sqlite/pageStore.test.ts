@@ -75,6 +75,20 @@ test('what is committed survives the page, and tabs take turns to write', async 
   await context.close()
 })
 
+test('a tab doesn’t take what another has begun anew for what it knows', async () => {
+  const context = await newContext()
+  const [old, other] = [await openTab(context), await openTab(context)]
+  const fill = async (page: Page, text: string): Promise<void> => {
+    await page.evaluate(() => store.query('create table notes (text text)', [], false))
+    await write(page, text)
+  }
+  await fill(old, 'old')
+  await other.evaluate(() => kit.clear())
+  await fill(other, 'new')
+  expect(await read(old)).toEqual(['new'])
+  await context.close()
+})
+
 test('a small change of a large database writes little, and one that was stored as a whole is read', async () => {
   const context = await newContext()
   const page = await openTab(context)
