@@ -14,7 +14,8 @@ export class Crowd {
 
   /** Counts somebody until he has his answer. False when there is no room for him. `amount`: for how many he counts. */
   admit(remoteAddress: string, response: ServerResponse, amount = 1): boolean {
-    if (!this.hasRoom(remoteAddress)) return false
+    // Whoever has left already would be counted for ever.
+    if (response.destroyed || !this.hasRoom(remoteAddress)) return false
     this.count(remoteAddress, amount)
     response.once('close', () => this.count(remoteAddress, -amount))
     return true

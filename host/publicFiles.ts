@@ -92,13 +92,13 @@ export function publicFiles(
   }
 }
 
-/** Answers with the file of the address. False when none of the folders has it. `hasRoom`: for so many bytes. */
+/** Answers with the file of the address. False when none of the folders has it. `admit`: whether so many bytes may leave. */
 export async function sendPublicFile(
   folders: readonly FileFolder[],
   request: IncomingMessage,
   response: ServerResponse,
   pathname: string,
-  hasRoom: (size: number) => boolean = () => true,
+  admit: (size: number) => boolean = () => true,
 ): Promise<boolean> {
   const folder = folders.find(({ prefix }) => pathname.startsWith(prefix))
   const path = folder && filePath(folder, pathname.slice(folder.prefix.length))
@@ -127,7 +127,7 @@ export async function sendPublicFile(
     response.writeHead(416, { ...headers, 'content-range': `bytes */${size}` }).end()
     return true
   }
-  if (request.method !== 'HEAD' && !hasRoom(size)) {
+  if (request.method !== 'HEAD' && !admit(size)) {
     response.writeHead(503, { 'retry-after': '1' }).end()
     return true
   }
