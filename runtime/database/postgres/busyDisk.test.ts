@@ -6,7 +6,7 @@ import { startTemporaryPostgres } from '../../../tools/embeddedPostgres'
 import { PostgresPools } from './pools'
 import { postgresClass } from './postgres'
 
-test('whoever waits for a lock waits for nobody’s disk, and whoever stores something does', async () => {
+test('whoever waits for a lock waits for nobody’s disk, and whoever stores something or acts on it does', async () => {
   const server = await startTemporaryPostgres()
   const pools = new PostgresPools()
   const sql = new pg.Client(server.url)
@@ -21,22 +21,25 @@ test('whoever waits for a lock waits for nobody’s disk, and whoever stores som
   try {
     await sql.query('create table number (last int)')
     await confirmedBy('nobody')
-    let stored = 0
-    const store = async (number: number): Promise<void> => {
+    let ended = 0
+    const run = async (statement: string): Promise<void> => {
       const database = new (postgresClass(pools))()
       database.setOptions(server.url)
       await database.transaction(async () => {
         await database.lock('numbers')
-        await database.executeSQL(`insert into number values (${number})`, false)
+        await database.executeSQL(statement, false)
       })
-      stored++
+      ended++
     }
-    const storing = [1, 2, 3].map(store)
+    const storing = [1, 2, 3].map((number) => run(`insert into number values (${number})`))
     const numbers = async (): Promise<number> => (await sql.query('select from number')).rowCount!
     await expect.poll(numbers).toBe(3)
-    expect(stored).toBe(0)
+    const reading = run('select from number')
+    const waiting = `select from pg_stat_activity where wait_event = 'SyncRep'`
+    await expect.poll(async () => (await sql.query(waiting)).rowCount).toBe(4)
+    expect(ended).toBe(0)
     await confirmedBy('')
-    await Promise.all(storing)
+    await Promise.all([...storing, reading])
   } finally {
     await pools.end()
     await sql.end()

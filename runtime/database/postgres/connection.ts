@@ -21,6 +21,9 @@ const OUTDATED = new Set(['0A000', '26000', '42804', '42883'])
  * A commit keeps its locks until the disk has written it. On a busy disk that takes long, and all who want the same lock
  * would wait for one writing after the other. So a transaction ends at once, and only its caller waits for the disk, which
  * writes for many at a time.
+ *
+ * Others can read the changes by then. Whoever acts on them outside of the database reads them in a transaction, which waits
+ * for all that it has seen, also when it writes nothing.
  */
 const BEGIN = 'begin; set local synchronous_commit = off; select pg_current_xact_id()::text as id'
 const COMMIT = `commit; select ${WAIT_FOR_DISK}`

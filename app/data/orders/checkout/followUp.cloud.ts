@@ -30,8 +30,10 @@ export function startFollowUp(application: Application, Codice: string): void {
 }
 
 export async function followUp(session: Session, Codice: string): Promise<void> {
-  await dbVyk(session).exclusively(`seguiti di ${Codice}`, async () => {
-    const ordine = await openForCustomer(session, Codice)
+  const database = dbVyk(session)
+  await database.exclusively(`seguiti di ${Codice}`, async () => {
+    // The sweep may see an order before the disk has it. When this transaction has ended, the order can't get lost any more.
+    const ordine = await database.transaction(() => openForCustomer(session, Codice))
     if (!ordine) return
     // The money is reserved already. So the shop is told even when the card service doesn't answer.
     if (isUnpaid(ordine)) await takeMoneyOf(session, ordine)
