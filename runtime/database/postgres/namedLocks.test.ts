@@ -88,15 +88,21 @@ test('a lock goes with its connection, and its holder can tell', async () => {
   await one.exclusively('a', async (isHeld) => expect(isHeld()).toBe(true))
 })
 
-test.each<[string, (database: Postgres) => Promise<unknown>]>([
-  ['a name', (database) => database.lock('a')],
-  ['anything else', (database) => database.executeSQL('select pg_advisory_xact_lock(1)', true)],
-])('who falls silent while he holds %s keeps nobody waiting for long', async (_name, take) => {
+const NEVER = 600_000
+
+test.each<[string, { hold: number; pause: number }, (database: Postgres) => Promise<unknown>]>([
+  ['a name', { hold: 1000, pause: NEVER }, (database) => database.lock('a')],
+  [
+    'anything else',
+    { hold: NEVER, pause: 1000 },
+    (database) => database.executeSQL('select pg_advisory_xact_lock(1)', true),
+  ],
+])('who falls silent while he holds %s keeps nobody waiting for long', async (_name, limits, take) => {
   const [silent, other] = [open(0), open(1)]
   const [pools] = processes
   const { longestHold } = pools!
-  pools!.longestHold = 300
-  silent.longestPause = 400
+  pools!.longestHold = limits.hold
+  silent.longestPause = limits.pause
   try {
     const transaction = await silent.beginTransaction()
     await transaction.run(() => take(silent))
