@@ -143,6 +143,7 @@ export class PerformanceLog {
 
   /** Adds to the running load, or to the totals when it has ended. */
   private count(handler: string, steps: Record<string, number>): Record<string, number> {
+    if (!this.enabled) return {}
     const place = this.running(handler) ?? this.side(handler)
     const counters = Object.fromEntries(
       Object.entries(steps).map(([name, step]) => [name, Number(place[name] ?? 0) + step]),
@@ -152,8 +153,7 @@ export class PerformanceLog {
   }
 
   private add(handler: string, delta: LogRecord): void {
-    if (this.enabled)
-      this.update(handler, this.running(handler) ? { loading: delta } : delta, this.side(handler), true)
+    this.update(handler, this.running(handler) ? { loading: delta } : delta, this.side(handler), true)
   }
 
   private running(handler: string): LogRecord | undefined {

@@ -3,10 +3,10 @@
 // connection of its own.
 
 import { readFile } from 'node:fs/promises'
-import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser, BrowserContextOptions, Page, Request, Route } from 'playwright-core'
 import { generateUID36 } from '../../common/ids'
 import { findChromium } from '../../common/programs'
+import { within } from '../../common/within'
 import type { Application } from '../application/application'
 import { WorkPlaces } from '../application/workPlaces'
 import { toError } from '../errors/exceptions'
@@ -117,7 +117,6 @@ export class HTMLConverter {
 
   private async openPage<T>(work: (page: Page) => Promise<T>): Promise<T> {
     const browser = await launch()
-    const stop = new AbortController()
     const parts = new PageParts(this.app)
     try {
       const context = await browser.newContext(CONTEXT)
@@ -125,15 +124,12 @@ export class HTMLConverter {
       // The page is printed already.
       await context.addInitScript('window.print = () => {}')
       await context.route('**/*', (route) => parts.answer(route))
-      const tooLate = delay(WHOLE_LIMIT, undefined, { signal: stop.signal }).then(() => {
-        throw new Error(`The page was not ready after ${WHOLE_LIMIT / 1000} seconds`)
-      })
-      return await Promise.race([context.newPage().then(work), tooLate])
+      const late = `The page was not ready after ${WHOLE_LIMIT / 1000} seconds`
+      return await within(WHOLE_LIMIT, context.newPage().then(work), late)
     } catch (error) {
       // The browser's own errors go on with all that it has tried.
       throw parts.missingPage ?? new Error(toError(error).message.split('\nCall log')[0])
     } finally {
-      stop.abort()
       parts.close()
       await browser.close()
     }

@@ -246,10 +246,9 @@ function textToPoint(
   factory: MomentFactory,
   patterns: Patterns,
 ): Date | Moment | null {
-  if (dstDT === 'dt' && ISO_TEXT.test(text) && isPlainText(options)) {
-    const point = new Date(text)
-    // Days after the 28th may not exist.
-    if (!Number.isNaN(point.getTime()) && isoText(point) === text) return point
+  if (dstDT === 'dt' && options.format === undefined && !options.asMoment) {
+    const point = readIsoText(text)
+    if (point) return point
   }
   const time = dstDT === 'ti'
   let formats =
@@ -265,12 +264,15 @@ function textToPoint(
   return options.asMoment ? value : value.toDate()
 }
 
-/** What phones' databases and the channel write. The date library takes a hundred times as long to try all formats. */
-const ISO_TEXT = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/
-
-/** Such a text names the same moment in each time zone. */
-function isPlainText({ format, asMoment }: ConvertOptions): boolean {
-  return format === undefined && !asMoment
+/**
+ * Reads what phones' databases and the channel write. It names the same moment in each time zone, and the date library
+ * takes a hundred times as long to try all formats.
+ */
+function readIsoText(text: string): Date | undefined {
+  if (!/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/.test(text)) return undefined
+  const point = new Date(text)
+  // Days after the 28th may not exist.
+  return !Number.isNaN(point.getTime()) && isoText(point) === text ? point : undefined
 }
 
 /**

@@ -39,7 +39,7 @@ export function asElement(element: AnyElement): RemElem {
   return element as RemElem
 }
 
-/** These properties are never sent, and changes of them aren't reported. */
+/** These properties aren't sent, nor are changes of them reported. Only the animations have a way of their own. */
 const internalProperties: ReadonlySet<string> = new Set(INTERNAL)
 
 /** These say what the element is. Only the application side may change them. */
