@@ -145,7 +145,7 @@ export class PhoneCopies {
   /** The phone couldn't store what it should have. Until it can, its copies aren't up to date. */
   private isFull = false
   /** The last change that the cloud has refused because somebody else had signed in. */
-  private doubted: number | undefined
+  private doubted: Entry | undefined
   private retry: Timer | undefined
   /** Those who wait for what becomes of a change. */
   private readonly waiters = new Map<string, Waiter>()
@@ -387,7 +387,7 @@ export class PhoneCopies {
       const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
       this.hasNews ||= news.hasMore
       if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
-      if (news.user !== progress.user) this.doubted = undefined
+      if (news.user !== this.doubted?.user) this.doubted = undefined
       const started = log.now()
       const isTaken = await this.advance(progress, async (step) => {
         const { progress: known } = step
@@ -524,8 +524,8 @@ export class PhoneCopies {
       const error = toError(thrown)
       const { status = 0 } = error instanceof StatusError ? error : {}
       // The question for changes tells who uses the phone now. If he is still the same, the app itself has refused.
-      if (status === CONFLICT && this.doubted !== entry.id) {
-        this.doubted = entry.id
+      if (status === CONFLICT && this.doubted?.id !== entry.id) {
+        this.doubted = entry
         this.hasNews = true
         return
       }
