@@ -79,6 +79,8 @@ export class CardInput extends Element {
   private readonly fields = new Map<FieldType, Field>()
   /** The error of each field, in the order of the fields. */
   private readonly errors = new Map<FieldType, string | undefined>()
+  /** Why the service takes no card with these numbers. */
+  private refusal = ''
   private readonly unfilled = new Set<FieldType>()
   /** Counts the changes. A token only belongs to the card from which it was made. */
   private edits = 0
@@ -220,29 +222,30 @@ export class CardInput extends Element {
 
   private onType(type: FieldType, { complete, error }: FieldChange): void {
     this.edits++
+    this.refusal = ''
     this.errors.set(type, error?.message)
     if (complete) this.unfilled.delete(type)
     else this.unfilled.add(type)
     if (this.unfilled.size > 0) this.report(null)
-    else this.makeToken(type).catch((failure: unknown) => this.refuse(type, failure))
+    else this.makeToken().catch((failure: unknown) => this.refuse(failure))
   }
 
-  private async makeToken(type: FieldType): Promise<void> {
+  private async makeToken(): Promise<void> {
     const { edits } = this
     const { stripe, card } = this.card()
     const result = await stripe.createPaymentMethod({ type: 'card', card })
     if (edits !== this.edits) return
-    if (result.error) this.refuse(type, result.error)
+    if (result.error) this.refuse(result.error)
     else this.report(JSON.parse(JSON.stringify(result)) as object)
   }
 
-  private refuse(type: FieldType, failure: unknown): void {
-    this.errors.set(type, plainText((Object(failure) as Partial<Error>).message ?? failure))
+  private refuse(failure: unknown): void {
+    this.refusal = plainText((Object(failure) as Partial<Error>).message ?? failure)
     this.report(null)
   }
 
   private report(token: object | null): void {
-    const error = [...this.errors.values()].find(Boolean) ?? ''
+    const error = [...this.errors.values(), this.refusal].find(Boolean) ?? ''
     if (token === this.token && error === (this.errorMessage ?? '')) return
     this.token = token
     this.setError(error)

@@ -80,6 +80,21 @@ test('a whole card becomes a token, which ends with the next change', async () =
   expect(await heard(page)).toEqual([])
 })
 
+test('a refusal is forgotten with the next change, whichever field it is in', async () => {
+  const page = await open({ class: 'StripeInput', rows: 2 })
+  const type = (label: string, text: string): Promise<void> => page.getByLabel(label).fill(text)
+  const alert = page.getByRole('alert')
+  // Nobody has issued this card.
+  await type(NUMBER, '4000002500003155')
+  await type('Scadenza', '1299')
+  await type('Codice di sicurezza', '123')
+  await expect.poll(() => alert.textContent()).toBe('La carta è stata rifiutata.')
+  await type(NUMBER, '')
+  await type(NUMBER, '4242424242424242')
+  await expect.poll(async () => (await heard(page)).slice(-3)).toEqual(['', expect.anything(), null])
+  expect(await alert.textContent()).toBe('')
+})
+
 test('a tap at the edge of a box reaches its field, too', async () => {
   const page = await open({ class: 'StripeInput', rows: 2 })
   await page.addStyleTag({ content: '.stripe-field { padding: 12px }' })
