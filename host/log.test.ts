@@ -33,6 +33,15 @@ test('entries that begin alike leave room for the others', () => {
   expect(written.mock.calls.at(-2)?.[0]).toMatch(/left out, mostly 9\d+ × "WARN - Request not received"$/)
 })
 
+test('whoever begins each entry in another way fills no memory', () => {
+  vi.useFakeTimers({ now: new Date('2026-01-05T13:00:00Z') })
+  const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  for (let i = 0; i < 1000; i++) log('WARN', `${i}: ${'x'.repeat(100_000)}`)
+  vi.setSystemTime(new Date('2026-01-05T13:01:00Z'))
+  log('INFO', 'The server stops')
+  expect(written.mock.calls.at(-2)?.[0]).toContain('mostly 500 × "others"')
+})
+
 test("phones don't push the server's own errors out of the log", () => {
   vi.useFakeTimers({ now: new Date('2026-01-05T11:00:00Z') })
   vi.spyOn(console, 'log').mockImplementation(() => undefined)

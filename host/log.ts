@@ -30,7 +30,7 @@ const current = {
   minute: 0,
   written: 0,
   ofPhones: 0,
-  /** Characters by the beginning of their entries, and how many entries were left out. */
+  /** Characters by the beginning of their entries, written or not, and how many entries were left out. */
   alike: new Map<string, number>(),
   leftOut: new Map<string, number>(),
 }
@@ -70,6 +70,7 @@ export function log(level: LogLevel, message: string, data?: Record<string, unkn
   const isOfPhone = PHONES.has(data?.sender)
   const beginning = beginningOf(text)
   const alike = (current.alike.get(beginning) ?? 0) + text.length
+  current.alike.set(beginning, alike)
   const isTooMuch =
     current.written + text.length > MOST_A_MINUTE ||
     (isOfPhone && current.ofPhones + text.length > MOST_OF_PHONES) ||
@@ -80,7 +81,6 @@ export function log(level: LogLevel, message: string, data?: Record<string, unkn
   }
   current.written += text.length
   if (isOfPhone) current.ofPhones += text.length
-  current.alike.set(beginning, alike)
   write(level, text)
 }
 
