@@ -86,7 +86,7 @@ export async function handleSaveOutcome({ sync }: SyncDO, command: Command): Pro
   const store = storeOf(sync.app, command.class)
   if (!store || !isRequestId(command.key)) throw new Error('There is no such save')
   await mustHaveRoom(sync.app, store)
-  return { sent: await answerOrForget(sync.app, store, await ownId(sync.app, command.key)) }
+  return { sent: await answerOrForget(sync.app, store, await ownId(sync.app, command.key, command.user)) }
 }
 
 interface SaveResult {

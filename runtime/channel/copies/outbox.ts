@@ -204,6 +204,12 @@ export function commandOf(
   return { ...sent, opts: { childLevel: 0 }, key: uid, user }
 }
 
+/** Asks what has become of it. What isn't stored by then never will be under this id. */
+export function outcomeCommandOf({ uid, user, body }: Entry): Command {
+  const [dna = ''] = Object.keys(body.changed)
+  return { id: 'saveOutcome', class: parseDNA(dna).className, key: uid, user }
+}
+
 function refersTo(change: DocumentJson, dna: string): boolean {
   const values = Object.values(change)
   return parseDNA(dna).pks.some((key) => !isNull(key) && values.includes(key))

@@ -704,6 +704,61 @@ test.each([
   switchOff(phone)
 })
 
+test.each<[string, (session: Session, cloud: Application) => () => void]>([
+  [
+    'the app has ended the channel',
+    ({ sync }) => {
+      sync!.enabled = false
+      return () => (sync!.enabled = true)
+    },
+  ],
+  [
+    'the cloud can’t tell who asks',
+    (_session, cloud) => {
+      cloud.confirmIdentity = () => Promise.reject(new Error('out of order'))
+      return () => (cloud.confirmIdentity = null)
+    },
+  ],
+  [
+    'its user may no longer change anything',
+    (_session, cloud) => {
+      const { cloudParts } = documentsOf(cloud)
+      const part = cloudParts.get('Test.Copied')!
+      cloudParts.set('Test.Copied', { ...part, insert: undefined, update: undefined, delete: undefined })
+      return () => cloudParts.set('Test.Copied', part)
+    },
+  ],
+])(
+  'a change that is stored, but whose answer was lost, is never made again nor refused: %s',
+  async (obstacle, begin) => {
+    const user = `ari, ${obstacle}`
+    const phone = await openPhone(user, () => 1)
+    const { phone: session, cloud } = phone.link
+    await exchangeAtLast(phone)
+    phone.link.deaf = true
+    const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: user, Owner: user })
+    shop.inserted = true
+    expect(await shop.save()).toBe(true)
+    await expect.poll(() => stored.get(user)).toBe(1)
+    const plugin = session.sync!.DO
+    const send = plugin.sendCommand.bind(plugin)
+    let attempts = 0
+    plugin.sendCommand = async (command) => {
+      if (command.id !== 'remoteSave' || ++attempts > 1) return send(command)
+      const end = begin(session, cloud)
+      return send(command).finally(end)
+    }
+    phone.link.deaf = false
+    plugin.commandTimeout = PATIENCE
+    await exchangeAtLast(phone)
+    expect(attempts).toBeGreaterThan(0)
+    const copies = copiesOf(session)
+    expect([await copies.notices(), await copies.state()]).toEqual([[], { waiting: 0, isComplete: true }])
+    expect(stored.get(user)).toBe(1)
+    switchOff(phone)
+  },
+)
+
 test('whoever waits hears that the cloud has refused, also when the phone can’t tell whether it has noted that', async () => {
   let isRefused = false
   let risks = 0

@@ -28,7 +28,7 @@ import { getDataStoreHash } from './dataStoreHash'
 import { CONFLICT, copiedClasses } from './copyKeeper'
 import type { Changes, Copies, Package, Standing } from './copyKeeper'
 import { CopyLog } from './copyLog'
-import { changeOf, commandOf, concernsCloud, isWaiting, Outbox } from './outbox'
+import { changeOf, commandOf, concernsCloud, isWaiting, Outbox, outcomeCommandOf } from './outbox'
 import type { Entry } from './outbox'
 import { seal, strangerTo, unseal } from './signedOut'
 
@@ -144,8 +144,6 @@ export class PhoneCopies {
   private failures = 0
   /** The phone couldn't store what it should have. Until it can, its copies aren't up to date. */
   private isFull = false
-  /** The last change that the cloud has refused because somebody else had signed in. */
-  private doubted: Entry | undefined
   private retry: Timer | undefined
   /** Those who wait for what becomes of a change. */
   private readonly waiters = new Map<string, Waiter>()
@@ -387,7 +385,6 @@ export class PhoneCopies {
       const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
       this.hasNews ||= news.hasMore
       if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
-      if (news.user !== this.doubted?.user) this.doubted = undefined
       const started = log.now()
       const isTaken = await this.advance(progress, async (step) => {
         const { progress: known } = step
@@ -513,44 +510,53 @@ export class PhoneCopies {
   }
 
   private async send(entry: Entry): Promise<void> {
-    let answer: Answer | undefined
-    let refusal: Error | undefined
+    let answer: unknown
+    let failure: Error | undefined
+    let isSure = true
     try {
-      answer = this.readAnswer(
-        entry,
-        await this.ask(commandOf(entry, (name) => this.classes.get(name)?.schema.apart)),
-      )
+      answer = await this.ask(commandOf(entry, (name) => this.classes.get(name)?.schema.apart))
     } catch (thrown) {
-      const error = toError(thrown)
-      const { status = 0 } = error instanceof StatusError ? error : {}
-      // The question for changes tells who uses the phone now. If he is still the same, the app itself has refused.
-      if (status === CONFLICT && this.doubted?.id !== entry.id) {
-        this.doubted = entry
-        this.hasNews = true
-        return
+      failure = toError(thrown)
+      if (isPassing(failure)) throw failure
+      try {
+        // Whatever was wrong now, an earlier copy of the request may have been stored, and its answer lost.
+        answer = await this.ask(outcomeCommandOf(entry))
+      } catch (error) {
+        // The question for changes tells who uses the phone now.
+        if (statusOf(error) === CONFLICT) {
+          this.hasNews = true
+          return
+        }
+        if (isPassing(error)) throw error
+        isSure = false
       }
-      const failures = (entry.body.failures ?? 0) + 1
-      const isExplained = status > 0 && status < SERVER_FAILURE && status !== TOO_MANY
-      // A cloud that can't answer now has refused nothing. But one change that always fails must not hold up all others.
-      if (!isExplained && (status > 0 || error instanceof InterruptedError || failures < MOST_FAILURES)) {
-        if (status === 0 && !(error instanceof InterruptedError)) await this.beginAnew(entry, failures)
-        throw error
-      }
-      refusal = error
     }
-    if (!answer && !refusal) await this.beginAnew(entry)
-    else await this.settle(entry, answer, refusal)
+    const known = this.readAnswer(entry, answer)
+    if (known) await this.settle(entry, known, undefined)
+    else if (!failure) await this.beginAnew(entry)
+    else {
+      const failures = (entry.body.failures ?? 0) + 1
+      // Somebody else may have had the phone for a moment.
+      const isRefused = isSure && statusOf(failure) > 0 && statusOf(failure) !== CONFLICT
+      // One change that always fails must not hold up all others.
+      if (isRefused || failures >= MOST_FAILURES) await this.settle(entry, undefined, failure)
+      else {
+        // Before it is sent again the cloud has to answer something else. If it can't, this change isn't to blame.
+        this.hasNews = true
+        await this.transaction(({ outbox }) => outbox.update(entry, { failures }))
+        throw failure
+      }
+    }
   }
 
   /** The cloud has stored nothing, and would give a repetition no reason. So the change becomes a new request. */
-  private async beginAnew(entry: Entry, failures = entry.body.failures ?? 0): Promise<void> {
-    // Before it is sent again the cloud has to answer something else. If it can't, this change isn't to blame.
+  private async beginAnew(entry: Entry): Promise<void> {
     this.hasNews = true
     const uid = generateUID24()
     await this.transaction(async ({ outbox }) => {
       // Another tab may have begun it anew already, and the cloud may have done that.
       const isSame = (await outbox.waiting(entry.user)).some((known) => known.uid === entry.uid)
-      if (isSame) await outbox.update(entry, { failures, uid })
+      if (isSame) await outbox.update(entry, { uid })
     })
     const waiter = this.waiters.get(entry.uid)
     if (waiter) this.waiters.set(uid, waiter)
@@ -654,6 +660,7 @@ export class PhoneCopies {
   }
 
   private async ask<T>(command: Command): Promise<T> {
+    if (!this.plugin.sync.enabled) throw new InterruptedError('The channel to the cloud has ended')
     return (await this.plugin.sendCommand(command)) as T
   }
 
@@ -756,6 +763,16 @@ export class PhoneCopies {
       return result
     })
   }
+}
+
+/** The cloud can't answer now. That says nothing of the request. */
+function isPassing(error: unknown): boolean {
+  const status = statusOf(error)
+  return error instanceof InterruptedError || status === TOO_MANY || status >= SERVER_FAILURE
+}
+
+function statusOf(error: unknown): number {
+  return error instanceof StatusError ? error.status : 0
 }
 
 async function readProgress(messages: MessageStore): Promise<Progress> {
