@@ -179,6 +179,26 @@ test('a save ends soon in a network that has fallen silent, and is done once whe
   expect([await shop.save(), await names(), await mails()]).toEqual([true, ['held up'], ['held up']])
 })
 
+test('a save whose repetition fails may be stored, and is done once all the same', async () => {
+  const link = await connect()
+  const { DO } = link.phone.sync!
+  let asked = 0
+  link.cloud.confirmIdentity = async () => {
+    if (++asked === 2) throw new Error('out of order')
+  }
+  const shop = newShop(link, 'unheard')
+  DO.commandTimeout = 200
+  link.deaf = true
+  const saved = shop.save()
+  await expect.poll(names).toEqual(['unheard'])
+  await expect.poll(() => asked).toBe(1)
+  await pause(200)
+  link.deaf = false
+  expect(await saved).toBe(false)
+  expect(shop.getDocErrors()).toContain('out of order')
+  expect([await shop.save(), await names(), await mails()]).toEqual([true, ['unheard'], ['unheard']])
+})
+
 test.each(
   Array.from({ length: Number(process.env.PROGRAMS ?? 12) }, (_, i) => i + Number(process.env.SEED ?? 1)),
 )('after any program of changes, saves, cuts and failures phone and database agree: %i', async (seed) => {

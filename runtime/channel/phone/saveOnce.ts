@@ -4,6 +4,7 @@
 import { generateUID24 } from '../../../common/ids'
 import { isNull } from '../../../common/values'
 import { UnansweredSave } from '../../documents/saving/cloudSaves'
+import { toError } from '../../errors/exceptions'
 import type { Clock, Timer } from '../clock'
 import type { Sync } from '../sync'
 import { InterruptedError } from './askedCommands'
@@ -47,8 +48,10 @@ async function sendUntilAnswered(plugin: SyncDO, command: Command): Promise<unkn
     try {
       return await plugin.sendCommand(command)
     } catch (error) {
-      const isLast = attempt === ATTEMPTS || clock.now().getTime() > latest
-      if (!(error instanceof InterruptedError) || isLast) throw error
+      // An earlier copy may have been done, whatever was wrong with this one.
+      if (!(error instanceof InterruptedError))
+        throw attempt === 1 ? error : new InterruptedError(toError(error).message)
+      if (attempt === ATTEMPTS || clock.now().getTime() > latest) throw error
       if (!(await reconnected(plugin))) throw error
     }
   }
