@@ -263,9 +263,7 @@ test.for(Object.entries(hands))(
     const page = await newPage({ hasTouch: name === 'finger' })
     const app = await openTown(page, 'Edit')
     const chart = app.locator('.chartjs-container')
-    const tool = page.getByRole('button', { name: 'Chart', exact: true })
-    const [from, to] = [await tool.boundingBox(), await app.getByText('Attività in evidenza').boundingBox()]
-    await hand.drag(page, { x: from!.x + 9, y: from!.y + 9 }, { x: to!.x + 40, y: to!.y + 8 })
+    await dropTool(page, app, hand, 'Chart')
     const { x, y } = (await chart.boundingBox())!
     if (name === 'mouse') await page.mouse.dblclick(x + 100, y + 60)
     else for (const _ of ['first', 'second']) await hand.tap(page, x + 100, y + 60)
@@ -290,6 +288,36 @@ test.for(Object.entries(hands))(
     expect(await chart.count()).toBe(0)
   },
 )
+
+test('options of a calendar change alone, go when their fields are emptied, and nonsense does no harm', async () => {
+  const page = await newPage()
+  const app = await openTown(page, 'Edit')
+  const calendar = app.locator('.calendar')
+  await dropTool(page, app, hands.mouse!, 'Calendar')
+  const set = async (name: string, value: string): Promise<void> => {
+    await calendar.dblclick({ position: { x: 100, y: 60 } })
+    await app.getByLabel(name, { exact: true }).fill(value)
+    await app.getByRole('button', { name: 'Set', exact: true }).click()
+  }
+  const [title, firstDay] = [calendar.getByRole('heading'), calendar.getByRole('columnheader').first()]
+  await set('headerToolbar.end', '')
+  await calendar.getByRole('button', { name: 'Oggi' }).waitFor({ state: 'detached' })
+  await title.waitFor()
+  await set('firstDay', '3')
+  await expect.poll(() => firstDay.innerText()).toContain('M')
+  // The library can't draw a calendar without days.
+  await set('hiddenDays', '0, 1, 2, 3, 4, 5, 6')
+  await title.waitFor({ state: 'detached' })
+  await set('hiddenDays', '')
+  await set('firstDay', '')
+  await expect.poll(() => firstDay.innerText()).toContain('L')
+})
+
+async function dropTool(page: Page, app: FrameLocator, hand: Hand, name: string): Promise<void> {
+  const tool = page.getByRole('button', { name, exact: true })
+  const [from, to] = [await tool.boundingBox(), await app.getByText('Attività in evidenza').boundingBox()]
+  await hand.drag(page, { x: from!.x + 9, y: from!.y + 9 }, { x: to!.x + 40, y: to!.y + 8 })
+}
 
 test('what the app has asked at its start is not asked again after a load', async () => {
   const page = await newPage()

@@ -36,7 +36,7 @@ const calendarRows: Readonly<Record<string, readonly Row[]>> = {
   Views: [['initialView', FIRST_VIEW, CALENDAR_VIEWS]],
   'Current Date': [['initialDate', '']],
   'Text/Time Customization': [
-    ['locale', 'it'],
+    ['locale', 'it', ['it', 'en', 'de', 'es', 'fr']],
     ['eventTimeFormat.hour', 'numeric', ['numeric', '2-digit']],
     ['eventTimeFormat.minute', '2-digit', ['numeric', '2-digit']],
     ['eventTimeFormat.hour12', false],
@@ -80,7 +80,7 @@ export const calendarEditor: WidgetEditor = ({ propertyOf, change }) => {
   const options = readSettings(propertyOf('calendarOptions'))
   const initialView = propertyOf('calendarView') ?? options.initialView ?? FIRST_VIEW
   const calendar = new Draft({ ...options, initialView })
-  const events = new Draft(readSettings(propertyOf('eventsOptions')) as Readonly<Record<string, unknown>>)
+  const events = new Draft({ ...readSettings(propertyOf('eventsOptions')) }, { ...options })
   return {
     component: 'FullCalendar',
     help: 'https://fullcalendar.io/docs',
@@ -109,13 +109,25 @@ export const calendarEditor: WidgetEditor = ({ propertyOf, change }) => {
         : []),
     ],
     confirm() {
+      completeRecords(calendar)
       const { initialView: view, ...settings } = calendar.settings
-      change('cst_calendarOptions', JSON.stringify(settings))
-      change('cst_eventsOptions', JSON.stringify(events.settings))
+      change('cst_calendarOptions', textOf(settings))
+      change('cst_eventsOptions', textOf(events.settings))
       change('cst_view', view)
     },
   }
 }
+
+/** The library takes records whole, so what stands beside an edited field goes with it as it is shown. */
+function completeRecords(draft: Draft): void {
+  for (const [name, usual] of Object.values(calendarRows).flat()) {
+    const [record, field] = name.split('.')
+    if (field && draft.isEdited(new RegExp(`^${record}\\.`))) draft.set(name, draft.get(name, usual))
+  }
+}
+
+/** Null takes a setting away. The calendar keeps those that a record doesn't name. */
+const textOf = (settings: object): string => JSON.stringify(settings, (_, value: unknown) => value ?? null)
 
 function sectionsOf(rows: Readonly<Record<string, readonly Row[]>>): Section[] {
   return Object.entries(rows).map(([title, options]) => ({

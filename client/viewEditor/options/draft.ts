@@ -7,11 +7,15 @@ type Settings = Readonly<Record<string, unknown>>
 export class Draft {
   private readonly edited = new Map<string, unknown>()
 
-  constructor(private readonly current: Settings) {}
+  /** `others`: hold where the current ones say nothing, and are not edited here. */
+  constructor(
+    private readonly current: Settings,
+    private readonly others: Settings = {},
+  ) {}
 
   get(name: string, usual: unknown): unknown {
     if (this.edited.has(name)) return this.edited.get(name)
-    return valueAt(this.current, name) ?? usual
+    return valueAt(this.current, name) ?? valueAt(this.others, name) ?? usual
   }
 
   set(name: string, value: unknown): void {

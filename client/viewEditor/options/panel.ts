@@ -36,6 +36,10 @@ export interface PanelParts {
   readonly cancel?: () => void
 }
 
+const TIME = /^\d\d:\d\d(:\d\d)?$/
+/** A number alone means pixels. */
+const SIZE = /^(auto|\d+%)$/
+
 export class OptionPanel {
   private readonly tabBar = create('div')
   private readonly rows = create('div')
@@ -159,10 +163,12 @@ export class OptionPanel {
       input.addEventListener('change', () => draft.set(name, input.checked))
       return [input]
     }
-    input.type = 'text'
+    if (typeof (value ?? usual) === 'number') input.type = 'number'
+    else input.type = /Date$/.test(name) ? 'date' : 'text'
+    input.step = 'any'
+    if (TIME.test(String(usual))) input.pattern = TIME.source
     input.value = Array.isArray(value) ? value.join(', ') : plainText(value ?? '')
-    input.classList.toggle('is-number', input.value !== '' && !Number.isNaN(Number(input.value)))
-    input.addEventListener('input', () => draft.set(name, readValue(input.value, usual)))
+    input.addEventListener('input', () => draft.set(name, readValue(input, usual)))
     return /colou?r/i.test(name) ? [this.drawSwatch(input), input] : [input]
   }
 
@@ -179,16 +185,19 @@ export class OptionPanel {
 
 export function makeChoice(choices: readonly string[], chosen: string): HTMLSelectElement {
   const select = create('select', 'widget-input-field')
-  select.append(...choices.map((choice) => create('option', '', choice)))
+  select.append(...[...new Set([...choices, chosen])].map((choice) => create('option', '', choice)))
   select.value = chosen
   return select
 }
 
-/** Libraries calculate with numbers, so a text won't do where one is expected. Who empties such a field takes the value away. */
-function readValue(text: string, usual: unknown): unknown {
-  if (Array.isArray(usual)) return (text.match(/-?[\d.]+/g) ?? []).map(Number)
-  if (text.trim() === '') return usual === '' || typeof usual === 'number' ? undefined : text
-  return typeof usual === 'number' && !Number.isNaN(Number(text)) ? Number(text) : text
+/** Libraries fail with a text where they expect a number or a time. Who writes one, or nothing, takes the value away. */
+function readValue({ value, validity, pattern }: HTMLInputElement, usual: unknown): unknown {
+  if (Array.isArray(usual)) return (value.match(/-?[\d.]+/g) ?? []).map(Number)
+  const isNumber = value.trim() !== '' && !Number.isNaN(Number(value))
+  if (typeof usual === 'number') return isNumber ? Number(value) : undefined
+  const isSize = SIZE.test(String(usual))
+  if (!validity.valid || (value.trim() === '' && (usual === '' || isSize || pattern))) return undefined
+  return isNumber && isSize ? Number(value) : value
 }
 
 function setIds(nodes: Readonly<Record<string, HTMLElement>>): void {

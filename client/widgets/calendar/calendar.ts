@@ -6,6 +6,7 @@ import { plainText } from '../../../common/texts'
 import { calendarWidgets } from '../../../common/widgets/calendar'
 import type { CalendarEvent, DayNotice, EventNotice } from '../../../common/widgets/calendar'
 import { isScriptAddress } from '../../widget'
+import { create } from '../kit/create'
 import type { Rows } from '../kit/rows'
 import { readSettings, showTheme } from './settings'
 import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
@@ -18,12 +19,17 @@ export interface CalendarSettings extends CalendarOptions {
   theme?: string
 }
 
-/** The library can change every setting while the calendar stands. */
-function change(calendar: Calendar, { initialView, theme, ...options }: CalendarSettings): boolean {
+/** The library can change every setting while the calendar stands, but take none away. */
+function change(
+  calendar: Calendar,
+  { initialView, initialDate, theme, ...options }: CalendarSettings,
+): boolean {
+  if (Object.values(options).includes(null)) return false
   if (theme !== undefined) showTheme(calendar.el, theme)
   for (const [name, value] of Object.entries(options))
     calendar.setOption(name as keyof CalendarOptions, value as never)
   if (initialView) calendar.changeView(initialView)
+  if (initialDate) calendar.gotoDate(initialDate)
   return true
 }
 
@@ -33,8 +39,12 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
     async load() {
       const { createCalendar } = await import('./library')
       return (node, { theme, ...settings }, element) => {
-        showTheme(node, theme)
-        return createCalendar(node, { ...settings, ...reports(element) })
+        // The library takes up what an earlier calendar has left in its node, even if that has failed.
+        const place = create('div')
+        place.style.height = '100%'
+        node.replaceChildren(place)
+        showTheme(place, theme)
+        return createCalendar(place, { ...settings, ...reports(element) })
       }
     },
     destroy: (calendar) => calendar.destroy(),

@@ -16,7 +16,8 @@ addSheet(css)
 export function createCalendar(node: HTMLElement, settings: CalendarOptions): Calendar {
   const calendar = new Calendar(node, {
     plugins: [days, times, list, interaction, theme],
-    locales: [italian],
+    // A screen reader's name for the hours of a day, which the library's texts lack.
+    locales: [{ ...italian, timedText: 'Con orario' }],
     locale: 'it',
     height: '100%',
     initialView: 'dayGridMonth',

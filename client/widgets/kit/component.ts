@@ -100,6 +100,8 @@ export class WrappedComponent<Component, Settings extends object> {
       this.current = create(this.node, withoutNulls(settings))
     } catch (error) {
       console.error('A widget can not be drawn with its settings:', error)
+      // It may react to nothing any more, so the next settings get a new one.
+      this.destroy()
     }
   }
 
