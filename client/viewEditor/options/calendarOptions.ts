@@ -36,7 +36,7 @@ const calendarRows: Readonly<Record<string, readonly Row[]>> = {
   Views: [['initialView', FIRST_VIEW, CALENDAR_VIEWS]],
   'Current Date': [['initialDate', '']],
   'Text/Time Customization': [
-    ['locale', 'it', ['it', 'en', 'de', 'es', 'fr']],
+    ['locale', 'it', ['it', 'en']],
     ['eventTimeFormat.hour', 'numeric', ['numeric', '2-digit']],
     ['eventTimeFormat.minute', '2-digit', ['numeric', '2-digit']],
     ['eventTimeFormat.hour12', false],

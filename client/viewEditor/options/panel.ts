@@ -164,7 +164,7 @@ export class OptionPanel {
       return [input]
     }
     if (typeof (value ?? usual) === 'number') input.type = 'number'
-    else input.type = /Date$/.test(name) ? 'date' : 'text'
+    else input.type = name.endsWith('Date') ? 'date' : 'text'
     input.step = 'any'
     if (TIME.test(String(usual))) input.pattern = TIME.source
     input.value = Array.isArray(value) ? value.join(', ') : plainText(value ?? '')

@@ -20,16 +20,15 @@ export interface CalendarSettings extends CalendarOptions {
 }
 
 /** The library can change every setting while the calendar stands, but take none away. */
-function change(
-  calendar: Calendar,
-  { initialView, initialDate, theme, ...options }: CalendarSettings,
-): boolean {
+function change(calendar: Calendar, { initialView, theme, ...options }: CalendarSettings): boolean {
   if (Object.values(options).includes(null)) return false
   if (theme !== undefined) showTheme(calendar.el, theme)
+  const { initialDate = null } = options
+  const isNewDate = initialDate !== null && initialDate !== calendar.getOption('initialDate')
   for (const [name, value] of Object.entries(options))
     calendar.setOption(name as keyof CalendarOptions, value as never)
   if (initialView) calendar.changeView(initialView)
-  if (initialDate) calendar.gotoDate(initialDate)
+  if (isNewDate) calendar.gotoDate(initialDate)
   return true
 }
 
