@@ -2,10 +2,13 @@
 // chosen, or which buttons it has.
 
 import { nextTurn } from '../../../common/turns'
+import { asRecord, parseObject } from '../../../common/values'
 import type { PickerOptions } from '../../../common/widgets/bootstrap'
 import { create } from '../kit/create'
 import { isOpen, openedBy } from '../kit/dropDown'
 
+/** Of "2027-03-01" */
+const DAY_LENGTH = 10
 const WEEK = 7
 const DAY = 86_400_000
 /** Pixels to the edge of the screen. */
@@ -20,6 +23,29 @@ const STEPS: Readonly<Record<string, number>> = {
 }
 const MINUTES = 60
 const HOURS = 24
+
+const DATES = new Set(['minDate', 'maxDate', 'defaultDate', 'viewDate'])
+const LISTS = new Set([
+  'daysOfWeekDisabled',
+  'disabledDates',
+  'enabledDates',
+  'disabledHours',
+  'enabledHours',
+])
+
+/** Without those that say nothing: screens may write false for what doesn't hold. Lists name days without their times. */
+export function readPickerOptions(given: unknown): PickerOptions {
+  const isMeant = ([name, value]: [string, unknown]): boolean => {
+    if (DATES.has(name)) return typeof value === 'string' && !Number.isNaN(Date.parse(value))
+    if (LISTS.has(name)) return Array.isArray(value)
+    return name === 'stepping' ? Number(value) >= 1 : Boolean(value)
+  }
+  const meant = Object.entries(asRecord(parseObject(given))).filter(isMeant)
+  const dayOf = (value: unknown): unknown => (typeof value === 'string' ? value.slice(0, DAY_LENGTH) : value)
+  return Object.fromEntries(
+    meant.map(([name, value]) => [name, Array.isArray(value) ? value.map(dayOf) : value]),
+  )
+}
 
 export class DatePicker {
   private readonly box = create('div', 'dropdown-menu date-picker')
@@ -48,7 +74,7 @@ export class DatePicker {
     field.addEventListener('keydown', this.onFieldKey)
     box.addEventListener('beforetoggle', (event) => {
       if (event.newState !== 'open') return
-      this.current = this.day || options.viewDate || options.defaultDate?.slice(0, 10) || today()
+      this.current = this.day || (options.viewDate ?? options.defaultDate ?? today()).slice(0, DAY_LENGTH)
       if (options.useCurrent && !field.value) this.choose(this.current)
       this.draw()
     })
@@ -87,7 +113,7 @@ export class DatePicker {
 
   /** "2027-03-01", or nothing. */
   private get day(): string {
-    return this.hasDays ? this.field.value.slice(0, 10) : ''
+    return this.hasDays ? this.field.value.slice(0, DAY_LENGTH) : ''
   }
 
   private get time(): string {
@@ -97,8 +123,10 @@ export class DatePicker {
   private draw(): void {
     const { options, box } = this
     const focused = box.contains(document.activeElement) ? (document.activeElement as HTMLElement) : undefined
+    const now = makeButton('Oggi', () => this.choose(today()))
+    now.disabled = !this.canChoose(today())
     const buttons = [
-      ...(options.showTodayButton ? [makeButton('Oggi', () => this.choose(today()))] : []),
+      ...(options.showTodayButton ? [now] : []),
       ...(options.showClear ? [makeButton('Cancella', () => this.set(''))] : []),
       ...(options.showClose ? [makeButton('Chiudi', () => box.hidePopover())] : []),
     ]
@@ -158,7 +186,8 @@ export class DatePicker {
         const day = moved(monday, at)
         const button = makeButton(String(Number(day.slice(-2))), () => this.choose(day))
         button.dataset.day = day
-        button.disabled = !this.canChoose(day)
+        // People who use keys pass over it.
+        button.ariaDisabled = String(!this.canChoose(day))
         button.tabIndex = day === current ? 0 : -1
         button.classList.toggle('active', day === chosen)
         button.classList.toggle('other-month', day.slice(0, 7) !== current.slice(0, 7))
@@ -177,16 +206,25 @@ export class DatePicker {
     return create('div', '', bar, table)
   }
 
-  private drawTime(): HTMLElement {
-    const { stepping = 1, disabledHours = [], enabledHours } = this.options
-    const [hour = '', minute = ''] = this.time.split(':')
-    const hours = numbers(HOURS, 1).filter(
+  /** Those that can be chosen. */
+  private get hours(): string[] {
+    const { disabledHours = [], enabledHours } = this.options
+    return numbers(HOURS, 1).filter(
       (text) =>
         !disabledHours.includes(Number(text)) && (!enabledHours || enabledHours.includes(Number(text))),
     )
+  }
+
+  private get firstHour(): string {
+    return this.hours[0] ?? '00'
+  }
+
+  private drawTime(): HTMLElement {
+    const [hour = '', minute = ''] = this.time.split(':')
+    const { hours } = this
     const choices = [
       { label: 'Ore', texts: hours, chosen: hour },
-      { label: 'Minuti', texts: numbers(MINUTES, stepping), chosen: minute },
+      { label: 'Minuti', texts: numbers(MINUTES, this.options.stepping ?? 1), chosen: minute },
     ].map(({ label, texts, chosen }) => {
       const select = create('select', 'form-control', ...texts.map((text) => create('option', '', text)))
       select.ariaLabel = label
@@ -196,7 +234,7 @@ export class DatePicker {
     for (const select of choices)
       select.addEventListener('change', () => {
         const [at, past] = choices.map(({ value }) => value)
-        const time = `${at || hours[0]}:${past || '00'}`
+        const time = `${at || this.firstHour}:${past || '00'}`
         this.set(this.hasDays ? `${this.day || today()}T${time}` : time)
       })
     return create('div', 'date-picker-time', ...choices)
@@ -213,7 +251,7 @@ export class DatePicker {
   private choose(day: string): void {
     if (!this.canChoose(day)) return
     this.current = day
-    this.set(this.hasTimes ? `${day}T${this.time || '00:00'}` : day)
+    this.set(this.hasTimes ? `${day}T${this.time || `${this.firstHour}:00`}` : day)
     if (!this.hasTimes && !this.options.keepOpen) this.box.hidePopover()
   }
 
@@ -221,8 +259,8 @@ export class DatePicker {
     const { min, max } = this.field
     const { daysOfWeekDisabled = [], disabledDates = [], enabledDates } = this.options
     return (
-      (!min || day >= min.slice(0, 10)) &&
-      (!max || day <= max.slice(0, 10)) &&
+      (!min || day >= min.slice(0, DAY_LENGTH)) &&
+      (!max || day <= max.slice(0, DAY_LENGTH)) &&
       !daysOfWeekDisabled.includes(weekday(day)) &&
       !disabledDates.includes(day) &&
       (!enabledDates || enabledDates.includes(day))
@@ -250,20 +288,20 @@ const numbers = (most: number, step: number): string[] =>
 
 const timeOf = (day: string): number => Date.parse(`${day}T00:00Z`)
 const moved = (day: string, days: number): string =>
-  new Date(timeOf(day) + days * DAY).toISOString().slice(0, 10)
+  new Date(timeOf(day) + days * DAY).toISOString().slice(0, DAY_LENGTH)
 /** Sunday is 0. */
 const weekday = (day: string): number => new Date(timeOf(day)).getUTCDay()
 
 function today(): string {
   const now = new Date()
-  return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
+  return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, DAY_LENGTH)
 }
 
 /** The same day of another month, or the last one that it has. */
 function otherMonth(day: string, months: number): string {
   const [year = 0, month = 0, date = 0] = day.split('-').map(Number)
   const last = new Date(Date.UTC(year, month + months, 0)).getUTCDate()
-  return new Date(Date.UTC(year, month - 1 + months, Math.min(date, last))).toISOString().slice(0, 10)
+  return new Date(Date.UTC(year, month - 1 + months, Math.min(date, last))).toISOString().slice(0, DAY_LENGTH)
 }
 
 /** The number of the week that begins with this Monday. The first one has the year's first Thursday. */

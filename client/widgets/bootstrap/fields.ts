@@ -1,7 +1,6 @@
 // Forms, and fields with a label, a help text and a state.
 
 import { plainText } from '../../../common/texts'
-import { asRecord, parseObject } from '../../../common/values'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import type { PickerOptions } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
@@ -9,7 +8,7 @@ import type { ElementDescription, PropertySet, PropertyTable } from '../../widge
 import { Input } from '../base/input'
 import { create } from '../kit/create'
 import { fromRow, rowProperties } from '../kit/tableWidgets'
-import { DatePicker } from './datePicker'
+import { DatePicker, readPickerOptions } from './datePicker'
 import { showIcon } from './icons'
 
 export class BSForm extends fromRow(bootstrapWidgets.BSForm) {
@@ -47,7 +46,7 @@ const inputProperties = declareProperties<BSInput>({
   ...rowProperties(bootstrapWidgets.BSInput),
   datePicker: (input, hasPicker: unknown) => (input.hasPicker = hasPicker === true),
   pickerOptions(input, given: unknown) {
-    const options: PickerOptions = asRecord(parseObject(given))
+    const options = readPickerOptions(given)
     const { minDate: min, maxDate: max, stepping, ...others } = options
     input.updateElement({ min: min ?? null, max: max ?? null, step: stepping ? stepping * MINUTE : null })
     input.pickerOptions = Object.keys(others).length > 0 ? options : undefined

@@ -144,7 +144,8 @@ function askForDevice(client: Client, look: QuestionLook): AskDevice {
       },
     }))
     const field = text === undefined ? {} : { value: text }
-    ask(client, look, { title, text: message, buttons, ...field }, (button = labels.length) =>
+    const lines = create('div', 'lines', message)
+    ask(client, look, { title, text: lines, buttons, ...field }, (button = labels.length) =>
       tell(Number(button), written),
     )
   }

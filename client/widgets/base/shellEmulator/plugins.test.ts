@@ -210,6 +210,7 @@ test.each([
 })
 
 test.each([
+  ['alert', { buttonName: 'Bene' }, 'Bene', undefined],
   ['confirm', { buttonLabels: ['Sì', 'No'] }, 'No', 2],
   ['prompt', { defaultText: 'Ada' }, 'OK', { buttonIndex: 1, input1: 'Ada!' }],
   ['prompt', { defaultText: 'Ada' }, 'Cancel', { buttonIndex: 2, input1: null }],

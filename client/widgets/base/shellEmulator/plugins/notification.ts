@@ -26,15 +26,15 @@ export class Notification {
   }
 
   alert(request: PluginRequest): void {
-    const { buttonName = 'OK' } = request.params
-    if (this.ask(request, [buttonName], () => request.setResult())) return
-    window.alert(plainText(request.params.message))
+    const { buttonName, message } = request.params
+    if (this.ask(request, [buttonName || 'OK'], () => request.setResult())) return
+    window.alert(plainText(message ?? ''))
     request.setResult()
   }
 
   confirm(request: PluginRequest): void {
     if (this.ask(request, request.params.buttonLabels, (button) => request.setResult(button))) return
-    request.setResult(window.confirm(plainText(request.params.message)) ? 2 : 1)
+    request.setResult(window.confirm(plainText(request.params.message ?? '')) ? 2 : 1)
   }
 
   prompt(request: PluginRequest): void {
@@ -42,7 +42,7 @@ export class Notification {
     const tell = (buttonIndex: number, text: string): void =>
       request.setResult({ buttonIndex, input1: buttonIndex === 1 ? text : null })
     if (this.ask(request, buttonLabels, tell, plainText(defaultText ?? ''))) return
-    const input1 = window.prompt(plainText(message), plainText(defaultText ?? ''))
+    const input1 = window.prompt(plainText(message ?? ''), plainText(defaultText ?? ''))
     request.setResult({ buttonIndex: input1 ? 2 : 1, input1 })
   }
 
@@ -104,7 +104,7 @@ export class Notification {
   ): boolean {
     const ask = deviceQuestions.get(this.emulator.client)
     const given = Array.isArray(labels) && labels.length > 0 ? labels.map(plainText) : ['OK', 'Cancel']
-    const question = { message: plainText(message), title: plainText(title ?? ''), labels: given }
+    const question = { message: plainText(message ?? ''), title: plainText(title ?? ''), labels: given }
     ask?.({ ...question, ...(text !== undefined && { text }) }, tell)
     return ask !== undefined
   }
