@@ -192,16 +192,24 @@ test('the back button leads from a page from elsewhere to the app, and that page
   expect(await shown(phone)).toBe('A small app')
 })
 
-test('goes back to the version before when a new one never runs', async () => {
+async function restartInVain(phone: PlayedPhone): Promise<void> {
+  await phone.restart()
+  const app = await phone.app()
+  await expect.poll(() => app.evaluate(() => document.body?.innerText)).toContain('Broken')
+}
+
+test.each([
+  ['the version before when a new one never runs', ['2']],
+  ['the last version that ran when two new ones never do', ['2', '3']],
+])('goes back to %s', async (_what, versions) => {
   const phone = await open()
-  await pages.publish('2', { page: '<html><head></head><body>Broken</body></html>' })
-  await phone.fire('App', 'resume')
-  await expect.poll(() => prepared(phone)).toBe(true)
-  for (let start = 0; start < 3; start++) {
-    await phone.restart()
-    const app = await phone.app()
-    await expect.poll(() => app.evaluate(() => document.body?.innerText)).toBe('Broken')
+  for (const version of versions) {
+    await pages.publish(version, { page: `<html><head></head><body>Broken ${version}</body></html>` })
+    await phone.fire('App', 'resume')
+    await expect.poll(() => prepared(phone)).toBe(true)
+    await restartInVain(phone)
   }
+  for (let start = 1; start < 3; start++) await restartInVain(phone)
   await phone.restart()
   expect(await shown(phone)).toBe('A small app')
   await phone.fire('App', 'resume')

@@ -39,7 +39,7 @@ export function changeApp(app: LauncherApp, config: AppConfig): void {
 function isOlder({ config: present, launcher }: LauncherApp, config: AppConfig): boolean {
   if (launcher.configuration.allowsOlder || config.ide || isShipped(config)) return false
   const { buildDate = '' } = config
-  return [present, present.next].some((known) => known?.installed && buildDate < (known.buildDate ?? ''))
+  return [present, present.next].some((known) => known && buildDate < (known.buildDate ?? ''))
 }
 
 /** What an interrupted launcher has left to do. */
@@ -79,9 +79,11 @@ async function prepareVersion(app: LauncherApp, config: AppConfig): Promise<void
 
 /** Must be called while the app doesn't run. */
 export function takeOver(app: LauncherApp): void {
-  const { next, previous: _previous, starts: _starts, ...present } = app.config
+  const { next, previous, starts: _starts, ...present } = app.config
   if (!next) return
-  app.config = { ...present, ...next, ...(present.installed && { previous: present, starts: 0 }) }
+  // The present version may never have run. Then the one before stays the way back.
+  const proven = previous ?? (present.installed && present)
+  app.config = { ...present, ...next, ...(proven && { previous: proven, starts: 0 }) }
   app.launcher.apps.save()
 }
 
