@@ -61,7 +61,7 @@ export class CopiedRows {
 
   /** Writes the cloud's document. */
   async put(json: unknown): Promise<void> {
-    const document = this.read(json)
+    const document = readOwn(this.session, json)
     const changes = this.changesOf(document.getDNA())
     if (changes.some(([, change]) => change['@s.deleted'] === true)) return
     const known = new Set<string>()
@@ -88,7 +88,7 @@ export class CopiedRows {
 
   /** Writes what the user has changed. */
   async apply(change: DocumentJson): Promise<void> {
-    await this.write(this.read(change))
+    await this.write(readOwn(this.session, change))
   }
 
   /** The cloud has no such document for this user. */
@@ -132,7 +132,7 @@ export class CopiedRows {
   }
 
   private putOnTop(document: Document, entry: Entry, json: DocumentJson, known: Set<string>): void {
-    const change = this.read(json)
+    const change = readOwn(this.session, json)
     const found: DocumentJson = {}
     for (const name of change.originalValues?.keys() ?? []) {
       const [now, before, own] = [
@@ -157,10 +157,6 @@ export class CopiedRows {
     for (const [entry] of found)
       if (!this.meanwhile.has(entry)) this.meanwhile.set(entry, { ...entry.body.meanwhile })
     return found
-  }
-
-  private read(json: unknown): Document {
-    return Document.fromJSON(this.session, json, { source: 'own' })
   }
 
   private async write(document: Document): Promise<void> {
@@ -199,6 +195,11 @@ export class CopiedRows {
   private keyOf({ keys }: DocumentSchema): string {
     return joined(keys.map(({ dmCode }) => this.store.quote(dmCode!)))
   }
+}
+
+/** A document as this phone or its cloud has written it. */
+export function readOwn(session: Session, json: unknown): Document {
+  return Document.fromJSON(session, json, { source: 'own' })
 }
 
 /** The change that takes this one back. */

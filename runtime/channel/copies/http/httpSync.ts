@@ -8,14 +8,14 @@ import type { Database } from '../../../database/database'
 import { DataMap } from '../../../dataMaps/dataMap'
 import { Collection } from '../../../documents/collection'
 import { parseDNA } from '../../../documents/dna'
-import { Document } from '../../../documents/document'
+import type { Document } from '../../../documents/document'
 import { toError } from '../../../errors/exceptions'
 import { hashPassword } from '../../../fs/crypt'
 import type { Session } from '../../../session/session'
 import type { DataType } from '../../../values/convert'
 import { BOOKKEEPING_ROW } from '../../messages/messageStore'
 import { openMessages } from '../../messages/storedMessages'
-import { CopiedRows } from '../copiedRows'
+import { CopiedRows, readOwn } from '../copiedRows'
 import { copiedClasses } from '../copyKeeper'
 import { isWaiting, Outbox } from '../outbox'
 import type { Entry } from '../outbox'
@@ -329,7 +329,7 @@ export class HttpSync implements Counts {
   private contentOf(entries: readonly Entry[]): string[] {
     const changes = entries.map((entry) => {
       const [json] = Object.values(entry.body.changed)
-      const document = Document.fromJSON(this.session, json, { source: 'own' })
+      const document = readOwn(this.session, json)
       return changeElement(entry, document, this.locked.has(document.schema.className))
     })
     return [...changes, ...[...this.toResync].map((name) => `<rs${attribute('cls', name)}/>`)]

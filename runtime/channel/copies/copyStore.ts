@@ -1,0 +1,190 @@
+// What a phone stores of its copies: the documents, what their users have changed, and how far all that is. It is in one
+// database, and each step is one transaction, so that the phone can be switched off at any moment.
+
+import { isRecord } from '../../../common/values'
+import type { Database } from '../../database/database'
+import { parseDNA } from '../../documents/dna'
+import type { DocumentClass } from '../../documents/documentClass'
+import { BOOKKEEPING_ROW } from '../messages/messageStore'
+import type { MessageStore } from '../messages/messageStore'
+import { openMessages } from '../messages/storedMessages'
+import type { SyncDO } from '../syncDO'
+import { CopiedRows } from './copiedRows'
+import { copiedClasses } from './copyKeeper'
+import type { Standing } from './copyKeeper'
+import { Outbox } from './outbox'
+import { seal, unseal } from './signedOut'
+
+/** How far the copies are. */
+export interface Progress extends Standing {
+  /** Grows with each step. Another tab of the app may have taken one in between. */
+  readonly step: number
+  /** The last note of the cloud that the copies know. */
+  readonly position: number
+  /** What the phone said of its user then, as a hash. Nobody else may read the copies. */
+  readonly claim: string
+  /** Stands for the columns of the phone's tables. A newer version of the app may have more. */
+  readonly tables: string
+  readonly toLoad: readonly Task[]
+  /** Names of documents whose copies may be wrong. */
+  readonly toRenew: readonly string[]
+}
+
+/** A class of which not all copies are there yet. */
+export interface Task {
+  readonly class: string
+  /** The last document that has come. */
+  readonly after?: string
+  /** Old copies are still there. */
+  readonly isAnew?: boolean
+}
+
+export const NOTHING: Progress = {
+  step: 0,
+  position: 0,
+  user: '',
+  claim: '',
+  tables: '',
+  scopes: {},
+  forAll: [],
+  writable: [],
+  toLoad: [],
+  toRenew: [],
+}
+
+export class CopyStore {
+  /** The last step that this tab knows of. */
+  step: number | undefined
+  /** The copied classes by their names. */
+  readonly classes: ReadonlyMap<string, DocumentClass>
+
+  constructor(readonly plugin: SyncDO) {
+    const classes = copiedClasses(plugin.sync.app.application)
+    this.classes = new Map(classes.map((copied) => [copied.schema.className, copied]))
+  }
+
+  isCopied(dna: string): boolean {
+    return this.classes.has(parseDNA(dna).className)
+  }
+
+  /**
+   * Each transaction has a database object of its own. Whatever else the session writes would join it, and would be undone
+   * with it. `given`: that of a transaction which this one has to join.
+   */
+  async transaction<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
+    const { dataStore, sync, id } = this.plugin
+    if (!dataStore) throw new Error('The phone has no database for copies')
+    const database = given ?? dataStore.apart()
+    const messages = openMessages(sync, id, database)
+    return database.transaction(async () => {
+      const step = new Step(this, database, messages, this.known(await readProgress(messages)))
+      const result = await work(step)
+      await step.noteMeanwhile()
+      return result
+    })
+  }
+
+  /** An older version of the app may have left classes that this one no longer has. */
+  private known(progress: Progress): Progress {
+    return {
+      ...progress,
+      toLoad: progress.toLoad.filter((task) => this.classes.has(task.class)),
+      toRenew: progress.toRenew.filter((dna) => this.isCopied(dna)),
+    }
+  }
+}
+
+/** The phone's database within one transaction. */
+export class Step {
+  readonly outbox: Outbox
+  private readonly opened = new Map<string, CopiedRows>()
+
+  constructor(
+    private readonly store: CopyStore,
+    private readonly database: Database,
+    private readonly messages: MessageStore,
+    /** As it was when the transaction began. */
+    readonly progress: Progress,
+  ) {
+    this.outbox = new Outbox(messages)
+  }
+
+  /** The copies as this user has them. */
+  async rowsOf(user = this.progress.user): Promise<CopiedRows> {
+    const known = this.opened.get(user)
+    if (known) return known
+    const marked = this.progress.toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class)
+    const { app } = this.store.plugin.sync
+    const rows = new CopiedRows(app, this.database, await this.outbox.waiting(user), new Set(marked))
+    this.opened.set(user, rows)
+    return rows
+  }
+
+  advance(next: Partial<Progress>): Promise<void> {
+    const { store, progress } = this
+    store.step = progress.step + 1
+    return this.messages.update({
+      id: BOOKKEEPING_ROW,
+      ts: store.plugin.sync.ports.clock.now(),
+      body: { ...progress, ...next, step: store.step },
+    })
+  }
+
+  /** Whoever uses the phone now may have other rights than before, or be somebody else. */
+  async takeStanding(now: Standing): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew'>> {
+    const { outbox, progress } = this
+    const { user, scopes, toLoad, toRenew } = progress
+    const { forAll, writable, key } = now
+    const isOther = user !== now.user
+    // What the former user has changed waits until he comes back, and nobody else sees it.
+    const hidden = isOther ? await (await this.rowsOf()).hideChanges() : []
+    if (isOther) {
+      await seal(outbox, progress)
+      await unseal(outbox, now)
+    }
+    const rows = await this.rowsOf(now.user)
+    const changed = [...this.store.classes].filter(([name]) => scopes[name] !== now.scopes[name])
+    for (const [, { schema }] of changed) await rows.clear(schema)
+    const names = changed.map(([name]) => name)
+    const isNew = changed.length > 0 || isOther
+    if (isNew) await rows.showChanges(Object.keys(now.scopes))
+    return {
+      user: now.user,
+      scopes: now.scopes,
+      forAll,
+      writable,
+      key,
+      toLoad: [
+        ...toLoad.filter((task) => !names.includes(task.class)),
+        ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
+      ],
+      toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
+    }
+  }
+
+  /** All copies of these classes have to come again. Gives what is to be loaded then. */
+  async loadAnew(
+    names: readonly string[],
+    { user, toLoad, scopes }: Pick<Progress, 'user' | 'toLoad' | 'scopes'> = this.progress,
+  ): Promise<readonly Task[]> {
+    const rows = await this.rowsOf(user)
+    const known = names.filter((name) => name in scopes)
+    for (const name of known) await rows.mark(this.store.classes.get(name)!.schema)
+    return [
+      ...toLoad.filter((task) => !known.includes(task.class)),
+      ...known.map((name) => ({ class: name, isAnew: true })),
+    ]
+  }
+
+  /** Notes which changes lie on top of what the cloud has sent in this transaction. */
+  async noteMeanwhile(): Promise<void> {
+    for (const { meanwhile } of this.opened.values())
+      for (const [entry, found] of meanwhile) await this.outbox.update(entry, { meanwhile: found })
+  }
+}
+
+export async function readProgress(messages: MessageStore): Promise<Progress> {
+  const [row] = await messages.load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
+  // An older version of the app may have stored less.
+  return isRecord(row?.body) ? { ...NOTHING, ...row.body } : NOTHING
+}

@@ -1,0 +1,211 @@
+// Sends what a phone's user has changed to the cloud, one change after the other, and settles what becomes of it. The answer
+// to a change may get lost, and other tabs of the app send the same ones. Each is stored once, or its user hears why not.
+
+import { generateUID24 } from '../../../common/ids'
+import { isNull, isRecord } from '../../../common/values'
+import type { DocumentJson } from '../../documents/json/documentJson'
+import { toError } from '../../errors/exceptions'
+import { StatusError } from '../../errors/statusError'
+import { InterruptedError } from '../phone/askedCommands'
+import type { Command } from '../syncCmd'
+import { readOwn } from './copiedRows'
+import { CONFLICT } from './copyKeeper'
+import type { CopyLog } from './copyLog'
+import type { CopyStore } from './copyStore'
+import { commandOf, outcomeCommandOf } from './outbox'
+import type { Entry } from './outbox'
+
+/** After so many failures without a reason, the cloud counts as having refused a change. */
+const MOST_FAILURES = 3
+const TOO_MANY = 429
+const SERVER_FAILURE = 500
+
+/** The cloud's answer to a change: the documents as they are now, or with their errors. */
+export interface Answer {
+  readonly documents: Readonly<Record<string, DocumentJson>>
+  readonly isStored: boolean
+}
+
+interface SentAnswer {
+  readonly ok?: boolean
+  readonly coll?: readonly DocumentJson[]
+}
+
+interface Waiter {
+  isTaken?: boolean
+  resolve(answer: Answer | undefined): void
+  reject(error: unknown): void
+}
+
+export class SentChanges {
+  /** Those who wait for what becomes of a change, by its id. */
+  private readonly waiters = new Map<string, Waiter>()
+
+  constructor(
+    private readonly store: CopyStore,
+    private readonly log: CopyLog,
+  ) {}
+
+  get isAnybodyWaiting(): boolean {
+    return this.waiters.size > 0
+  }
+
+  /** What becomes of the change with this id. Nothing when that takes longer than `patience`: its user hears it later. */
+  answerTo(uid: string, patience: number): Promise<Answer | undefined> {
+    const { clock } = this.store.plugin.sync.ports
+    return new Promise((resolve, reject) => {
+      const waiter: Waiter = { resolve, reject }
+      clock.start(patience, () => {
+        for (const [name, known] of this.waiters) if (known === waiter) this.waiters.delete(name)
+        // Whoever has taken the waiter out is about to answer.
+        if (!waiter.isTaken) resolve(undefined)
+      })
+      this.waiters.set(uid, waiter)
+    })
+  }
+
+  /**
+   * False when the change has no outcome yet. Before it is sent again the cloud has to answer something else: that tells who
+   * uses the phone now, and if the cloud can't, this change isn't to blame.
+   */
+  async send(entry: Entry): Promise<boolean> {
+    let answer: unknown
+    let failure: Error | undefined
+    let isSure = true
+    try {
+      answer = await this.ask(commandOf(entry, (name) => this.store.classes.get(name)?.schema.apart))
+    } catch (thrown) {
+      failure = toError(thrown)
+      if (isPassing(failure)) throw failure
+      try {
+        // Whatever was wrong now, an earlier copy of the request may have been stored, and its answer lost.
+        answer = await this.ask(outcomeCommandOf(entry))
+      } catch (error) {
+        // Somebody else has signed in.
+        if (statusOf(error) === CONFLICT) return false
+        if (isPassing(error)) throw error
+        isSure = false
+      }
+    }
+    const known = this.readAnswer(entry, answer)
+    if (!known && !failure) {
+      await this.beginAnew(entry)
+      return false
+    }
+    if (!known) {
+      const failures = (entry.body.failures ?? 0) + 1
+      // Somebody else may have had the phone for a moment.
+      const isRefused = isSure && statusOf(failure) > 0 && statusOf(failure) !== CONFLICT
+      // One change that always fails must not hold up all others.
+      if (!isRefused && failures < MOST_FAILURES) {
+        await this.store.transaction(({ outbox }) => outbox.update(entry, { failures }))
+        throw failure
+      }
+    }
+    await this.settle(entry, known ?? failure!)
+    return true
+  }
+
+  /** The cloud has stored nothing, and would give a repetition no reason. So the change becomes a new request. */
+  private async beginAnew(entry: Entry): Promise<void> {
+    const uid = generateUID24()
+    await this.store.transaction(async ({ outbox }) => {
+      // Another tab may have begun it anew already, and the cloud may have done that.
+      const isSame = (await outbox.waiting(entry.user)).some((known) => known.uid === entry.uid)
+      if (isSame) await outbox.update(entry, { uid })
+    })
+    const waiter = this.waiters.get(entry.uid)
+    if (waiter) this.waiters.set(uid, waiter)
+    this.waiters.delete(entry.uid)
+  }
+
+  /** `outcome`: the cloud's answer, or why it has refused. */
+  private async settle(entry: Entry, outcome: Answer | Error): Promise<void> {
+    const waiter = this.waiters.get(entry.uid)
+    if (waiter) waiter.isTaken = true
+    this.waiters.delete(entry.uid)
+    let isOpen = false
+    try {
+      isOpen = !(await this.storeOutcome(entry, outcome, waiter !== undefined))
+    } finally {
+      // Also when that fails: the change may be gone from the outbox all the same, and nobody would hear of it later.
+      if (isOpen) waiter?.resolve(undefined)
+      else if (outcome instanceof Error) waiter?.reject(outcome)
+      else waiter?.resolve(outcome)
+    }
+    if (!(outcome instanceof Error) && !outcome.isStored)
+      this.log.refused(
+        entry.uid,
+        Object.values(outcome.documents).map((json) => readOwn(this.store.plugin.sync.app, json)),
+      )
+  }
+
+  /** False when another tab has made a new request of the change, which may still be stored. */
+  private storeOutcome(entry: Entry, outcome: Answer | Error, isHeard: boolean): Promise<boolean> {
+    const answer = outcome instanceof Error ? undefined : outcome
+    return this.store.transaction(async (step) => {
+      const { progress, outbox } = step
+      const waiting = await outbox.waiting(entry.user)
+      const known = waiting.find(({ uid }) => uid === entry.uid)
+      if (!known) {
+        // Another tab of the app has had the answer, too, or the user has signed out since.
+        const isSealed = (await outbox.sealed(entry.user)).some(({ uid }) => uid === entry.uid)
+        if (isSealed && (answer?.isStored || isHeard)) await outbox.remove(entry)
+        return !waiting.some(({ id }) => id === entry.id)
+      }
+      if (answer?.isStored) {
+        const { meanwhile } = known.body
+        await outbox.follow(entry, answer.documents)
+        if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
+        else await outbox.remove(entry)
+        // The note of this change, and maybe of later ones, lies before the phone's position then.
+        if (!meanwhile) return true
+      } else if (isHeard) await outbox.remove(entry)
+      else
+        await outbox.update(entry, {
+          refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
+        })
+      await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(entry.body.changed)] })
+      return true
+    })
+  }
+
+  /** Nothing when the cloud has refused an earlier copy of the request, and its reason is lost. */
+  private readAnswer({ body }: Entry, answer: unknown): Answer | undefined {
+    if (isNull(answer)) return undefined
+    const { ok, coll = [] } = (body.isList ? answer : { coll: [answer] }) as SentAnswer
+    // A hook of the cloud may have answered something else.
+    const documents = coll
+      .filter(isRecord)
+      .map((json) => [readOwn(this.store.plugin.sync.app, json), json] as const)
+    return {
+      documents: Object.fromEntries(documents.map(([document, json]) => [document.getDNA(), json])),
+      isStored: ok ?? documents.every(([document]) => document.getDocErrors() === ''),
+    }
+  }
+
+  private errorsOf({ documents }: Answer): string {
+    const errors = Object.values(documents).flatMap((json) => {
+      const { rowError, columnsErrors } = readOwn(this.store.plugin.sync.app, json)
+      return [rowError, ...columnsErrors.values()]
+    })
+    return errors.filter(Boolean).join('\n')
+  }
+
+  private async ask(command: Command): Promise<unknown> {
+    const { plugin } = this.store
+    // That isn't the fault of any change.
+    if (!plugin.sync.enabled) throw new InterruptedError('The channel to the cloud has ended')
+    return plugin.sendCommand(command)
+  }
+}
+
+/** The cloud can't answer now. That says nothing of the request. */
+function isPassing(error: unknown): boolean {
+  const status = statusOf(error)
+  return error instanceof InterruptedError || status === TOO_MANY || status >= SERVER_FAILURE
+}
+
+function statusOf(error: unknown): number {
+  return error instanceof StatusError ? error.status : 0
+}
