@@ -26,6 +26,7 @@ import { documentsOf } from '../../documents/documents'
 import { defineSchema } from '../../documents/documentSchema'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
+import { InterruptedError } from '../phone/askedCommands'
 import { autoConnectTypes } from '../types'
 import { keepCopies } from './cloudCopies'
 import { copiesOf, copyToPhone } from './copiedSide'
@@ -758,6 +759,51 @@ test.each<[string, (session: Session, cloud: Application) => () => void]>([
     switchOff(phone)
   },
 )
+
+test('what somebody changes while an older change of his waits comes after that one, also while a class is loaded', async () => {
+  const phone = await openPhone('eli', () => 1)
+  const { phone: session, cloud } = phone.link
+  const plugin = session.sync!.DO
+  plugin.commandTimeout = PATIENCE
+  const office = cloud.createSession('office')
+  const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: 'first', Owner: 'eli' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  const send = plugin.sendCommand.bind(plugin)
+  // What the copies send finds no network.
+  plugin.sendCommand = async (command) => {
+    if (command.user !== undefined || command.id === 'resyncClass') throw new InterruptedError('no network')
+    return send(command)
+  }
+  const rename = async (name: string): Promise<void> => {
+    const copy = (await Copied.loadByKey(session, shop.Code))!
+    copy.Name = name
+    expect(await copy.save()).toBe(true)
+  }
+  await rename('second')
+  await expect(copiesOf(session).reload()).rejects.toThrow('no network')
+  await rename('third')
+  plugin.sendCommand = send
+  await exchangeAtLast(phone)
+  expect((await Copied.loadByKey(office, shop.Code))!.Name).toBe('third')
+  expect((await copiesOn(phone)).map(({ Name }) => Name)).toEqual(['third'])
+  switchOff(phone)
+})
+
+test('a save within a transaction doesn’t wait for the cloud, which can’t know of it before the end', async () => {
+  const phone = await openPhone('teo', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  copiesOf(session).patience = PATIENCE
+  const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Forno', Owner: 'teo' })
+  shop.inserted = true
+  expect(await shop.dataStore!.transaction(() => shop.save())).toBe(true)
+  const office = cloud.createSession('office')
+  await expect.poll(async () => (await Copied.loadByKey(office, shop.Code))?.Name).toBe('Forno')
+  switchOff(phone)
+})
 
 test('whoever waits hears that the cloud has refused, also when the phone can’t tell whether it has noted that', async () => {
   let isRefused = false

@@ -18,6 +18,7 @@ import type { CopiedRows } from './copiedRows'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { getDataStoreHash } from './dataStoreHash'
+import { CONFLICT } from './copyKeeper'
 import type { Changes, Copies, Package, Standing } from './copyKeeper'
 import { CopyLog } from './copyLog'
 import { CopyStore, NOTHING, readProgress } from './copyStore'
@@ -108,10 +109,9 @@ export class PhoneCopies {
    * Whether documents of the class are read here, or these of them changed. Otherwise they are on the cloud alone.
    */
   async keeps(name: string, changed: readonly Document[] = []): Promise<boolean> {
-    const { claim, scopes, writable, toLoad, user } = await this.current().catch(() => NOTHING)
-    const areChanged = changed.length > 0
-    // What waits here would go over a change that passes it.
-    if (this.isFull && this.isConnected()) return areChanged && this.isAnyWaiting(user, changed)
+    const outer = this.openTransaction()
+    const { claim, scopes, writable, toLoad, user } = await this.current(outer).catch(() => NOTHING)
+    if (this.isFull && this.isConnected()) return this.isAnyWaiting(user, changed, outer)
     const now = await this.claim()
     if (claim !== now) {
       if (this.areOfOtherTab({ claim }, now)) return false
@@ -128,7 +128,7 @@ export class PhoneCopies {
       return false
     }
     const isComplete = !toLoad.some((task) => task.class === name)
-    return isComplete || !this.isConnected()
+    return isComplete || !this.isConnected() || this.isAnyWaiting(user, changed, outer)
   }
 
   /**
@@ -137,20 +137,22 @@ export class PhoneCopies {
   async save(documents: readonly Document[], isList = false): Promise<Answer | undefined> {
     const uid = generateUID24()
     const sent = documents.filter(concernsCloud)
-    const answer =
-      this.isConnected() && sent.length > 0 ? this.changes.answerTo(uid, this.patience) : undefined
-    const own = documents[0]?.dataStore
-    await this.write(
-      async (step) => {
-        const kept = documents.filter((document) => !sent.includes(document)).map(changeOf)
-        const { changed } =
-          sent.length > 0 ? await step.outbox.add(step.progress.user, uid, sent, isList) : {}
-        const rows = await step.rowsOf()
-        for (const change of [...kept, ...Object.values(changed ?? {})]) await rows.apply(change)
-      },
-      // Whoever saves within a transaction wants it to be part of that one, which nobody else can outwait.
-      own?.isInTransaction() ? own : undefined,
-    )
+    const outer = this.openTransaction()
+    // The cloud hears of it only after that transaction.
+    const isAnswered = !outer && this.isConnected() && sent.length > 0
+    const answer = isAnswered ? this.changes.answerTo(uid, this.patience) : undefined
+    const claim = await this.claim()
+    const isStored = await this.write(async (step) => {
+      const { progress, outbox } = step
+      if (sent.length > 0 && progress.claim !== claim) return false
+      const kept = documents.filter((document) => !sent.includes(document)).map(changeOf)
+      const { changed } = sent.length > 0 ? await outbox.add(progress.user, uid, sent, isList) : {}
+      const rows = await step.rowsOf()
+      for (const change of [...kept, ...Object.values(changed ?? {})]) await rows.apply(change)
+      return true
+    }, outer)
+    // It would become a change of his.
+    if (!isStored) throw new StatusError('Somebody else has signed in meanwhile', CONFLICT)
     this.start()
     return answer
   }
@@ -313,6 +315,11 @@ export class PhoneCopies {
     log.asked()
     try {
       const news = await this.ask<Changes>({ id: 'changes', from: progress.position })
+      // Nobody may read them as his own who has signed in, or out, meanwhile.
+      if ((await this.claim()) !== claim) {
+        this.hasNews = true
+        return
+      }
       this.hasNews ||= news.hasMore
       if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
       const started = log.now()
@@ -426,7 +433,7 @@ export class PhoneCopies {
   }
 
   /** How far the copies are. When somebody has signed out without a network, only what everybody may have is left. */
-  private async current(): Promise<Progress> {
+  private async current(outer?: Database): Promise<Progress> {
     return this.store.transaction(async (step) => {
       const { progress } = step
       // While this waited for its turn, somebody may have signed in.
@@ -437,7 +444,17 @@ export class PhoneCopies {
       await step.advance(left)
       this.hasChanged = true
       return { ...progress, ...left }
-    })
+    }, outer)
+  }
+
+  /**
+   * The session's database while a transaction of the app is open. What is loaded and saved then has to be part of that one,
+   * which nobody else can outwait.
+   */
+  private openTransaction(): Database | undefined {
+    const [first] = this.store.classes.values()
+    const database = first && new first(this.session).dataStore
+    return database?.isInTransaction() ? database : undefined
   }
 
   /** Takes a step that began with this progress. False, and nothing happens, when another tab has taken one meanwhile. */
@@ -451,9 +468,15 @@ export class PhoneCopies {
     })
   }
 
-  private async isAnyWaiting(user: string, documents: readonly Document[]): Promise<boolean> {
+  /** What waits here would go over a later change that passes it. */
+  private async isAnyWaiting(
+    user: string,
+    documents: readonly Document[],
+    outer: Database | undefined,
+  ): Promise<boolean> {
+    if (documents.length === 0) return false
     const names = new Set(documents.map((document) => document.getDNA()))
-    const entries = await this.store.transaction(({ outbox }) => outbox.waiting(user))
+    const entries = await this.store.transaction(({ outbox }) => outbox.waiting(user), outer)
     return entries.some(({ body }) => Object.keys(body.changed).some((dna) => names.has(dna)))
   }
 
