@@ -16,7 +16,6 @@ import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { DAY, deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
-import { priceLine } from '../../../data/orders/cart/cartLines'
 import { currentClosure } from '../../../data/shops/opening'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
@@ -32,6 +31,7 @@ import { publishableKey } from '../card'
 import type { NewCard } from '../card'
 import { design } from './design'
 import { Extras } from './extras'
+import { Quantities } from './quantities'
 import { sendOrder } from './sending'
 
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
@@ -46,6 +46,7 @@ const DA_SCEGLIERE = 'secondo la consegna'
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
   private readonly actions = new Actions(this.app)
+  private readonly quantities = new Quantities(this, this.actions)
   private extras!: Extras
 
   override onBuild(): void {
@@ -103,7 +104,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
-  private showOrder(): Promise<void> {
+  showOrder(): Promise<void> {
     return this.actions.finish(async () => {
       await this.refresh()
       // Rewards depend on the kind of delivery, so they are offered once that is chosen.
@@ -190,9 +191,11 @@ export class Carrello extends screenOf('Carrello', design) {
     const isToBook = isReservation(this.app)
     buttons.visible = !isToBook
     right.price.lblPrezzoProdotto.visible = !isToBook || (riga.Totale ?? 0) > 0
-    buttons.btnAggiungi.onClick = () => this.actions.run(() => this.changeQuantity(riga, 1))
+    buttons.btnAggiungi.onClick = () => this.quantities.change(riga, 1)
     buttons.btnSottrai.onClick = () =>
-      this.actions.run(() => (riga.Quantita === 1 ? this.removeLine(riga) : this.changeQuantity(riga, -1)))
+      riga.Quantita === 1 && !this.quantities.isChanging(riga)
+        ? this.actions.run(() => this.removeLine(riga))
+        : this.quantities.change(riga, -1)
     right.price.btnEliminaProdotto.onClick = () => this.actions.run(() => this.removeLine(riga))
   }
 
@@ -201,27 +204,16 @@ export class Carrello extends screenOf('Carrello', design) {
     if (objPro) Main.push(this.app, 'ProdottoDettaglio', { objPro })
   }
 
-  private async changeQuantity(riga: Riga, by: number): Promise<void> {
-    riga.Quantita = (riga.Quantita ?? 0) + by
-    priceLine(riga)
-    await this.storeLine(riga)
-  }
-
   private async removeLine(riga: Riga): Promise<void> {
     const question = translatorOf(this.app)(ELIMINARE, { nome: htmlEscape(riga.NomeProdotto) })
     if (!(await showConfirmMessage(this.app, question))) return
     riga.deleted = true
-    await this.storeLine(riga, SVUOTATO)
-  }
-
-  /** `emptied`: what the customer reads when the cart is empty afterwards. */
-  private async storeLine(riga: Riga, emptied = VUOTO): Promise<void> {
     const isStored = await whileWaiting(this.app, ATTENDI, async () => {
       const answer = await riga.save()
       await this.refresh()
       return answer
     })
-    if (!this.app.carrello?.length) return this.leave(emptied)
+    if (!this.app.carrello?.length) return this.leave(SVUOTATO)
     if (!isStored) throw new Error(riga.getDocErrors())
   }
 

@@ -1,0 +1,74 @@
+// Counts the taps on "+" and "–" beside a line of the cart. The customer sees each one at once, however slow his line is.
+// The cloud gets the quantity that he has arrived at.
+
+import { sameKey } from '../../../../common/ids'
+import { priceLine } from '../../../data/orders/cart/cartLines'
+import type { Carrello as Riga } from '../../../data/orders/cart/carrello'
+import type { Actions } from '../../shared/actions'
+import { ATTENDI, whileWaiting } from '../../shared/messages'
+import type { Carrello } from './checkout'
+
+/** Milliseconds after which the customer sees that he has to wait. Until then his taps count. */
+const PATIENCE = 2000
+
+export class Quantities {
+  /** The line that is being stored. */
+  private riga: Riga | undefined
+  private taps = 0
+
+  constructor(
+    private readonly checkout: Carrello,
+    private readonly actions: Actions,
+  ) {}
+
+  isChanging({ Codice }: Riga): boolean {
+    return sameKey(this.riga?.Codice, Codice)
+  }
+
+  async change(riga: Riga, by: number): Promise<void> {
+    if (this.isChanging(riga)) {
+      this.count(by)
+      return
+    }
+    await this.actions.run(async () => {
+      this.riga = riga
+      this.count(by)
+      try {
+        await this.actions.finish(() => this.patiently(this.store()))
+      } finally {
+        this.riga = undefined
+      }
+    })
+  }
+
+  private count(by: number): void {
+    const riga = this.riga!
+    riga.Quantita = Math.max(1, (riga.Quantita ?? 0) + by)
+    priceLine(riga)
+    this.taps++
+  }
+
+  private async store(): Promise<void> {
+    const { checkout } = this
+    while (this.riga) {
+      const { riga, taps } = this
+      const isStored = await riga.save()
+      if (isStored && taps !== this.taps) continue
+      await checkout.refresh()
+      // Another phone may have emptied the cart.
+      if (!checkout.app.carrello?.length) return checkout.showOrder()
+      if (!isStored) throw new Error(riga.getDocErrors())
+      if (taps === this.taps) return
+      // The cart has been loaded since the last taps.
+      this.riga = [...checkout.app.carrello].find((loaded) => this.isChanging(loaded))
+      if (this.riga) this.riga.Quantita = riga.Quantita
+      if (this.riga) priceLine(this.riga)
+    }
+  }
+
+  private async patiently(work: Promise<void>): Promise<void> {
+    const { app } = this.checkout
+    const isLate = await Promise.race([work.then(() => false), app.sleep(PATIENCE).then(() => true)])
+    if (isLate) await whileWaiting(app, ATTENDI, () => work)
+  }
+}
