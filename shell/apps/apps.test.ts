@@ -3,23 +3,32 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
 import { callPlugin, heardBy, serveLauncher } from '../../test/support/launcherPages'
+import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
+import type { PlayedPhone } from '../../test/support/playedPhone'
 import { chooseRecords } from './choice'
 
-test('apps of one launcher have their own cookies, and an address opens the one that it names', async () => {
+/** A launcher that came with no app, and has a list of them. */
+async function openLauncher(): Promise<{ pages: LauncherPages; open(): Promise<PlayedPhone> }> {
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
   const pages = await serveLauncher({ rootApp: undefined })
   onTestFinished(() => pages.close())
+  return { pages, open: () => playPhone(browser, pages.address) }
+}
+
+const kept = (phone: PlayedPhone, key: string): Promise<string> =>
+  phone.page.evaluate((name) => localStorage.getItem(name) ?? '', key)
+
+test('apps of one launcher have their own cookies, and an address opens the one that it names', async () => {
+  const { pages, open } = await openLauncher()
   const records = []
   for (const name of ['shop', 'shop-2', 'root'])
     records.push(await pages.publish(name, { fields: { name, root: false, title: name } }))
   await writeFile(join(pages.folder, 'shell/updates.json'), JSON.stringify(records))
 
-  const phone = await playPhone(browser, pages.address)
-  const isInstalled = (): Promise<boolean> =>
-    phone.page.evaluate(() => localStorage.getItem('app-list')?.match(/"installed":true/g)?.length === 3)
-  await expect.poll(isInstalled).toBe(true)
+  const phone = await open()
+  await expect.poll(async () => (await kept(phone, 'app-list')).match(/"installed":true/g)?.length).toBe(3)
   await phone.fire('App', 'appUrlOpen', { url: 'town://shop?coupon=FIORI&x' })
   const shop = await phone.app('shop')
   await expect
@@ -50,6 +59,41 @@ test('apps of one launcher have their own cookies, and an address opens the one 
   )
   expect(told).toEqual(['onPause', 'onResume'])
   expect(await heardBy(shop, 'device-ui')).toContainEqual({ id: 'startGuests', content: undefined })
+})
+
+test('an app that comes later knows the parameters, too', async () => {
+  const { pages, open } = await openLauncher()
+  await writeFile(join(pages.folder, 'shell/updates.json'), '[]')
+  const phone = await open()
+  await expect.poll(() => kept(phone, 'app-params')).toContain('cloud.test')
+  phone.answers = (_call, { url }) => !String(url).includes('configuration.json')
+  await pages.publish('1', { fields: { name: 'shop', root: false } })
+  await phone.fire('App', 'resume')
+  await expect.poll(() => kept(phone, 'app-list')).toContain('"installed":true')
+  await phone.fire('App', 'appUrlOpen', { url: 'town://shop' })
+  const shop = await phone.app('shop')
+  await shop.waitForFunction(() => 'call' in window)
+  expect(await callPlugin(shop, 'lscookies', 'getCookies')).toMatchObject({
+    result: { app_params: expect.stringContaining('cloud.test') as string },
+  })
+})
+
+test('no old record leads an online app back to a former address', async () => {
+  const { pages, open } = await openLauncher()
+  const publish = (version: string): Promise<unknown> =>
+    pages.publish(version, {
+      fields: { name: 'shop', root: false, online: true, url: `https://${version}.test/` },
+    })
+  await publish('2')
+  const phone = await open()
+  await expect.poll(() => kept(phone, 'app-list')).toContain('2.test')
+  const warned = phone.page.waitForEvent('console', (message) =>
+    message.text().startsWith('An older version'),
+  )
+  await publish('1')
+  await phone.fire('App', 'resume')
+  await warned
+  expect(await kept(phone, 'app-list')).toContain('2.test')
 })
 
 test('of several records of an app the phone gets the one for its group of users', () => {

@@ -137,7 +137,11 @@ export class Apps {
   }
 
   private addNew(config: AppConfig): void {
-    finishInstallation(this.add({ ...config, installed: isShipped(config) && config.installed === true }))
+    const app = this.add({ ...config, installed: isShipped(config) && config.installed === true })
+    // They may have come before the app.
+    const parameters = storedJson('parameters')
+    if (isRecord(parameters)) app.changeParameters(parameters)
+    finishInstallation(app)
   }
 
   private add(config: AppRecord): LauncherApp {
