@@ -11,6 +11,8 @@ import type { Session } from '../session/session'
 import { kindOf } from './pictures'
 import type { Reply, TicketCommand } from './ticket'
 
+const ENDINGS = new Set(['', 'png', 'jpg', 'jpeg', 'webp'])
+
 type Answer = (session: Session, command: TicketCommand, picture: File | null) => Promise<Reply>
 
 export async function answerForwarded(
@@ -38,7 +40,8 @@ export async function answerForwarded(
 async function lend(session: Session, files: readonly File[]): Promise<object[]> {
   const lent: object[] = []
   for (const file of files)
-    if (await kindOf(file)) {
+    // Its name decides as what it is served until then.
+    if (ENDINGS.has(file.extension()) && (await kindOf(file))) {
       session.fs.tempFiles.delete(file)
       lent.push({ _publicUrl: file.publicUrl })
     }

@@ -9,7 +9,7 @@ import type { PlayedPhone } from '../../test/support/playedPhone'
 import { chooseRecords } from './choice'
 
 /** A launcher that came with no app, and has a list of them. */
-async function openLauncher(): Promise<{ pages: LauncherPages; open(): Promise<PlayedPhone> }> {
+async function openLauncher(): Promise<{ pages: LauncherPages; open: () => Promise<PlayedPhone> }> {
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
   const pages = await serveLauncher({ rootApp: undefined })

@@ -112,6 +112,8 @@ test('an app elsewhere leaves its tickets here over HTTP, and no file but pictur
     (await fetch(`${server.origin}/?mode=rest&msgType=${msgType}`, { method: 'POST', body })).json()
   const form = new FormData()
   form.append('file', new File(['<script>'], 'screen.jpg'))
+  const jpeg = new Uint8Array([0xff, 0xd8, 0xff])
+  form.append('file', new File([jpeg, '<h1>Chiamate questo numero'], 'screen.html'))
   expect(await send('feedback-screenshot', form)).toEqual([])
   expect(await send('feedback', JSON.stringify({ op: 'gettickets' }))).toHaveProperty('err')
   const appinfo = { id: 'other', name: 'Another app' }
