@@ -293,6 +293,17 @@ test('an answer that gets lost repeats nothing, and nobody finds or sends what s
   expect(await sync.variationNumber()).toBe(1)
 })
 
+test('whoever signs out while the server answers leaves nothing behind', async () => {
+  await insert({ Name: 'Di Ada' })
+  planned = [{ do: { ss_id: '9', ss_dna: nameOf(crypto.randomUUID()), ss_stt: 'I', Name: 'Per Ada' } }]
+  beforeAnswer = () => sync.signOut()
+  expect(await sync.synchronize()).toBe(false)
+  beforeAnswer = () => undefined
+  planned = undefined
+  expect(await names()).toEqual([])
+  expect(await sync.synchronize()).toBe(true)
+})
+
 test('a server that sends many documents may leave out the names of their properties', async () => {
   const byPosition = syncByHttp(session, { url: 'https://example.com', byPosition: ['Test.Shop'] })
   const code = crypto.randomUUID().toUpperCase()

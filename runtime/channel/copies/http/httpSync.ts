@@ -2,17 +2,15 @@
 // Documents, outbox and progress are stored as those of copies are.
 
 import { generateUID24 } from '../../../../common/ids'
-import { parseJson, isRecord } from '../../../../common/values'
+import { isRecord } from '../../../../common/values'
 import { plainText } from '../../../../common/texts'
 import type { Database } from '../../../database/database'
-import { DataMap } from '../../../dataMaps/dataMap'
+import type { DataMap } from '../../../dataMaps/dataMap'
 import { Collection } from '../../../documents/collection'
 import { parseDNA } from '../../../documents/dna'
 import type { Document } from '../../../documents/document'
-import { toError } from '../../../errors/exceptions'
 import { hashPassword } from '../../../fs/crypt'
 import type { Session } from '../../../session/session'
-import type { DataType } from '../../../values/convert'
 import { BOOKKEEPING_ROW } from '../../messages/messageStore'
 import { openMessages } from '../../messages/storedMessages'
 import { CopiedRows, readOwn } from '../copiedRows'
@@ -20,20 +18,14 @@ import { copiedClasses } from '../copyKeeper'
 import { isWaiting, Outbox } from '../outbox'
 import type { Entry } from '../outbox'
 import { seal, unseal } from '../signedOut'
-import { attribute, changeElement, decoded, listIn, textToValue, valueToText } from './changeForms'
+import { attribute, changeElement, listIn, valueToText } from './changeForms'
 import type { SentDocument } from './changeForms'
+import { FormServer } from './formServer'
+import type { ServerSettings } from './formServer'
 import { ReceivedDocuments } from './receivedDocuments'
 import type { Counts } from './receivedDocuments'
 
-export interface HttpSyncSettings {
-  /** A password only goes to an encrypted address. */
-  readonly url: string
-  readonly username?: string
-  readonly password?: string
-  /** Seconds in which the server must say that it is there. 0: nobody asks. */
-  readonly checkServer?: number
-  /** Seconds for each request. 0: no limit. */
-  readonly connectionTimeout?: number
+export interface HttpSyncSettings extends ServerSettings {
   /** Most documents of one exchange. 0: no limit. */
   readonly maxDocuments?: number
   /** Classes whose changes the server refuses when somebody else has changed the same. */
@@ -67,22 +59,6 @@ interface Position {
 const BEGINNING: Position = { from: '0', domain: '', lastDoc: '', ts: null }
 /** The name of the outbox's table. */
 const HANDLER = 'HTTP'
-const FORMAT = 1
-const SECOND = 1000
-const SERVER_DATE = 'DD-MM-YYYY HH:mm:ss'
-/** The server's codes of column types. */
-const COLUMN_TYPES: Readonly<Record<string, DataType>> = {
-  1: 'i',
-  2: 'f',
-  3: 'd',
-  4: 'd',
-  5: 'vc',
-  6: 'da',
-  7: 'ti',
-  8: 'dt',
-  10: 'bl',
-}
-
 interface Taking extends Pick<Step, 'store' | 'outbox'> {
   readonly domain: string
   /** The changes that the server has answered. */
@@ -120,19 +96,21 @@ export class HttpSync implements Counts {
   readonly conflictPropList: string[] = []
   private serverErrors: Document[] = []
   private clientErrors: readonly Document[] = []
-  private readonly times = { start: 0, end: 0, server: 0, network: 0 }
+  private readonly server: FormServer
+  /** When the last synchronisation began and ended. */
+  private readonly times = { start: 0, end: 0 }
   private readonly locked: Set<string>
   private readonly user: string
   private readonly toResync = new Set<string>()
   private running: Promise<boolean> | undefined
+  /** The user has signed out since it began. What still comes isn't for whoever holds the phone now. */
+  private hasLeft = false
 
   constructor(
     private readonly session: Session,
     private readonly settings: HttpSyncSettings,
   ) {
-    const { protocol, hostname } = new URL(settings.url)
-    if (settings.password && protocol !== 'https:' && !['localhost', '127.0.0.1'].includes(hostname))
-      throw new Error('The password of the synchronisation may only go to an address with "https:"')
+    this.server = new FormServer(session, settings)
     this.locked = new Set(settings.locked)
     this.user = settings.username ?? ''
   }
@@ -159,6 +137,7 @@ export class HttpSync implements Counts {
    * Whoever uses this object afterwards counts as him.
    */
   signOut(): Promise<void> {
+    this.hasLeft = true
     return this.transaction(async ({ store, outbox, advance }) => {
       await seal(outbox, await this.owner())
       await this.clear(store)
@@ -223,7 +202,8 @@ export class HttpSync implements Counts {
 
   /** Milliseconds of the last synchronisation, or of the running one. */
   getElapsedTimes(): { serverTime: number; networkTime: number; clientTime: number } {
-    const { start, end, server, network } = this.times
+    const { start, end } = this.times
+    const { server, network } = this.server.times
     const all = (this.isSynchronizing ? performance.now() : end) - start
     return { serverTime: server, networkTime: network, clientTime: all - server - network }
   }
@@ -259,11 +239,8 @@ export class HttpSync implements Counts {
   }
 
   /** Runs a command of the server. Null when it isn't there or refuses. */
-  async query(command: string, parameters: readonly unknown[] = []): Promise<DataMap | null> {
-    if (!(await this.isReachable())) return null
-    const values = parameters.map((value) => `<par${attribute('val', valueToText(value, this.session))}/>`)
-    const root = await this.post('qry', attribute('cmd', command), values)
-    return root && this.readRows(root)
+  query(command: string, parameters: readonly unknown[] = []): Promise<DataMap | null> {
+    return this.server.query(command, parameters)
   }
 
   /**
@@ -279,7 +256,9 @@ export class HttpSync implements Counts {
 
   private async run(): Promise<boolean> {
     const { times } = this
-    Object.assign(times, { start: performance.now(), server: 0, network: 0 })
+    times.start = performance.now()
+    Object.assign(this.server.times, { server: 0, network: 0 })
+    this.hasLeft = false
     Object.assign(this, { aborted: false, totalDocuments: -1, serverErrors: [], clientErrors: [] })
     Object.assign(this, { processedDocs: 0, actualDocument: 0, totalChanges: 0 })
     try {
@@ -290,15 +269,16 @@ export class HttpSync implements Counts {
   }
 
   private async exchangeAll(): Promise<boolean> {
-    if (!(await this.isReachable())) return false
+    if (!(await this.server.isReachable())) return false
     let isRight = true
     for (let isComplete = false; !isComplete && !this.aborted;) {
+      if (this.hasLeft) return false
       const { position, entries } = await this.transaction(async ({ position: known, outbox }) => ({
         position: known,
         entries: (await outbox.waiting(this.user)).filter((entry) => this.mustLeave(entry)),
       }))
-      const root = await this.post('ss', this.describe(position), this.contentOf(entries))
-      if (!root) return false
+      const root = await this.server.post('ss', this.describe(position), this.contentOf(entries))
+      if (!root || this.hasLeft) return false
       isComplete = root.completed !== 'no' || !this.testSessionFlag(sessionFlags.receive)
       isRight = (await this.take(root, { position, entries, isComplete, isRight })) && isRight
     }
@@ -407,62 +387,6 @@ export class HttpSync implements Counts {
       this.conflictPropList.push(`${document.getDNA()}§§§${property}`)
     }
     return received
-  }
-
-  /** Gives the answer of the server, or null when it has refused. */
-  private async post(
-    element: string,
-    attributes: string,
-    content: readonly string[],
-  ): Promise<SentDocument | null> {
-    const { url, username = '', password = '', connectionTimeout = 0 } = this.settings
-    const login = attribute('username', username) + attribute('password', password)
-    const start = performance.now()
-    const answer = await this.session.fs.url(url).post({
-      params: {
-        SYNCDATA: `<${element}${login}${attributes}>${content.join('')}</${element}>`,
-        WCI: 'SYNC',
-        FTR: FORMAT,
-      },
-      ...(connectionTimeout > 0 && { timeOut: connectionTimeout * SECOND }),
-    })
-    if (answer.error) throw answer.error
-    const read = parseJson(plainText(answer.body ?? ''))
-    const root = isRecord(read) ? read[element] : undefined
-    if (!isRecord(root)) throw new Error('The server’s answer can’t be read')
-    const worked = Number(root.elapsedMS ?? 0)
-    this.times.server += worked
-    this.times.network += performance.now() - start - worked
-    if (root.canceled !== 'yes' && !root.error) return root
-    this.session.dttobj.addWarning('', `The server has refused: ${decoded(root.error ?? 'canceled')}`)
-    return null
-  }
-
-  private async isReachable(): Promise<boolean> {
-    const { url, checkServer = 5 } = this.settings
-    if (checkServer === 0 || (this.session.runsLocally() && !this.session.device.isInsideShell())) return true
-    const { error, status = 0 } = await this.session.fs.url(url).get({ timeOut: checkServer * SECOND })
-    if (!error && status < 400) return true
-    const reason = error ? toError(error).message : `status ${status}`
-    this.session.dttobj.addWarning('', `The server isn’t there: ${reason}`)
-    return false
-  }
-
-  private readRows({ MD, Rows }: SentDocument): DataMap {
-    const columns = listIn(isRecord(MD) ? MD.Column : undefined).map(({ Name, Type }) => ({
-      name: plainText(Name),
-      datatype: COLUMN_TYPES[plainText(Type)],
-    }))
-    const map = new DataMap(this.session)
-    map.schema = { p: columns.map((column) => ({ ...column, unbound: true })) }
-    for (const row of listIn(isRecord(Rows) ? Rows.Row : undefined)) {
-      const values = columns.map(({ name, datatype }, i) => [
-        name,
-        textToValue(row[`c${i + 1}`], datatype, this.session, SERVER_DATE),
-      ])
-      map.add(Object.fromEntries(values) as Record<string, unknown>)
-    }
-    return map
   }
 
   /** Each transaction has a database object of its own, as those of copies have. */
