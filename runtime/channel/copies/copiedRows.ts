@@ -126,11 +126,6 @@ export class CopiedRows {
     await this.forgetMarks(schema)
   }
 
-  async count(schema: DocumentSchema): Promise<number> {
-    const { rows } = await this.store.executeSQL(`select count(*) as n from ${this.tableOf(schema)}`, true)
-    return Number(rows[0]?.n)
-  }
-
   private putOnTop(document: Document, entry: Entry, json: DocumentJson, known: Set<string>): void {
     const change = readOwn(this.session, json)
     const found: DocumentJson = {}
