@@ -91,14 +91,16 @@ test('many pages are converted a few at a time, and too many are refused at once
 }, 120_000)
 
 test('a text on a picture needs no font of its own, and without any the error says what to install', async () => {
-  const write = async (): Promise<Uint8Array> => {
+  const write = async (text = 'Ciao'): Promise<Uint8Array> => {
     const picture = new GM(session, { width: 80, height: 40, color: 'white' })
-    picture.drawText(5, 30, 'Ciao')
+    picture.drawText(5, 30, text)
     return picture.getBuffer('gif')
   }
   expect(await write()).not.toEqual(
     await new GM(session, { width: 80, height: 40, color: 'white' }).getBuffer('gif'),
   )
+  // The tool knows the picture's width by this name, and its folder by another one.
+  expect(await write('%w')).not.toEqual(await write('80'))
   vi.stubEnv('PATH', '/nowhere')
   await expect(write()).rejects.toThrow('fonts-dejavu-core')
   vi.unstubAllEnvs()

@@ -180,8 +180,7 @@ for (const name of OPERATIONS)
       if (name === 'drawText' && !args.slice(0, 2).every((place) => typeof place === 'number'))
         throw new Error('A text stands at two numbers')
       if (name === 'setFormat') this.record(name, [pixelFormat(String(args[0]))])
-      // The package only keeps quotes from ending the text, and a "\" before one would undo that.
-      else if (name === 'drawText') this.record(name, args.with(2, String(args[2]).replaceAll('\\', '\\\\')))
+      else if (name === 'drawText') this.record(name, args.with(2, asWritten(String(args[2]))))
       else this.record(name, args)
     },
   })
@@ -252,6 +251,14 @@ function mustBeHarmless(name: string, text: unknown): void {
   const isDrawing = /^(draw|setDraw)/.test(name) && name !== 'drawText'
   if (text.trimStart().startsWith('@') || (isDrawing && /@|\bimage\b/i.test(text)))
     throw new Error(`"${name}" can't show what a file holds`)
+}
+
+/**
+ * The package only keeps quotes from ending the text, and a "\" before one would undo that. In place of "%d" the tool would write
+ * the folder of the picture.
+ */
+function asWritten(text: string): string {
+  return text.replaceAll('\\', '\\\\').replaceAll('%', '%%')
 }
 
 function isFileObject(given: unknown): given is File | Directory {
