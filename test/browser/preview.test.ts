@@ -311,6 +311,12 @@ test('options of a calendar change alone, go when their fields are emptied, and 
   await set('hiddenDays', '')
   await set('firstDay', '')
   await expect.poll(() => firstDay.innerText()).toContain('L')
+
+  // Somebody uses only keys, and leaves without a change.
+  await calendar.dblclick({ position: { x: 100, y: 60 } })
+  await app.getByRole('tab', { name: 'Event options' }).press('Enter')
+  await page.keyboard.press('Escape')
+  await app.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
 async function dropTool(page: Page, app: FrameLocator, hand: Hand, name: string): Promise<void> {

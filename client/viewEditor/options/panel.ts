@@ -57,7 +57,8 @@ export class OptionPanel {
     const help = create('button', '', 'i')
     help.ariaLabel = 'Documentation'
     help.addEventListener('click', () => window.open(parts.help, `${parts.component} help`))
-    const title = create('div', '', `${parts.component} Settings`, help)
+    const name = `${parts.component} Settings`
+    const title = create('div', '', name, help)
     const confirm = create('button', '', 'Set')
     const cancel = create('button', '', 'Cancel')
     const buttons = create('div', '', confirm, cancel)
@@ -76,7 +77,7 @@ export class OptionPanel {
     })
     panel.role = 'dialog'
     panel.ariaModal = 'true'
-    panel.ariaLabel = title.textContent
+    panel.ariaLabel = name
     panel.tabIndex = -1
     tabBar.role = 'tablist'
     confirm.addEventListener('click', () => {
@@ -97,8 +98,9 @@ export class OptionPanel {
     this.node.querySelector<HTMLElement>('#widget-editor')!.focus()
   }
 
-  /** The tabs may have changed. */
+  /** The tabs may have changed. What has the focus keeps it, since keys anywhere else belong to the environment. */
   showTabs(chosen = this.shown): void {
+    const { id: focused = '' } = this.page.activeElement ?? {}
     const tabs = this.parts.tabs()
     const current = tabs.find(({ id }) => id === chosen) ?? tabs[0]!
     this.shown = current.id
@@ -113,6 +115,7 @@ export class OptionPanel {
       }),
     )
     this.rows.replaceChildren(...current.sections().flatMap((section) => this.drawSection(section, current)))
+    if (focused) this.node.querySelector<HTMLElement>(`#${CSS.escape(focused)}`)?.focus()
   }
 
   get isOpen(): boolean {
@@ -151,7 +154,6 @@ export class OptionPanel {
       select.addEventListener('change', () => {
         draft.set(name, select.value)
         this.showTabs()
-        this.page.getElementById(name)?.focus()
       })
       return [select]
     }
