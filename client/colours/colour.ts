@@ -39,10 +39,12 @@ export class Colour {
     if (!CSS.supports('color', text)) return undefined
     const canvas = document.createElement('canvas').getContext('2d')!
     canvas.fillStyle = text
-    // The canvas gives "#rrggbb" back, or "rgba(…)" for what is transparent.
+    // The canvas gives "#rrggbb" back, "rgba(…)" for what is transparent, and newer kinds of colours as they are.
     const known = plainText(canvas.fillStyle)
     if (known.startsWith('#')) return new Colour().setHexa(known)
-    const [r = 0, g = 0, b = 0, a = 1] = (known.match(/[\d.]+/g) ?? []).map(Number)
+    const [r = 0, g = 0, b = 0, a = 1] = known.startsWith('rgb')
+      ? (known.match(/[\d.]+/g) ?? []).map(Number)
+      : paintedBy(canvas)
     return Colour.rgb(r, g, b, Math.round(a * 100) / 100).updateHSX()
   }
 
@@ -183,6 +185,12 @@ export class Colour {
 /** What the model has beside hue and saturation. */
 export const measureOf = (format: ColourModel): 'value' | 'lightness' =>
   format === 'HSV' ? 'value' : 'lightness'
+
+function paintedBy(canvas: CanvasRenderingContext2D): number[] {
+  canvas.fillRect(0, 0, 1, 1)
+  const [r = 0, g = 0, b = 0, a = 0] = canvas.getImageData(0, 0, 1, 1).data
+  return [r, g, b, a / 255]
+}
 
 function isWithin(value: number, most: number): boolean {
   return value >= 0 && value <= most

@@ -17,6 +17,7 @@ import type { Handlers } from './listening'
 import type { EditorMessage, EditProxy } from './messages'
 import { elementOf, isElement, isSelected, namedNode, NodeNames } from './nodes'
 import type { OptionPanel } from './options/panel'
+import type { ServiceDialog } from './options/serviceChart'
 import { openOptions } from './options/widgetEditors'
 import { PlanMode } from './plan/planMode'
 import { Pointer } from './pointer'
@@ -33,8 +34,8 @@ export class Editor implements ViewEditor, ClientObject {
   readonly plan: PlanMode
   readonly samples: Samples
   proxy: EditProxy | undefined
-  /** The last panel in which people have set the options of a widget. */
-  options: OptionPanel | undefined
+  /** Where people have set the options of a widget last. */
+  options: OptionPanel | ServiceDialog | undefined
   /** People may look and select, but change nothing. */
   readOnly = false
   private mode: Mode | undefined

@@ -8,6 +8,7 @@ import { io } from 'socket.io-client'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Element } from '../../client/element/element'
 import { PREVIEW_PAGE } from '../../tools/dev/previewPage'
+import { pageScript } from '../../tools/standIns/pageScript'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
@@ -317,6 +318,27 @@ test('options of a calendar change alone, go when their fields are emptied, and 
   await app.getByRole('tab', { name: 'Event options' }).press('Enter')
   await page.keyboard.press('Escape')
   await app.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+test('however often people ask for it, a chart of a service has one dialog, which goes with the mode', async () => {
+  const page = await newPage()
+  const app = await openTown(page, 'Edit')
+  const { body } = await pageScript(new URL('../../tools/standIns/charts/page.ts', import.meta.url))
+  await page.route('**/charts.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: body as string }),
+  )
+  await page.evaluate(() => {
+    const { mainFrame } = window.Preview.frame.client!
+    mainFrame.theme = { ...mainFrame.theme, chartsScriptUrl: '/charts.js' }
+  })
+  await dropTool(page, app, hands.mouse!, 'Service chart')
+  const { x, y } = (await app.locator('.service-chart svg').boundingBox())!
+  for (const _ of ['first', 'second']) await page.mouse.dblclick(x + 50, y + 50)
+  const dialog = app.getByRole('dialog')
+  await dialog.waitFor()
+  expect(await dialog.count()).toBe(1)
+  await choose(page, 'Use')
+  await dialog.waitFor({ state: 'detached' })
 })
 
 async function dropTool(page: Page, app: FrameLocator, hand: Hand, name: string): Promise<void> {

@@ -6,6 +6,7 @@ import type { EditedWidget } from './widgetEditors'
 
 interface Dialog {
   openDialog(chart: object, options: object): void
+  closeDialog(): void
   getChartWrapper(): { getChartType(): string; getOptions(): object }
 }
 
@@ -18,23 +19,33 @@ interface Service {
   }
 }
 
-/** Does nothing while nothing is drawn yet. */
-export function editServiceChart(
-  { element, propertyOf, change }: Omit<EditedWidget, 'refresh'>,
-  window: Window,
-): void {
-  const { component } = element as unknown as { component: { current?: { wrapper?: object } } }
-  const chart = component.current?.wrapper
-  const { google } = window as { google?: Service }
-  if (!chart || !google) return
-  google.charts.load(plainText(propertyOf('version') ?? CHART_SERVICE_VERSION), { packages: ['charteditor'] })
-  google.charts.setOnLoadCallback(() => {
-    const dialog = new google.visualization.ChartEditor()
-    google.visualization.events.addListener(dialog, 'ok', () => {
-      const edited = dialog.getChartWrapper()
-      change('cst_type', edited.getChartType())
-      change('cst_options', JSON.stringify(edited.getOptions()))
+export class ServiceDialog {
+  private dialog: Dialog | undefined
+  private isLeft = false
+
+  /** Does nothing while nothing is drawn yet. */
+  constructor({ element, propertyOf, change }: Omit<EditedWidget, 'refresh'>, window: Window) {
+    const { component } = element as unknown as { component: { current?: { wrapper?: object } } }
+    const chart = component.current?.wrapper
+    const { google } = window as { google?: Service }
+    if (!chart || !google) return
+    const version = plainText(propertyOf('version') ?? CHART_SERVICE_VERSION)
+    google.charts.load(version, { packages: ['charteditor'] })
+    google.charts.setOnLoadCallback(() => {
+      if (this.isLeft) return
+      const dialog = new google.visualization.ChartEditor()
+      google.visualization.events.addListener(dialog, 'ok', () => {
+        const edited = dialog.getChartWrapper()
+        change('cst_type', edited.getChartType())
+        change('cst_options', JSON.stringify(edited.getOptions()))
+      })
+      dialog.openDialog(chart, {})
+      this.dialog = dialog
     })
-    dialog.openDialog(chart, {})
-  })
+  }
+
+  leave(): void {
+    this.isLeft = true
+    this.dialog?.closeDialog()
+  }
 }

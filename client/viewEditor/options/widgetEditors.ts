@@ -7,7 +7,7 @@ import { calendarEditor } from './calendarOptions'
 import { chartEditor } from './chartOptions'
 import { OptionPanel } from './panel'
 import type { PanelParts } from './panel'
-import { editServiceChart } from './serviceChart'
+import { ServiceDialog } from './serviceChart'
 
 export interface EditedWidget {
   readonly element: Element
@@ -37,12 +37,13 @@ export function openOptions(editor: Editor, element: Element): boolean {
     showSample: (type) => editor.samples.show(element, type),
   }
   if (isOfWidget(editor.client, element, 'GoogleCharts')) {
-    editServiceChart(widget, editor.window)
+    editor.options?.leave()
+    editor.options = new ServiceDialog(widget, editor.window)
     return true
   }
   const [, edit] = editors.find(([name]) => isOfWidget(editor.client, element, name)) ?? []
   if (!edit) return false
-  if (editor.options?.isOpen) return true
+  if (editor.options instanceof OptionPanel && editor.options.isOpen) return true
   const { first, ...parts } = edit({ ...widget, refresh: (tab) => panel.showTabs(tab) })
   const panel = new OptionPanel(editor.client.root, parts)
   editor.options = panel

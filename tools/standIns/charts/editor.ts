@@ -9,6 +9,7 @@ export function chartEditor(types: readonly string[]): new () => object {
   return class ChartEditor {
     private readonly listeners = new Map<string, () => void>()
     private edited: Edited | undefined
+    private readonly dialog = document.createElement('dialog')
 
     hear(event: string, listener: () => void): void {
       this.listeners.set(event, listener)
@@ -19,7 +20,7 @@ export function chartEditor(types: readonly string[]): new () => object {
     }
 
     openDialog(chart: Edited): void {
-      const dialog = document.createElement('dialog')
+      const { dialog } = this
       dialog.className = 'google-visualization-charteditor-dialog'
       const type = document.createElement('select')
       type.ariaLabel = 'Chart type'
@@ -33,7 +34,7 @@ export function chartEditor(types: readonly string[]): new () => object {
         button.addEventListener('click', () => {
           const options = { ...chart.getOptions(), title: title.value }
           this.edited = { getChartType: () => type.value, getOptions: () => options }
-          dialog.remove()
+          this.closeDialog()
           this.listeners.get(event)?.()
         })
         return button
@@ -41,6 +42,10 @@ export function chartEditor(types: readonly string[]): new () => object {
       dialog.append(type, title, answer('OK', 'ok'), answer('Cancel', 'cancel'))
       document.body.append(dialog)
       dialog.showModal()
+    }
+
+    closeDialog(): void {
+      this.dialog.remove()
     }
   }
 }
