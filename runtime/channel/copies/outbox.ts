@@ -94,6 +94,10 @@ export class Outbox {
     )
   }
 
+  async has(uid: string): Promise<boolean> {
+    return (await this.load()).some((message) => message.uid === uid)
+  }
+
   replace(id: number, body: EntryBody | Sealed): Promise<void> {
     this.loaded = undefined
     return this.messages.update({ id, body })

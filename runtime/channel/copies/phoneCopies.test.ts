@@ -805,6 +805,26 @@ test('a save within a transaction doesn’t wait for the cloud, which can’t kn
   switchOff(phone)
 })
 
+test('a change that the phone has stored counts as saved, also when its database has said nothing of that', async () => {
+  let risks = 0
+  const phone = await openPhone('ivo', () => (++risks === 2 ? 0 : 1))
+  const { phone: session } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'di Ivo', Owner: 'ivo' })
+  shop.inserted = true
+  risks = 0
+  phone.danger = 0.5
+  expect([await shop.save(), phone.isOn]).toEqual([true, false])
+  phone.danger = 0
+  switchOff(phone)
+  await switchOn(phone, () => 1)
+  phone.link.phone.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  expect([stored.get('di Ivo'), await copiesOf(phone.link.phone).notices()]).toEqual([1, []])
+  switchOff(phone)
+})
+
 test('whoever waits hears that the cloud has refused, also when the phone can’t tell whether it has noted that', async () => {
   let isRefused = false
   let risks = 0

@@ -150,7 +150,11 @@ export class PhoneCopies {
       const rows = await step.rowsOf()
       for (const change of [...kept, ...Object.values(changed ?? {})]) await rows.apply(change)
       return true
-    }, outer)
+    }, outer).catch(async (error: unknown) => {
+      // The database may have stored it, and have failed only then.
+      if (outer || !(await this.store.transaction(({ outbox }) => outbox.has(uid)))) throw error
+      return true
+    })
     // It would become a change of his.
     if (!isStored) throw new StatusError('Somebody else has signed in meanwhile', CONFLICT)
     this.start()
