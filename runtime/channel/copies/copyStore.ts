@@ -52,6 +52,8 @@ export const NOTHING: Progress = {
   toRenew: [],
 }
 
+const UNREADABLE = 'The phone can no longer read this change'
+
 export class CopyStore {
   /** The last step that this tab knows of. */
   step: number | undefined
@@ -140,7 +142,8 @@ export class Step {
     const hidden = isOther ? await (await this.rowsOf()).hideChanges() : []
     if (isOther) {
       await seal(outbox, progress)
-      await unseal(outbox, now)
+      for (const id of await unseal(outbox, now))
+        await outbox.replace(id, { changed: {}, isList: false, refused: UNREADABLE })
     }
     const rows = await this.rowsOf(now.user)
     const changed = [...this.store.classes].filter(([name]) => scopes[name] !== now.scopes[name])

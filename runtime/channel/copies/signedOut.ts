@@ -9,8 +9,6 @@ import type { EntryBody, Outbox } from './outbox'
 
 type Owner = Pick<Standing, 'user' | 'key'>
 
-const UNREADABLE = 'The phone can no longer read this change'
-
 /** Hides what the user has changed, and what he still has to hear. Without a key it waits as it is. */
 export async function seal(outbox: Outbox, { user, key }: Owner): Promise<void> {
   if (!key) return
@@ -22,14 +20,16 @@ export async function seal(outbox: Outbox, { user, key }: Owner): Promise<void> 
   }
 }
 
-/** The user is back. */
-export async function unseal(outbox: Outbox, { user, key }: Owner): Promise<void> {
+/** The user is back. Gives the ids of the changes that his key doesn't open. */
+export async function unseal(outbox: Outbox, { user, key }: Owner): Promise<number[]> {
+  const closed: number[] = []
   for (const { id, sealed } of await outbox.sealed(user)) {
     const text = key && (await decrypt(sealed, key).catch(() => undefined))
     const read = parseJson(text ?? '')
-    const body = isRecord(read) ? (read.body as EntryBody) : undefined
-    await outbox.replace(id, body ?? { changed: {}, isList: false, refused: UNREADABLE })
+    if (isRecord(read)) await outbox.replace(id, read.body as EntryBody)
+    else closed.push(id)
   }
+  return closed
 }
 
 /** What the phone knows of whoever holds it when the cloud can't tell. */

@@ -293,6 +293,16 @@ test('an answer that gets lost repeats nothing, and nobody finds or sends what s
   expect(await sync.variationNumber()).toBe(1)
 })
 
+test('a wrong password loses nothing that somebody has left here', async () => {
+  await insert({ Name: 'Di Ada' })
+  const waiting = await sync.variationNumber()
+  await sync.signOut()
+  const mistaken = new HttpSync(session, { url, username: 'ada', password: 'segreto' })
+  expect([await mistaken.variationNumber(), await mistaken.refusals()]).toEqual([0, []])
+  expect(await sync.variationNumber()).toBe(waiting)
+  expect(await sync.synchronize()).toBe(true)
+})
+
 test('whoever signs out while the server answers leaves nothing behind', async () => {
   await insert({ Name: 'Di Ada' })
   planned = [{ do: { ss_id: '9', ss_dna: nameOf(crypto.randomUUID()), ss_stt: 'I', Name: 'Per Ada' } }]

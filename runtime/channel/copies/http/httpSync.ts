@@ -405,10 +405,11 @@ export class HttpSync implements Counts {
       let position = isRecord(row?.body) ? (row.body as unknown as Position) : BEGINNING
       if (position.user !== undefined && position.user !== this.user) {
         await this.clear(store)
-        await unseal(outbox, await this.owner())
         position = { ...BEGINNING, user: this.user }
         await advance(position)
       }
+      // Somebody may have mistyped the password before. What it doesn't open waits for the right one.
+      await unseal(outbox, await this.owner())
       return work({ store, outbox, position, advance })
     })
   }
