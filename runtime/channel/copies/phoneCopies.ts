@@ -365,15 +365,15 @@ export class PhoneCopies {
     const { log } = this
     log.begun(task.class, task.after !== undefined)
     let next: string | undefined = task.after ?? new contentClass(this.session).getDNA()
-    // Whoever saves something now doesn't wait for all of it.
-    while (next !== undefined && documents.length < WRITTEN_TOGETHER && !this.changes.isAnybodyWaiting) {
+    do {
       const asked = log.now()
       const found: Package = await this.ask({ id: 'resyncClass', dna: next })
       if (this.isOther(progress, found)) return
       documents.push(...found.documents)
       next = found.last
       log.received(task.class, found.documents.length, asked)
-    }
+      // Whoever saves something now doesn't wait for all of it.
+    } while (next !== undefined && documents.length < WRITTEN_TOGETHER && !this.changes.isAnybodyWaiting)
     const started = log.now()
     await this.advance(progress, async (step) => {
       const rows = await step.rowsOf()

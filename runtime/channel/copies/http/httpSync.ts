@@ -59,6 +59,7 @@ interface Position {
 const BEGINNING: Position = { from: '0', domain: '', lastDoc: '', ts: null }
 /** The name of the outbox's table. */
 const HANDLER = 'HTTP'
+
 interface Taking extends Pick<Step, 'store' | 'outbox'> {
   readonly domain: string
   /** The changes that the server has answered. */
