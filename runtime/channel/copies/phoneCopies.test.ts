@@ -736,24 +736,25 @@ test.each<[string, (session: Session, cloud: Application) => () => void]>([
     const phone = await openPhone(user, () => 1)
     const { phone: session, cloud } = phone.link
     await exchangeAtLast(phone)
+    const copies = copiesOf(session)
+    const plugin = session.sync!.DO
+    const send = plugin.sendCommand.bind(plugin)
+    let attempts = 0
+    plugin.sendCommand = async (command) => {
+      if (command.id !== 'remoteSave' || ++attempts !== 2) return send(command)
+      const end = begin(session, cloud)
+      return send(command).finally(end)
+    }
     phone.link.deaf = true
     const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: user, Owner: user })
     shop.inserted = true
     expect(await shop.save()).toBe(true)
     await expect.poll(() => stored.get(user)).toBe(1)
-    const plugin = session.sync!.DO
-    const send = plugin.sendCommand.bind(plugin)
-    let attempts = 0
-    plugin.sendCommand = async (command) => {
-      if (command.id !== 'remoteSave' || ++attempts > 1) return send(command)
-      const end = begin(session, cloud)
-      return send(command).finally(end)
-    }
+    await expect(copies.exchange()).rejects.toThrow()
     phone.link.deaf = false
     plugin.commandTimeout = PATIENCE
     await exchangeAtLast(phone)
-    expect(attempts).toBeGreaterThan(0)
-    const copies = copiesOf(session)
+    expect(attempts).toBeGreaterThan(1)
     expect([await copies.notices(), await copies.state()]).toEqual([[], { waiting: 0, isComplete: true }])
     expect(stored.get(user)).toBe(1)
     switchOff(phone)
