@@ -347,6 +347,21 @@ async function dropTool(page: Page, app: FrameLocator, hand: Hand, name: string)
   await hand.drag(page, { x: from!.x + 9, y: from!.y + 9 }, { x: to!.x + 40, y: to!.y + 8 })
 }
 
+test('whoever calls a number in the app still has the app', async () => {
+  const page = await newPage()
+  const app = await openTown(page)
+  await openScreen(page, 'Contatti')
+  const number = app.getByText('0000 100100')
+  await number.waitFor()
+  // An earlier tap would be meant for what stood there before.
+  await page.waitForTimeout(1000)
+  const loads: string[] = []
+  page.on('framenavigated', (frame) => loads.push(frame.url()))
+  await number.click()
+  await page.waitForTimeout(500)
+  expect(loads).toEqual([])
+})
+
 test('what the app has asked at its start is not asked again after a load', async () => {
   const page = await newPage()
   const app = await openTown(page)

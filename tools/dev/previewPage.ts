@@ -4,6 +4,7 @@
 import { build } from 'esbuild'
 import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
+import { APP_SCHEMES } from '../../client/browser/addresses'
 import type { Address } from '../../host/addresses'
 import { sheets } from '../sheets'
 import { forThisMachine } from './ownMachine'
@@ -25,6 +26,8 @@ const HEADERS = {
   'cross-origin-resource-policy': 'same-origin',
   'content-security-policy': [
     "default-src 'self'",
+    // A call or a mail that begins in the app's frame. The browser would show an error in place of the app.
+    `frame-src 'self' ${APP_SCHEMES.join(' ')}`,
     "img-src 'self' data: blob:",
     "style-src 'self' 'unsafe-inline'",
     "base-uri 'self'",
