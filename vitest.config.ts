@@ -9,8 +9,8 @@ export default defineConfig({
       'test/support/globalServers.ts',
     ],
     // Generous, because a busy machine must not fail a sound test.
-    testTimeout: 60_000,
-    hookTimeout: 120_000,
-    expect: { poll: { timeout: 30_000 } },
+    testTimeout: 180_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 60_000 } },
   },
 })

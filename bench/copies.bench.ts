@@ -5,7 +5,7 @@ import pg from 'pg'
 import type { BrowserContext, Page } from 'playwright-core'
 import { LAUNCHER } from '../tools/town/tenant'
 import { installTown } from '../test/support/borgochiaro'
-import { launchBrowser } from '../test/support/browser'
+import { launchHastyBrowser } from '../test/support/browser'
 import { startTestHost } from '../test/support/host'
 import { registerDocuments } from '../runtime'
 import { Bottega } from '../test/app/bottega'
@@ -36,7 +36,7 @@ function measure(): Promise<Measurement> {
       install: installShops,
       environment: { LAUNCHER_ID: LAUNCHER },
     })
-    const browser = await launchBrowser()
+    const browser = await launchHastyBrowser()
     try {
       const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 400, height: 800 } })
       const start = performance.now()

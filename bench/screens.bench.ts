@@ -2,7 +2,7 @@
 
 import type { BrowserContext, Page } from 'playwright-core'
 import { installTown } from '../test/support/borgochiaro'
-import { launchBrowser } from '../test/support/browser'
+import { launchHastyBrowser } from '../test/support/browser'
 import { startTestHost } from '../test/support/host'
 import { startRelay } from '../test/support/relay'
 import { LAUNCHER } from '../tools/town/tenant'
@@ -66,7 +66,7 @@ function inTown(late: number, measure: MeasureTown): Promise<Measurement> {
       environment: { LAUNCHER_ID: LAUNCHER },
     })
     const relay = await startRelay(() => Number(new URL(server.origin).port), late)
-    const browser = await launchBrowser()
+    const browser = await launchHastyBrowser()
     try {
       return await measure(await browser.newContext(PHONE), `http://127.0.0.1:${relay.port}/`)
     } finally {

@@ -120,17 +120,16 @@ test('a tap that ends a scroll is no click', async () => {
       children: [{ id: '2', c: 'Box', t: 'row', events: ['onClick'], s: { height: '900px' } }],
     },
   ])
-  const row = page.getByText('row')
   await page.evaluate(() => {
     fixture.client.root.firstElementChild!.scrollTop = 5
     return new Promise((resolve) => {
       fixture.client.root.addEventListener('scroll', resolve, { capture: true, once: true })
     })
   })
-  await row.tap()
+  await page.touchscreen.tap(20, 50)
   expect(await sent(page)).toEqual([])
   await page.clock.setFixedTime(PHONE.time + 1000)
-  await row.tap()
+  await page.touchscreen.tap(20, 50)
   expect((await sent(page)).map(({ id }) => id)).toEqual(['onClick'])
 })
 

@@ -106,8 +106,6 @@ test('a dialog changes the row it was opened from; a press outside or a question
   await page.getByRole('button', { name: 'Salva' }).click()
   // It fades out, and would stand beside the next one.
   await page.getByText('Cambia articolo').waitFor({ state: 'detached' })
-  // A quick one would count as a second press on "Salva".
-  await page.waitForTimeout(700)
   await page.getByText('Focaccia').click()
   await page.getByText('Cambia articolo').waitFor()
   // Until then, a press beside the dialog counts as a second one on the row.
@@ -297,8 +295,6 @@ test('a list of a million people is scrolled, sorted through by keys and changed
   // What was typed belongs to the second person, whoever gets the field now.
   await scrollTo(1)
   await expect.poll(async () => (await seen()).at(-1)).toBe('1000000 Ada Rossi')
-  // A tap that ends a scroll isn't meant for the row.
-  await page.waitForTimeout(500)
   await row(999_999).getByTitle('Togli').click()
   await expect
     .poll(async () => (await seen()).slice(-2))
@@ -308,7 +304,6 @@ test('a list of a million people is scrolled, sorted through by keys and changed
   await scrollTo(0)
   await expect.poll(async () => (await seen()).slice(0, 2)).toEqual(['1 Ada Bianchi', '2 Zoe'])
 
-  await page.waitForTimeout(500)
   await row(2).getByTitle('Scegli').click()
   await row(2).getByTitle('Nome').focus()
   for (const key of ['ArrowDown', 'ArrowDown', 'PageDown']) await page.keyboard.press(key)

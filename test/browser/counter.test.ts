@@ -44,8 +44,7 @@ test('what somebody changes on the counter is there for the next one', async () 
     .locator('input[type=file]')
     .setInputFiles({ name: 'pane.png', mimeType: 'image/png', buffer: PICTURE })
   await page.locator('section img[src*=".png"]').waitFor()
-  // By key, since a tap right after the scroll that leads there doesn't count.
-  await page.getByRole('button', { name: 'Salva il banco' }).press('Enter')
+  await page.getByRole('button', { name: 'Salva il banco' }).click()
   await page.getByText('Salvato').waitFor()
 
   const other = await open()

@@ -68,11 +68,7 @@ test('a field offers what fits the typed text, and the list goes to whom is tapp
   await page.goto(`${server.origin}/client/gallery.html?group=LongList&platform=md&dark=false`)
   await page.getByText('Ada Bianchi').waitFor()
   await page.getByPlaceholder('Nome o telefono').fill(', 055765')
-  const person = page.getByRole('option', { name: '055765007' })
-  await person.waitFor()
-  // Nobody has seen it before.
-  await page.waitForTimeout(500)
-  await person.click()
+  await page.getByRole('option', { name: '055765007' }).click()
   await page.locator('ion-item[primary]').getByText('055765007').waitFor()
 })
 

@@ -199,8 +199,6 @@ test.for(Object.entries(hands))(
     await app.getByText('Al Vicolo Stretto').waitFor()
     await reload(page)
     await app.getByText('Al Vicolo Stretto').waitFor()
-    // An earlier tap would be meant for what stood there before.
-    await page.waitForTimeout(1000)
     await app.locator('.back-button').last().click()
     await button.waitFor()
     expect(await isFirst()).toBe(false)

@@ -49,10 +49,7 @@ test(
   async () => {
     const { page, saved } = await newRecording()
     const app = await openDevelopmentPage(page, server.origin)
-    const press = async (name: string): Promise<void> => {
-      await page.getByRole('button', { name, exact: true }).click()
-      await page.waitForTimeout(CALM)
-    }
+    const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click()
     await press('Record')
     await press('Pause')
     // A second click takes back what the first one has chosen.
@@ -67,10 +64,7 @@ test(
     await app.getByText('Piacere, Ada').click()
     await press('Check these')
     await press('Go on')
-    const delivery = app.getByRole('button', { name: 'Consegna' })
-    await delivery.scrollIntoViewIfNeeded()
-    await page.waitForTimeout(CALM)
-    await delivery.click()
+    await app.getByRole('button', { name: 'Consegna' }).click()
     await app.locator('input[type=password]').fill('segreta')
     await press('Stop')
     await press('Save')
@@ -102,15 +96,8 @@ test(
     const { page, saved } = await newRecording()
     const app = await openDevelopmentPage(page, server.origin)
     const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click()
-    const open = async (name: string): Promise<void> => {
-      const button = app.getByRole('button', { name })
-      await button.scrollIntoViewIfNeeded()
-      await page.waitForTimeout(CALM)
-      await button.click()
-    }
+    const open = (name: string): Promise<void> => app.getByRole('button', { name }).click()
     await press('Record')
-    await page.getByRole('button', { name: 'Pause' }).waitFor()
-    await page.waitForTimeout(CALM)
     await press('Pause')
     // As after a save.
     await page.evaluate(async () => {

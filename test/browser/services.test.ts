@@ -20,8 +20,6 @@ import type { TestHost } from '../support/host'
 import { startProgram } from '../support/program'
 import type { Program } from '../support/program'
 
-/** Milliseconds after which a tap is no more taken for an impatient second one. */
-const TAP_APART = 1000
 const CONNECTOR_KEY = 'the-key-of-the-store-in-tests'
 
 let folder: string
@@ -79,7 +77,6 @@ test.each([
   ['Guarda in magazzino', 'Farina: 120\nMozzarella: 34\nPomodori: 58', 'text/plain'],
   ['Scrivi nel diario', 'Righe nel diario: 1', ''],
 ])('%s', async (button, outcome, type) => {
-  await page.waitForTimeout(TAP_APART)
   await page.getByRole('button', { name: button }).click()
   await expect.poll(() => page.locator('section.card p').innerText()).toBe(outcome)
   if (!type) return
@@ -89,7 +86,6 @@ test.each([
 
 test('whoever asks a store whose program was killed is told', async () => {
   await store.stop('SIGKILL')
-  await page.waitForTimeout(TAP_APART)
   await page.getByRole('button', { name: 'Guarda in magazzino' }).click()
   await expect
     .poll(() => page.locator('section.card p').innerText())

@@ -10,7 +10,7 @@ import { startStandIns } from '../../tools/standIns/start'
 import type { RunningStandIns } from '../../tools/standIns/start'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
-import { launchBrowser } from '../support/browser'
+import { launchHastyBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 import { startRelay } from '../support/relay'
@@ -47,7 +47,7 @@ export async function openTown(): Promise<SupperTown> {
   })
   const sql = new pg.Client(postgres.url)
   await sql.connect()
-  const browser: Browser = await launchBrowser()
+  const browser: Browser = await launchHastyBrowser()
   return {
     sql,
     server,

@@ -3,9 +3,19 @@
 import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
 import { findChromium } from '../../common/programs'
+import { lookBeforeTaps } from './looks'
+import { PATIENCE } from './patience'
 
-/** `args`: further ones of Chromium's command line. */
+/** Its users look before they tap, and wait for a busy machine. `args`: further ones of Chromium's command line. */
 export async function launchBrowser(...args: string[]): Promise<Browser> {
+  const browser = await launchHastyBrowser(...args)
+  browser.on('context', (context) => context.setDefaultTimeout(PATIENCE))
+  lookBeforeTaps(browser)
+  return browser
+}
+
+/** For those who measure, or decide themselves when to tap. */
+export async function launchHastyBrowser(...args: string[]): Promise<Browser> {
   const executablePath = findChromium()
   if (!executablePath) throw new Error('The browser tests need Chromium: name it in the setting CHROMIUM.')
   return chromium.launch({

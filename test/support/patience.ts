@@ -1,5 +1,5 @@
 /** Milliseconds that a test waits for something. They are many, because a busy machine must not fail a correct test. */
-export const PATIENCE = 30_000
+export const PATIENCE = 60_000
 
 /**
  * What somebody does with a page within so many milliseconds. A busy machine may be slower than he is: then he does it again

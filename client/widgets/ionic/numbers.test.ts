@@ -68,13 +68,14 @@ const knob = (name: string) => page.getByRole('slider', { name, exact: true })
 
 async function type(keys: string): Promise<unknown> {
   await page.getByLabel('Quanti').click()
-  for (const key of keys)
+  // Whoever has found the first key doesn't look for long at the others.
+  for (const [at, key] of keys.split('').entries())
     await pad()
       .getByRole('button', {
         name: { '±': 'Cambia segno', C: 'Cancella', '.': 'Punto' }[key] ?? key,
         exact: true,
       })
-      .click()
+      .click({ force: at > 0 })
   await pad().getByRole('button', { name: 'Fine' }).click()
   await page.locator('.num-keyboard-body').waitFor({ state: 'detached' })
   const events = await told(page)

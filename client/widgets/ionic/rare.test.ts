@@ -82,8 +82,6 @@ describe('an item with options behind it', () => {
     await page.evaluate(() => fixture.run([{ obj: 'a-right', id: 'show', cnt: { params: [true] } }]))
     expect(await place('a')).toBe(-100)
     await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
-    // A tap counts once its user can have seen the button.
-    await page.waitForTimeout(500)
     await page.getByRole('button', { name: 'Modifica' }).click()
     expect(await heard()).toEqual([['a-right', 'onSwipeSelected', '3']])
     expect(await place('a')).toBe(0)

@@ -127,7 +127,6 @@ test('a button asks for the card of an amount', async () => {
   await page.getByLabel('Scadenza').fill('1299')
   await page.getByLabel('Codice di sicurezza').fill('123')
   expect(await pay.textContent()).toMatch(/^Paga .*25[.,]00/)
-  await page.waitForTimeout(500)
   await pay.click()
   const content = { email: 'ada@example.org', paymentMethod: { id: expect.stringMatching(/^pm_/) as string } }
   await expect
