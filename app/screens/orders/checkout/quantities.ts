@@ -31,6 +31,8 @@ export class Quantities {
       return
     }
     await this.actions.run(async () => {
+      const { app } = this.checkout
+      const isUser = Boolean(app.utente?.Codice)
       this.riga = riga
       this.count(by)
       try {
@@ -38,6 +40,8 @@ export class Quantities {
       } finally {
         this.riga = undefined
       }
+      // Another phone may have emptied the cart. Somebody who has been signed out reads only that.
+      if (!app.carrello?.length && isUser === Boolean(app.utente?.Codice)) await this.checkout.showOrder()
     })
   }
 
@@ -55,8 +59,7 @@ export class Quantities {
       const isStored = await riga.save()
       if (isStored && taps !== this.taps) continue
       await checkout.refresh()
-      // Another phone may have emptied the cart.
-      if (!checkout.app.carrello?.length) return checkout.showOrder()
+      if (!checkout.app.carrello?.length) return
       if (!isStored) throw new Error(riga.getDocErrors())
       if (taps === this.taps) return
       // The cart has been loaded since the last taps.
