@@ -50,6 +50,7 @@ export class Board {
     const id = String(this.count++)
     this.samples.set(id, sample)
     sample.node.addEventListener('click', () => this.activate(sample))
+    sample.node.addEventListener('keydown', ({ key }) => key === 'Delete' && this.remove(id))
     sample.node.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(BOARD_SAMPLE, id))
     receive(sample.node, (colour) => sample.take(colour))
     this.add.before(sample.node)
@@ -63,12 +64,15 @@ export class Board {
     trash.addEventListener('drop', (event) => {
       event.preventDefault()
       show('none')()
-      const id = event.dataTransfer?.getData(BOARD_SAMPLE) ?? ''
-      const sample = this.samples.get(id)
-      if (!sample) return
-      if (sample === this.active) this.activate()
-      this.samples.delete(id)
-      sample.node.remove()
+      this.remove(event.dataTransfer?.getData(BOARD_SAMPLE) ?? '')
     })
+  }
+
+  private remove(id: string): void {
+    const sample = this.samples.get(id)
+    if (!sample) return
+    if (sample === this.active) this.activate()
+    this.samples.delete(id)
+    sample.node.remove()
   }
 }

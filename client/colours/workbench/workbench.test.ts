@@ -61,4 +61,6 @@ test('colours near the chosen one can be collected, and one of these follows the
   const before = await collected.count()
   await drag(page, collected.nth(2), page.locator('.trash-can'))
   expect(await collected.count()).toBe(before - 1)
+  await collected.nth(2).press('Delete')
+  expect(await collected.count()).toBe(before - 2)
 })

@@ -280,12 +280,9 @@ test('a picker of days knows which ones can not be chosen', async () => {
   const day = (date: string): Locator => page.locator(`[data-day="${date}"]`)
   await field.press('Enter')
   for (const closed of ['2027-03-02', '2027-03-07']) expect(await day(closed).isDisabled()).toBe(true)
-  // Keys pass over a closed day.
-  await page.keyboard.press('ArrowRight')
-  await page.keyboard.press('ArrowRight')
-  await page.keyboard.press('ArrowDown')
-  await page.keyboard.press('ArrowLeft')
-  await page.keyboard.press('ArrowLeft')
+  await page.locator('[data-day="2027-03-05"]:focus').waitFor()
+  // They pass over the closed day.
+  for (const step of ['Right', 'Right', 'Down', 'Left', 'Left']) await page.keyboard.press(`Arrow${step}`)
   await page.keyboard.press('Enter')
   await day('2027-03-12').waitFor({ state: 'hidden' })
   expect(await told(page)).toContainEqual(['delivery.value', '2027-03-12'])

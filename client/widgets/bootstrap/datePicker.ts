@@ -36,7 +36,7 @@ const LISTS = new Set([
 /** Without those that say nothing: screens may write false for what doesn't hold. Lists name days without their times. */
 export function readPickerOptions(given: unknown): PickerOptions {
   const isMeant = ([name, value]: [string, unknown]): boolean => {
-    if (DATES.has(name)) return typeof value === 'string' && !Number.isNaN(Date.parse(value))
+    if (DATES.has(name)) return typeof value === 'string' && isMoment(value)
     if (LISTS.has(name)) return Array.isArray(value)
     return name === 'stepping' ? Number(value) >= 1 : Boolean(value)
   }
@@ -82,7 +82,9 @@ export class DatePicker {
     box.addEventListener('keydown', (event) => this.onKey(event))
     // The application side must know the field first.
     nextTurn(() => {
-      if (options.defaultDate && !field.value) this.set(options.defaultDate)
+      const { defaultDate } = options
+      if (defaultDate && !field.value)
+        this.set(this.hasTimes ? defaultDate : defaultDate.slice(0, DAY_LENGTH))
     })
   }
 
@@ -117,7 +119,7 @@ export class DatePicker {
   }
 
   private get time(): string {
-    return this.hasTimes ? this.field.value.slice(-5) : ''
+    return /\d\d:\d\d/.exec(this.field.value)?.[0] ?? ''
   }
 
   private draw(): void {
@@ -285,6 +287,10 @@ function makeButton(text: string, press: () => void): HTMLButtonElement {
 
 const numbers = (most: number, step: number): string[] =>
   Array.from({ length: Math.ceil(most / step) }, (_, at) => String(at * step).padStart(2, '0'))
+
+/** A day, a day with a time, or a time. */
+const isMoment = (text: string): boolean =>
+  !Number.isNaN(Date.parse(/^\d\d:/.test(text) ? `2000-01-01T${text}` : text))
 
 const timeOf = (day: string): number => Date.parse(`${day}T00:00Z`)
 const moved = (day: string, days: number): string =>
