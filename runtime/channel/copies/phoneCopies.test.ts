@@ -315,7 +315,8 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
   for (const phone of phones) phone.danger = 0.05
   for (let i = 0; i < STEPS; i++) {
     const phone = some(phones)
-    if (!phone.isOn) {
+    // People close the app at any moment, too.
+    if (!phone.isOn || random() < 0.15) {
       switchOff(phone)
       await switchOn(phone, random)
     }
