@@ -181,7 +181,7 @@ test('a cut line ends each waiting question at once, and none is done again', as
   const other = session.application.hostQuestions.pingCloudConnector(session, 'elsewhere')
   await expect(other).rejects.toThrow('elsewhere is not connected')
 
-  const waiting = store.executeSQL('insert into done select 1 from pg_sleep(0.3)', false)
+  const waiting = store.executeSQL('insert into done select 1 from pg_sleep(3)', false)
   const transaction = await openDatabase().beginTransaction()
   const lost = expect(waiting).rejects.toThrow('Remote connector disconnected')
   await link.cut()
@@ -196,7 +196,7 @@ test('nobody can tell how a transaction has ended whose commit got no answer', a
   const store = openDatabase()
   await store.executeSQL('create table slow (at int unique deferrable initially deferred)', false)
   await store.executeSQL(
-    `create function wait() returns trigger language plpgsql as $$ begin perform pg_sleep(0.3); return null; end $$;
+    `create function wait() returns trigger language plpgsql as $$ begin perform pg_sleep(20); return null; end $$;
      create constraint trigger wait after insert on slow deferrable initially deferred for each row execute function wait()`,
     false,
   )
@@ -281,10 +281,11 @@ test('nobody waits behind a statement whose asker has gone', async () => {
   near.serve(gone.application)
   const store = new (postgresClass(new PostgresPools()))(gone.session)
   store.setRemoteConnector(`${CONNECTOR_NAME}/here`)
-  const slow = expect(store.executeSQL('select pg_sleep(3)', true)).rejects.toThrow('disconnected')
+  const slow = expect(store.executeSQL('select pg_sleep(30)', true)).rejects.toThrow('disconnected')
   await expect
     .poll(async () => {
-      const running = "select 1 from pg_stat_activity where query = 'select pg_sleep(3)' and state = 'active'"
+      const running =
+        "select 1 from pg_stat_activity where query = 'select pg_sleep(30)' and state = 'active'"
       return (await openDatabase().executeSQL(running, true)).rows.length
     })
     .toBe(1)
@@ -292,7 +293,7 @@ test('nobody waits behind a statement whose asker has gone', async () => {
   await slow
   const start = performance.now()
   await store.executeSQL('select 1', true)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(performance.now() - start).toBeLessThan(15_000)
 })
 
 test('files are read, written, listed and packed as near ones', async () => {

@@ -3,14 +3,15 @@ import { Pace } from './pace'
 
 test('whoever sends too fast waits, and nobody in another network does', async () => {
   const pace = new Pace(1000)
-  const timeFor = async (address: string, times: number): Promise<number> => {
-    const start = performance.now()
+  const done: string[] = []
+  const send = async (address: string, times: number): Promise<void> => {
     await Promise.all(Array.from({ length: times }, () => pace.wait(address, 100)))
-    return performance.now() - start
+    done.push(address)
   }
-  const [fast, other] = await Promise.all([timeFor('10.0.0.1', 10), timeFor('10.0.0.2', 2)])
-  expect(fast).toBeGreaterThan(700)
-  expect(other).toBeLessThan(500)
+  const start = performance.now()
+  await Promise.all([send('10.0.0.1', 10), send('10.0.0.2', 2)])
+  expect(performance.now() - start).toBeGreaterThan(700)
+  expect(done).toEqual(['10.0.0.2', '10.0.0.1'])
 })
 
 test('whoever would have to wait for too long is sent away at once', async () => {

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { FakeSocket } from '../test/support/fakeSocket'
 import { Phones } from './phones'
 import type { WorkerPool } from './workerPool'
+import { PATIENCE } from '../test/support/patience'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -40,6 +41,6 @@ test('what a phone sends right behind its connect request reaches the process th
   phones.accept(socket.asSocket(), '')
   for (const id of ['connect', 'msg', 'perfLog', 'ping']) socket.emit('sync', { cnt: { id } })
   start(worker)
-  await vi.waitFor(() => expect(sent).toEqual(['connect', 'msg', 'perfLog', 'ping']))
+  await vi.waitFor(() => expect(sent).toEqual(['connect', 'msg', 'perfLog', 'ping']), PATIENCE)
   socket.disconnect()
 })

@@ -115,9 +115,10 @@ test('e-mail addresses', () => {
   ]
   expect(right.filter((address) => !checkRegularEmail(address))).toEqual([])
   expect(wrong.filter(checkRegularEmail)).toEqual([])
-  const start = performance.now()
+  // Of the processor's time, since a busy machine takes longer.
+  const start = process.cpuUsage()
   for (const piece of ['a', 'a.', '"@', '"a@a.']) checkRegularEmail(`${piece.repeat(50_000)}!`)
-  expect(performance.now() - start).toBeLessThan(500)
+  expect(process.cpuUsage(start).user).toBeLessThan(500_000)
 })
 
 test('passwords', () => {

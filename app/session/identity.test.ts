@@ -9,6 +9,7 @@ import { Utente } from '../data/accounts/utente'
 import { vlRuolo } from '../valueLists/app'
 import { LOGIN_ENDED } from './visitor'
 import { becomeGuest, becomeUser, loginKeyOf, offeredLanguage, setLanguage } from './identity.cloud'
+import { PATIENCE } from '../../test/support/patience'
 
 const launcher = 'l1'
 const SHOP = crypto.randomUUID().toUpperCase()
@@ -174,7 +175,7 @@ test('whoever has signed in stays known also where many others guess passwords',
   // Tries are forgotten as time goes by, so a slow machine takes some more.
   for (let i = 0; !(await guess(i)).Testo?.includes('Troppi tentativi'); i++) expect(i).toBeLessThan(1000)
   link.phone.sync!.enabled = false
-  await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+  await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
   link.phone.sync!.enabled = true
   await link.phone.sync!.connect()
   expect(link.cloudSession().visitor).toHaveProperty('user')

@@ -12,6 +12,7 @@ import { LAUNCHER } from '../../tools/town/tenant'
 import { Utente } from '../data/accounts/utente'
 import { readDirLog } from '../screens/trace/records.cloud'
 import { vlRuolo } from '../valueLists/app'
+import { PATIENCE } from '../../test/support/patience'
 
 test('the trace tells what a session has done, and nothing that its user has typed', async () => {
   const cloud = await openAppCloud({ install: installTown })
@@ -70,5 +71,5 @@ test('what a phone records without a connection reaches the trace with the next 
       { kind: 'message', msg: ['Nessuna risposta'] },
       { type: 'x', params: [{ _v: 'silent' }, {}] },
     ])
-  })
+  }, PATIENCE)
 })

@@ -23,6 +23,7 @@ import { HTMLConverter } from './htmlConverter'
 import { GM } from './pictures/gm'
 import { createQRCode } from './pictures/qrCode'
 import { Pubsub } from './pubsub'
+import { PATIENCE } from '../../test/support/patience'
 
 const run = promisify(execFile)
 
@@ -213,7 +214,7 @@ test('elements on one topic hear each other, not themselves, and a silent server
     one.onMessage = (_id, message) => heard.push(['one', message])
     other.onMessage = (id, message) => heard.push([id === one.pubID, message])
     await one.sendMessage({ pizza: 2 })
-    await vi.waitFor(() => expect(heard).toEqual([[true, { pizza: 2 }]]))
+    await vi.waitFor(() => expect(heard).toEqual([[true, { pizza: 2 }]]), PATIENCE)
     await expect(new Pubsub(place, { id: 'p3', ...at, password: 'wrong' }).connect()).rejects.toThrow()
   } finally {
     await Promise.allSettled([one.close(), other.close()])

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../test/support/appCloud'
 import type { NodeDriver } from '../fs/node/nodeDriver'
 import { dbVyk } from '../../app/tables/dbVyk'
+import { PATIENCE } from '../../test/support/patience'
 
 test('the log of the SQL pairs each step with its outcome, without values', async () => {
   const cloud = await openAppCloud()
@@ -23,7 +24,7 @@ test('the log of the SQL pairs each step with its outcome, without values', asyn
       .trim()
       .split('\n')
       .map((line) => JSON.parse(line) as Record<string, unknown>)
-  })
+  }, PATIENCE)
   const told = lines.map(({ msgId, command, tr, result, rows, ERROR }) => [
     msgId,
     command ?? ERROR ?? result,

@@ -39,7 +39,7 @@ test('apps of one launcher have their own cookies, and an address opens the one 
 
   for (const name of ['shop-2', 'root']) await phone.fire('App', 'appUrlOpen', { url: `town://${name}` })
   const [other, named] = [await phone.app('shop-2'), await phone.app('root')]
-  for (const app of [other, named]) await app.waitForFunction(() => 'call' in window)
+  await named.waitForFunction(() => 'call' in window)
   const cookie = { name: 'login', value: 'secret', exdays: 1 }
   await callPlugin(other, 'lscookies', 'setCookie', cookie)
   expect(await callPlugin(other, 'lscookies', 'getCookies')).toMatchObject({ result: { login: 'secret' } })
@@ -72,7 +72,6 @@ test('an app that comes later knows the parameters, too', async () => {
   await expect.poll(() => kept(phone, 'app-list')).toContain('"installed":true')
   await phone.fire('App', 'appUrlOpen', { url: 'town://shop' })
   const shop = await phone.app('shop')
-  await shop.waitForFunction(() => 'call' in window)
   expect(await callPlugin(shop, 'lscookies', 'getCookies')).toMatchObject({
     result: { app_params: expect.stringContaining('cloud.test') as string },
   })

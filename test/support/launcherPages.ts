@@ -130,13 +130,14 @@ export async function smallAppIn(page: Page): Promise<Frame> {
   return app
 }
 
-/** Lets the small app call a device plugin, and gives the launcher's answer. */
+/** Lets the small app call a device plugin as soon as it can, and gives the launcher's answer. */
 export async function callPlugin(
   app: Frame,
   plugin: string,
   method: string,
   cnt: object = {},
 ): Promise<unknown> {
+  await app.waitForFunction(() => 'call' in window)
   const { cbId: _cbId, ...answer } = (await app.evaluate(
     (args) => (window as unknown as SmallApp).call(...args),
     [plugin, method, cnt] as const,

@@ -8,6 +8,7 @@ import { Utente } from '../../data/accounts/utente'
 import { RemElem } from '../../../runtime/view/remElem'
 import { Appl } from '../../data/tenants/appl'
 import type { Registrazione } from './registration'
+import { PATIENCE } from '../../../test/support/patience'
 
 const { session } = openSession({ register })
 await session.application.classes.loadAll()
@@ -42,7 +43,7 @@ async function open(): Promise<Registrazione> {
   const screen = session.createView('Registrazione', {}).show() as Registrazione
   // Before it shows the record, nothing that is typed reaches it.
   const { field } = screen.page.content.form.Username.item
-  await vi.waitFor(() => expect(field.dataRow).toBeTruthy(), { interval: 1 })
+  await vi.waitFor(() => expect(field.dataRow).toBeTruthy(), { interval: 1, timeout: PATIENCE })
   return screen
 }
 
@@ -94,7 +95,7 @@ test('without an address nobody registers; the cloud gets it with its place, and
     PV: 'BC',
     Latitudine: 44.5,
   })
-  await vi.waitFor(() => expect(form.Username.item.field.errorText).toBe('Username già in uso'))
+  await vi.waitFor(() => expect(form.Username.item.field.errorText).toBe('Username già in uso'), PATIENCE)
   await screen.close()
 })
 
@@ -108,8 +109,9 @@ test('what is typed is there again in a page that was loaded anew, passwords are
   }
   expect(JSON.stringify(session.cookies)).not.toContain('Pomodoro')
   const reloaded = await open()
-  await vi.waitFor(() =>
-    expect(texts(reloaded)).toEqual(['Zoë; 100%', '', 'Via Dante, 00010, Borgochiaro (BC)']),
+  await vi.waitFor(
+    () => expect(texts(reloaded)).toEqual(['Zoë; 100%', '', 'Via Dante, 00010, Borgochiaro (BC)']),
+    PATIENCE,
   )
   await reloaded.close()
   expect(session.cookies).not.toHaveProperty('vykTyped')

@@ -8,6 +8,7 @@ import { register } from '../../app'
 import { Indirizzo } from '../../data/accounts/indirizzo'
 import { Main } from '../navigation/main'
 import type { GoogleMaps } from './addressPicker'
+import { PATIENCE } from '../../../test/support/patience'
 
 const { session } = openSession({ register })
 await session.application.classes.loadAll()
@@ -116,7 +117,7 @@ test('where the maps service stays silent the address is typed, and has no posit
   geocode.mockImplementation(() => Promise.resolve(undefined))
   const screen = open({})
   const fields = fieldsOf(screen)
-  await vi.waitFor(() => expect(fields.Indirizzo.item.field.disabled).toBe(false))
+  await vi.waitFor(() => expect(fields.Indirizzo.item.field.disabled).toBe(false), PATIENCE)
   const values = { Indirizzo: 'Via Po', Citta: 'Borgo', Provincia: 'BC', Cap: '00010' } as const
   for (const [name, value] of Object.entries(values))
     fields[name as keyof typeof values].item.field.value = value

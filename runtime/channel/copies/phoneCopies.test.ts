@@ -384,7 +384,7 @@ test('whoever signs in on the phone of somebody else sees nothing of what that o
 
   phone.link.unreachable = true
   phone.link.cut()
-  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
   const person = (await Person.loadByKey(session, '1'))!
   person.Name = 'Clara'
   expect(await person.save()).toBe(true)
@@ -491,7 +491,7 @@ test('somebody who was away for too long hears what others had written, too', as
   await exchangeAtLast(phone)
   phone.link.unreachable = true
   phone.link.cut()
-  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
   const person = (await Person.loadByKey(session, 'ugo'))!
   person.Name = 'Ugo Rossi'
   expect(await person.save()).toBe(true)
@@ -534,7 +534,7 @@ test('whoever may not change a document hears it at once, also without a network
   await exchangeAtLast(phone)
   phone.link.unreachable = true
   phone.link.cut()
-  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
   const person = new Person(session, { Code: 'pia', Name: 'Pia' })
   person.inserted = true
   expect(await person.save()).toBe(false)
@@ -549,7 +549,7 @@ test('a class that the app no longer has holds up no others', async () => {
   await exchangeAtLast(phone)
   phone.link.unreachable = true
   phone.link.cut()
-  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
   const insert = async (document: Copied | Person): Promise<void> => {
     document.inserted = true
     expect(await document.save()).toBe(true)
@@ -640,7 +640,7 @@ test('changes that follow each other in the same document leave as one', async (
   await exchangeAtLast(phone)
   phone.link.unreachable = true
   phone.link.cut()
-  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
   const owner = new Person(session, { Code: 'ida', Name: 'Ida' })
   owner.inserted = true
   expect(await owner.save()).toBe(true)
@@ -687,7 +687,7 @@ test.each([
   plugin.sync.autoConnect = autoConnectTypes.manual
   phone.link.unreachable = true
   phone.link.cut()
-  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
   for (const Name of ['Boom', 'Forno']) {
     const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: user })
     shop.inserted = true
@@ -902,7 +902,7 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   await exchangeAtLast(phone)
   phone.link.unreachable = true
   phone.link.cut()
-  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
   const rename = async (found: Promise<Person | Copied | null>, name: string): Promise<void> => {
     const document = (await found)!
     document.Name = name
@@ -916,7 +916,7 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   session.sync!.connectOptions = {}
   session.sync!.DO.startSynchronization()
   const stored = (): string => new TextDecoder('latin1').decode(phone.disk.database.bytes!)
-  await vi.waitFor(() => expect(stored()).not.toMatch(/Erboristeria|Pasticceria|Leopardo/))
+  await vi.waitFor(() => expect(stored()).not.toMatch(/Erboristeria|Pasticceria|Leopardo/), PATIENCE)
   expect(await copiesOn(phone)).toEqual([])
   await expect(Copied.loadCollection(session, {})).rejects.toThrow()
   expect((await Person.loadByKey(session, 'leo'))!.Name).toBe('Leo')

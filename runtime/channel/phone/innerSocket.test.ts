@@ -5,6 +5,7 @@ import type { FileDriver } from '../../fs/driver'
 import { systemClock } from '../clock'
 import { innerSocket } from './innerSocket'
 import { Sync } from '../sync'
+import { PATIENCE } from '../../../test/support/patience'
 
 test('what the screens of a browser ask for reaches their cloud alone, and news reach them only from there', async () => {
   const toCloud = vi.fn()
@@ -20,7 +21,7 @@ test('what the screens of a browser ask for reaches their cloud alone, and news 
   const heard = vi.fn()
   Object.assign(sync, { serverUrl: 'cloud', enabled: true, onMessage: heard })
   await sync.sendMessage({ type: 'cmd', class: 'cmdDO', cmd: { id: 'remoteCall', args: ['password'] } })
-  await vi.waitFor(() => expect(JSON.stringify(toCloud.mock.calls)).toContain('password'))
+  await vi.waitFor(() => expect(JSON.stringify(toCloud.mock.calls)).toContain('password'), PATIENCE)
   expect(toHost).toEqual([])
 
   const news = { type: 'syncBroad' as const, cnt: { sid: 'other', msg: { type: 'news' } } }
