@@ -86,12 +86,14 @@ export class CopyStore {
     })
   }
 
-  /** An older version of the app may have left classes that this one no longer has. */
+  /** An older version of the app may have left classes that this one, or the cloud's, no longer has. */
   private known(progress: Progress): Progress {
     return {
       ...progress,
       toLoad: progress.toLoad.filter((task) => this.classes.has(task.class)),
-      toRenew: progress.toRenew.filter((dna) => this.isCopied(dna)),
+      toRenew: progress.toRenew.filter(
+        (dna) => this.isCopied(dna) && parseDNA(dna).className in progress.scopes,
+      ),
     }
   }
 }

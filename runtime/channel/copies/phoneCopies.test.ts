@@ -66,6 +66,8 @@ class Person extends documentClass(
 
 /** Classes that the newest version of the app no longer has. */
 const withdrawn = new Set<unknown>()
+/** Whether phones still have the version before. */
+let isPhoneOld = false
 
 const pools = new PostgresPools()
 class CloudTown extends postgresClass(pools) {
@@ -152,7 +154,9 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
       application.uncaughtExceptionHandler = () => undefined
       registerDocuments(
         application,
-        [Copied, Person, Shop].filter((known) => !withdrawn.has(known)),
+        [Copied, Person, Shop].filter(
+          (known) => !withdrawn.has(known) || (isPhoneOld && application.isOffline()),
+        ),
       )
       const { createSync } = application
       application.createSync = (session) => {
@@ -543,8 +547,8 @@ test('whoever may not change a document hears it at once, also without a network
   switchOff(phone)
 })
 
-test('a class that the app no longer has holds up no others', async () => {
-  const phone = await openPhone('noa', () => 1)
+test.each(['noa', 'nia'])('a class that the app no longer has holds up no others: %s', async (user) => {
+  const phone = await openPhone(user, () => 1)
   const { phone: session } = phone.link
   await exchangeAtLast(phone)
   phone.link.unreachable = true
@@ -554,13 +558,18 @@ test('a class that the app no longer has holds up no others', async () => {
     document.inserted = true
     expect(await document.save()).toBe(true)
   }
-  await insert(new Person(session, { Code: 'n', Name: 'Nora' }))
-  await insert(new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Forno', Owner: 'noa' }))
+  await insert(new Person(session, { Code: user, Name: 'Nora' }))
+  await insert(new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Forno', Owner: user }))
   const reload = copiesOf(session).reload('Test.Person')
   await expect(reload).rejects.toThrow()
   switchOff(phone)
 
-  onTestFinished(() => withdrawn.clear())
+  onTestFinished(() => {
+    withdrawn.clear()
+    isPhoneOld = false
+  })
+  // She still has the version before.
+  isPhoneOld = user === 'nia'
   withdrawn.add(Person)
   await switchOn(phone, () => 1)
   const copies = copiesOf(phone.link.phone)
@@ -569,7 +578,12 @@ test('a class that the app no longer has holds up no others', async () => {
   expect(await copies.state()).toEqual({ waiting: 0, isComplete: true })
   expect(values(await copiesOn(phone))).toEqual([expect.stringContaining('Forno')])
   expect(await copies.notices()).toEqual([
-    { uid: expect.any(String), refused: expect.any(String), documents: [], meanwhile: {} },
+    {
+      uid: expect.any(String),
+      refused: expect.any(String),
+      documents: isPhoneOld ? [expect.any(Person)] : [],
+      meanwhile: {},
+    },
   ])
   switchOff(phone)
 })
