@@ -330,7 +330,9 @@ test('however often people ask for it, a chart of a service has one dialog, whic
     mainFrame.theme = { ...mainFrame.theme, chartsScriptUrl: '/charts.js' }
   })
   await dropTool(page, app, hands.mouse!, 'Service chart')
-  const { x, y } = (await app.locator('.service-chart svg').boundingBox())!
+  const chart = app.locator('.service-chart')
+  await chart.locator('svg').waitFor()
+  const { x, y } = (await chart.boundingBox())!
   for (const _ of ['first', 'second']) await page.mouse.dblclick(x + 50, y + 50)
   const dialog = app.getByRole('dialog')
   await dialog.waitFor()

@@ -81,8 +81,8 @@ export class OptionPanel {
     panel.tabIndex = -1
     tabBar.role = 'tablist'
     confirm.addEventListener('click', () => {
-      parts.confirm()
       this.close()
+      parts.confirm()
     })
     const leave = (): void => this.leave()
     cancel.addEventListener('click', leave)
@@ -125,10 +125,11 @@ export class OptionPanel {
   /** What has been edited is forgotten. */
   leave(): void {
     if (!this.isOpen) return
-    this.parts.cancel?.()
     this.close()
+    this.parts.cancel?.()
   }
 
+  /** Comes first, so that people get the app back whatever fails. */
   private close(): void {
     this.node.remove()
     this.root.inert = false

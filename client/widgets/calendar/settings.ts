@@ -1,6 +1,8 @@
 // Settings as screens may write them: under the library's earlier names, and as a text.
 
 import type { CalendarOptions } from 'fullcalendar'
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
 import { givenRecord } from '../kit/givenRecord'
 
 const NEW_NAMES: Readonly<Record<string, string>> = {
@@ -32,6 +34,8 @@ const NEW_VIEWS: ReadonlyMap<unknown, string> = new Map([
 /** Formats of times, which can be texts: "H:mm", "h(:mm)a". */
 const TIME_FORMATS = new Set(['eventTimeFormat', 'slotHeaderFormat'])
 
+const TOOLBARS = new Set(['headerToolbar', 'footerToolbar'])
+
 /** Colours of each theme: the events, the page behind them and its texts. */
 const THEMES: Readonly<Record<string, readonly [event: string, page?: string, text?: string]>> = {
   cerulean: ['#2077ac'],
@@ -54,9 +58,20 @@ export function readSettings(given: unknown): CalendarOptions {
   const named = Object.entries(options).map(([given, value]) => {
     const name = Object.hasOwn(NEW_NAMES, given) ? NEW_NAMES[given]! : given
     if (TIME_FORMATS.has(name) && typeof value === 'string') return [name, readTimeFormat(value)]
+    if (TOOLBARS.has(name) && isRecord(value))
+      return [name, readToolbar(value, isRTL === true || options.direction === 'rtl')]
     return [name, name === 'initialView' ? (NEW_VIEWS.get(value) ?? value) : value]
   })
   return { ...Object.fromEntries(named), ...(isRTL !== undefined && { direction: isRTL ? 'rtl' : 'ltr' }) }
+}
+
+/** Their ends were called left and right. Views stand among the buttons. */
+function readToolbar({ left, right, ...present }: Record<string, unknown>, isRTL: boolean): object {
+  const [start = '', end = ''] = isRTL ? [right, left] : [left, right]
+  const parts = Object.entries({ start, center: '', end, ...present })
+  const named = (words: unknown): string =>
+    plainText(words).replace(/\w+/g, (word) => NEW_VIEWS.get(word) ?? word)
+  return Object.fromEntries(parts.map(([place, words]) => [place, named(words)]))
 }
 
 function readTimeFormat(text: string): object {
