@@ -321,6 +321,7 @@ test.each([
   ['sale-price', 'sale-price'],
   ['IFRAME', 'span'],
   ['style', 'span'],
+  ['title', 'span'],
 ])('a text with the tag %s is a %s', async (tag, node) => {
   await run({ obj: 'a', id: 'updateElement', cnt: { tag } })
   expect(await page.locator('#a').evaluate(({ localName, textContent }) => [localName, textContent])).toEqual(

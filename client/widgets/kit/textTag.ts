@@ -1,6 +1,6 @@
 /** Their text would be no text: it would run, style the page, stand in another page or not be seen. */
 const OTHER_TAGS = new Set(
-  'applet base embed frame frameset iframe link meta noembed noframes noscript object script style template'.split(
+  'applet audio base canvas datalist dialog embed frame frameset head iframe link meta noembed noframes noscript object script style template title video'.split(
     ' ',
   ),
 )
