@@ -337,13 +337,18 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
     // Nothing gets lost from here on, however slow the machine is.
     phone.link.phone.sync!.DO.commandTimeout = PATIENCE
   }
-  const mustBeRight = async (phone: Phone): Promise<void> => {
-    const own = await Copied.loadCollection(office, { Owner: phone.user })
-    expect(values(await copiesOn(phone))).toEqual(values(own))
+  /** The cloud may still be busy with a save whose phone was switched off. It comes with the next exchange. */
+  const mustBecomeRight = async (phone: Phone): Promise<void> => {
+    const compare = async (): Promise<void> => {
+      await exchangeAtLast(phone)
+      const own = await Copied.loadCollection(office, { Owner: phone.user })
+      expect(values(await copiesOn(phone))).toEqual(values(own))
+    }
+    await vi.waitFor(compare, { timeout: PATIENCE, interval: 20 })
   }
   // Before anybody else signs in, because the copies are loaded anew then.
   for (const _ of phones) for (const phone of phones) await exchangeAtLast(phone)
-  for (const phone of phones) await mustBeRight(phone)
+  for (const phone of phones) await mustBecomeRight(phone)
   switchOff(phones.pop()!)
   const told = new Set<string>()
   // Whoever has left something on a phone comes back to it.
@@ -356,7 +361,7 @@ test.concurrent.each(seeds)('run %i', async (seed) => {
           for (const { deleted, Name, Code } of documents as Copied[])
             told.add(deleted ? `gone ${Code}` : Name!)
     }
-  for (const phone of phones) await mustBeRight(phone)
+  for (const phone of phones) await mustBecomeRight(phone)
   for (const phone of phones) switchOff(phone)
 
   for (const [name, isSaved] of made) {
