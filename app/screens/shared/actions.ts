@@ -43,7 +43,12 @@ export class Actions {
 
   constructor(private readonly session: Session) {}
 
-  /** Taps during an action are ignored, except while it finishes. */
+  /** Whether a tap waits until the page is up to date. */
+  get hasNext(): boolean {
+    return this.next !== undefined
+  }
+
+  /** Taps during an action are ignored, except the first one while it finishes. */
   async run(action: () => Promise<void>): Promise<void> {
     const { session } = this
     if (this.isBusy) {

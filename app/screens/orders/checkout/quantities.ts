@@ -15,6 +15,8 @@ export class Quantities {
   /** The line that is being stored. */
   private riga: Riga | undefined
   private taps = 0
+  /** What the first tap on a line, and all others until the page is up to date, change. */
+  private first: { readonly riga: Riga; by: number } | undefined
 
   constructor(
     private readonly checkout: Carrello,
@@ -30,11 +32,16 @@ export class Quantities {
       this.count(by)
       return
     }
+    if (this.actions.hasNext && sameKey(this.first?.riga.Codice, riga.Codice)) {
+      this.first!.by += by
+      return
+    }
+    const first = (this.first = { riga, by })
     await this.actions.run(async () => {
       const { app } = this.checkout
       const isUser = Boolean(app.utente?.Codice)
       this.riga = riga
-      this.count(by)
+      this.count(first.by)
       try {
         await this.actions.finish(() => this.patiently(this.store()))
       } finally {
