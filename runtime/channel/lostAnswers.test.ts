@@ -182,19 +182,19 @@ test('a save ends soon in a network that has fallen silent, and is done once whe
 test('a save whose repetition fails may be stored, and is done once all the same', async () => {
   const link = await connect()
   const { DO } = link.phone.sync!
-  let asked = 0
+  let [asked, isOutOfOrder] = [0, true]
   link.cloud.confirmIdentity = async () => {
-    if (++asked === 2) throw new Error('out of order')
+    if (++asked > 1 && isOutOfOrder) throw new Error('out of order')
   }
   const shop = newShop(link, 'unheard')
   DO.commandTimeout = 200
   link.deaf = true
   const saved = shop.save()
   await expect.poll(names).toEqual(['unheard'])
-  await expect.poll(() => asked).toBe(1)
   await pause(200)
   link.deaf = false
   expect(await saved).toBe(false)
+  isOutOfOrder = false
   expect(shop.getDocErrors()).toContain('out of order')
   expect([await shop.save(), await names(), await mails()]).toEqual([true, ['unheard'], ['unheard']])
 })

@@ -33,7 +33,7 @@ export class SyncCmd extends SyncPlugin {
   commandTimeout = 30_000
   /** Does the commands that the phone sends. */
   onCommand?: CommandHandler
-  private readonly asked = new AskedCommands(this)
+  readonly asked = new AskedCommands(this)
 
   sendCommand(command: Command): Promise<unknown> {
     return this.asked.send(command)

@@ -89,7 +89,7 @@ test('many pages are converted a few at a time, and too many are refused at once
     Array(2).fill(expect.stringContaining('Too many')),
   )
   expect(most).toBe(2)
-}, 120_000)
+})
 
 test('a text on a picture needs no font of its own, and without any the error says what to install', async () => {
   const write = async (text = 'Ciao'): Promise<Uint8Array> => {

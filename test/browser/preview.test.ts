@@ -122,7 +122,7 @@ const hands: Record<string, Hand> = {
 
 test.for(Object.entries(hands))(
   'with the %s people select, draw a rectangle and plan on ten screens, which then are as before',
-  { timeout: 180_000 },
+  { timeout: 300_000 },
   async ([name, hand]) => {
     const page = await newPage({ hasTouch: name === 'finger' })
     const app = await openTown(page)

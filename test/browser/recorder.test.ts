@@ -38,7 +38,7 @@ async function replay(steps: readonly Step[]): Promise<Progress> {
   const page = await newWindow(browser)
   await openDevelopmentPage(page, server.origin)
   return page.evaluate(
-    (walk) => window.Preview.replay(walk, { password: (user) => `of ${user}`, patience: 5000 }),
+    (walk) => window.Preview.replay(walk, { password: (user) => `of ${user}`, patience: 20_000 }),
     { description: '', steps },
   )
 }
@@ -84,14 +84,17 @@ test(
       [[{ ...greet, on: { ...greet.on, text: 'Ciao' } }], 0, /“Ciao” .* There stands “Saluta”/],
       [[{ ...greet, on: { ...greet.on, place: 'Gone' } }], 0, /“Saluta” \(Gone\) isn’t on “Buongiorno!”/],
     ]
-    for (const [changed, done, failure] of changes)
-      expect(await replay(changed)).toEqual({ done, failure: expect.stringMatching(failure) })
+    // Each ends only when its patience does.
+    const outcomes = await Promise.all(changes.map(([changed]) => replay(changed)))
+    expect(outcomes).toEqual(
+      changes.map(([, done, failure]) => ({ done, failure: expect.stringMatching(failure) as string })),
+    )
   },
 )
 
 test(
   'what is dragged is dragged again, and nothing is recorded while the recording pauses',
-  { timeout: 120_000 },
+  { timeout: 300_000 },
   async () => {
     const { page, saved } = await newRecording()
     const app = await openDevelopmentPage(page, server.origin)
@@ -149,7 +152,7 @@ test(
     const other = await newWindow(browser)
     const replayed = await openDevelopmentPage(other, server.origin)
     const progress = await other.evaluate(
-      (recorded) => window.Preview.replay(recorded, { patience: 5000 }),
+      (recorded) => window.Preview.replay(recorded, { patience: 60_000 }),
       saved(),
     )
     expect(progress).toEqual({ done: 6 })

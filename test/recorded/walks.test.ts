@@ -10,6 +10,7 @@ import { launchBrowser } from '../support/browser'
 import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import type { Session } from '../../runtime'
 
 const walks = await readWalks()
 
@@ -43,6 +44,15 @@ test.each(walks)('$description', { timeout: 300_000 }, async (walk) => {
       // On a busy machine an order takes longer than a person would wait.
       window.Preview.replay(recorded, {
         patience: 90_000,
+        // The app takes few taps while it loads, and people see that they have to wait.
+        next: async () => {
+          const isWaiting = (): boolean => {
+            const proxy = window.Preview.frame.client?.proxy as { session?: Session } | null | undefined
+            return (proxy?.session?.sync?.cmd.asked.size ?? 0) > 0
+          }
+          do await new Promise((resolve) => setTimeout(resolve, 300))
+          while (isWaiting())
+        },
         password: (user) => passwords[user as keyof typeof passwords],
       }),
     [walk, PASSWORDS] as const,

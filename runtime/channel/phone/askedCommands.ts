@@ -25,6 +25,10 @@ export class AskedCommands {
 
   constructor(private readonly plugin: SyncCmd) {}
 
+  get size(): number {
+    return this.pending.size
+  }
+
   async send(command: Command): Promise<unknown> {
     const { plugin } = this
     const { sync } = plugin

@@ -61,4 +61,4 @@ test('a network that was silent and is back carries what was said meanwhile, lon
   isSilent = false
   expect(await heard).toEqual(said)
   expect(ends).toEqual([])
-}, 20_000)
+})

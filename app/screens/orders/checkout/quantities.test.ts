@@ -23,8 +23,8 @@ afterAll(() => cloud.close())
 /** With ten of one product in the cart. */
 async function openCheckout(): Promise<{
   phone: Session
-  tap(title: string): unknown
-  shown(): number | null | undefined
+  tap: (title: string) => unknown
+  shown: () => number | null | undefined
 }> {
   const { phone } = await signIn(cloud)
   const [product] = await findProducts(cloud)
@@ -34,7 +34,7 @@ async function openCheckout(): Promise<{
   phone.createView('Carrello', {}).show()
   return {
     phone,
-    tap(title) {
+    tap: (title) => {
       const elements: { title?: unknown; onClick?: () => unknown }[] = [...phone.eleMap.values()]
       return elements.findLast((element) => element.title === title)?.onClick?.()
     },
