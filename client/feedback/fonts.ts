@@ -1,5 +1,8 @@
 // The letters and icons that a page shows, as style rules that need no further file. A picture of the page can't load any.
 
+/** Milliseconds for a file that the picture needs. Testers write when something fails, and that may be the network. */
+export const PATIENCE = 3000
+
 /** Rules with the fonts that the page has loaded so far. */
 export async function embeddedFonts(page: Document): Promise<string> {
   const loaded = new Set([...page.fonts].filter(({ status }) => status === 'loaded').map(nameOf))
@@ -41,10 +44,9 @@ function fontRules(rules: Iterable<CSSRule>): CSSFontFaceRule[] {
 async function embedded(rule: string, home: string): Promise<string> {
   const [reference, address] = /url\("?([^")]+)"?\)/.exec(rule) ?? []
   if (!reference || !address || address.startsWith('data:')) return rule
-  const answer = await fetch(new URL(address, home), { cache: 'force-cache' }).catch(() => undefined)
+  const font = await load(new URL(address, home))
   // Without a network the picture has other letters.
-  if (!answer?.ok) return ''
-  const font = await answer.blob()
+  if (!font) return ''
   const data = await new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.addEventListener('load', () => resolve(reader.result))
@@ -53,4 +55,13 @@ async function embedded(rule: string, home: string): Promise<string> {
   })
   // The first form is enough for the browser that has loaded it.
   return rule.replace(/src:[^;]+/, `src: url("${String(data)}")`)
+}
+
+async function load(address: URL): Promise<Blob | undefined> {
+  try {
+    const answer = await fetch(address, { cache: 'force-cache', signal: AbortSignal.timeout(PATIENCE) })
+    return answer.ok ? await answer.blob() : undefined
+  } catch {
+    return undefined
+  }
 }

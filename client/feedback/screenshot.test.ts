@@ -35,3 +35,18 @@ test.each<[string, string, boolean]>([
   expect(empty.length).toBeGreaterThan(1000)
   expect(typed !== empty).toBe(isShown)
 })
+
+test('the picture comes without its letters when the network is silent', async () => {
+  const asked: string[] = []
+  await page.route('https://silent.test/**', (route) => void asked.push(route.request().url()))
+  await page.addStyleTag({
+    content: '@font-face { font-family: Silent; src: url("https://silent.test/a.woff2") }',
+  })
+  // The page has them, the picture would load them again.
+  await page.evaluate(() => {
+    const known = [...document.fonts][0]!
+    Object.defineProperty(known, 'status', { value: 'loaded' })
+  })
+  expect((await draw('<p>Non va</p>')).length).toBeGreaterThan(1000)
+  expect(asked).toHaveLength(1)
+})

@@ -1,7 +1,7 @@
 // Draws the page into a picture, as its user sees it. What is nobody else's business stays blank.
 
 import { domToBlob } from 'modern-screenshot'
-import { embeddedFonts } from './fonts'
+import { embeddedFonts, PATIENCE } from './fonts'
 
 /** Passwords, also those that are being shown, and the data of cards. */
 const SECRET = '[type=password], [autocomplete*=password], [autocomplete^=cc-], [autocomplete=one-time-code]'
@@ -13,6 +13,7 @@ export async function drawScreen(root: HTMLElement, except: Node): Promise<File>
     type: 'image/jpeg',
     quality: QUALITY,
     backgroundColor: '#fff',
+    timeout: PATIENCE,
     font: { cssText: await embeddedFonts(root.ownerDocument) },
     features: { restoreScrollPosition: true },
     // The fields of the card service stand in frames.

@@ -15,6 +15,9 @@ import type { Reply, TicketCommand } from './ticket'
 
 export const OFF = 'Il servizio di feedback non è abilitato'
 
+/** Milliseconds for a server elsewhere. */
+const TIME_LIMIT = 60_000
+
 /** The second one asks for the tickets of all screens. */
 const LISTS: readonly unknown[] = ['gettickets', 'list']
 
@@ -48,15 +51,19 @@ async function forward(session: Session, command: TicketCommand, picture?: File)
   const addressOf = (msgType: string): string => `${feedback.serverUrl}?mode=rest&msgType=${msgType}`
   const sent = { ...command, appinfo: application.info, offline: true }
   if (picture) {
-    const [kept] = readBody(await fs.url(addressOf(PICTURE_UPLOAD)).upload(picture)) as {
+    const [kept] = readBody(
+      await fs.url(addressOf(PICTURE_UPLOAD)).upload(picture, { timeOut: TIME_LIMIT }),
+    ) as {
       _publicUrl?: string
     }[]
     Object.assign(sent, { screenshot: kept?._publicUrl })
   }
   const { res, err } = readBody(
-    await fs
-      .url(addressOf('feedback'))
-      .post({ headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(sent) }),
+    await fs.url(addressOf('feedback')).post({
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(sent),
+      timeOut: TIME_LIMIT,
+    }),
   ) as Record<string, unknown>
   return { res, ...(typeof err === 'string' && { err }) }
 }

@@ -10,6 +10,11 @@ import type { Sync } from '../sync'
 import { serializeObject } from '../taggedValues'
 import type { TaggedValue } from '../taggedValues'
 
+/** Milliseconds in which any network takes a small file. */
+const PATIENCE = 30_000
+/** Bytes in a millisecond. Whoever has a slower line can't use the app. */
+const SLOWEST = 20
+
 /** Sends the files in the argument, and gives the argument as the call carries it. */
 export async function sendArgument(sync: Sync, argument: unknown): Promise<TaggedValue | unknown[] | null> {
   if (argument instanceof File) return { type: 'file', data: await sendFile(sync, argument) }
@@ -28,7 +33,11 @@ async function upload({ serverUrl }: Sync, sid: string, file: File): Promise<str
   const query = new URLSearchParams({ mode: 'rest', sid, msgType: CALL_UPLOAD })
   const { error, status, body } = await file.fs
     .url(`${new URL(serverUrl).origin}/?${query.toString()}`)
-    .upload(file, { fileName: file.originalName ?? file.name() })
+    .upload(file, {
+      fileName: file.originalName ?? file.name(),
+      // A network that has fallen silent would never end it.
+      timeOut: PATIENCE + (await file.length()) / SLOWEST,
+    })
   if (error) throw error
   if (status !== 200 || typeof body !== 'string') throw new Error(String(body || status))
   const [received] = JSON.parse(body) as unknown[]
