@@ -5,6 +5,7 @@ import { isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
+import { lockRow } from '../../documents/saving/statements'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import type { AllowedRows, Caller, OwnRows, Rights } from '../../documents/rights'
@@ -207,6 +208,8 @@ function owningColumns(session: Session, document: Document): string[] {
 async function findStored(document: Document, key: Json | undefined): Promise<Document | undefined> {
   if (!key) return undefined
   const stored = new document.class(document.app, key)
+  // Phones with copies hear whose the document was. Nobody may give it to somebody else before that is stored.
+  if (document.schema.services.includes('synchronization')) await lockRow(stored)
   return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 

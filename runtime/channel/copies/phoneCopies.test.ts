@@ -92,6 +92,9 @@ afterAll(async () => {
 /** A name that the cloud refuses. */
 const TAKEN = 'Da Gino'
 
+/** Happens while the cloud deletes a document. */
+let meanwhile: (() => Promise<unknown>) | undefined
+
 /** How often each change was stored on the cloud: a new name, or "gone" with the key of a document. */
 const stored = new Map<string, number>()
 
@@ -184,7 +187,8 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
         onValidate(copied) {
           if (copied.Name === TAKEN) copied.setError(`There is «${copied.Name}» already`, 'Name')
         },
-        onSave(copied, phase) {
+        async onSave(copied, phase) {
+          if (phase === 'beforeSave' && copied.deleted) await meanwhile?.()
           if (phase !== 'afterSave') return
           const { dataStore, Name, Code, deleted, inserted, originalValues } = copied
           const change = deleted ? `gone ${Code}` : inserted || originalValues?.has('Name') ? Name! : ''
@@ -487,6 +491,34 @@ test('a phone without any space left reads and saves on the cloud, and has its c
   expect(await copiesOf(session).state()).toEqual({ waiting: 0, isComplete: true })
   expect(await names(office)).toEqual(all)
   switchOff(phone)
+})
+
+test('a document that its former user deletes while he loses it is gone for the next one, too', async () => {
+  const [former, next] = [await openPhone('noa', () => 1), await openPhone('mia', () => 1)]
+  for (const { link } of [former, next]) link.phone.sync!.DO.commandTimeout = PATIENCE
+  copiesOf(former.link.phone).patience = PATIENCE
+  const Code = crypto.randomUUID().toUpperCase()
+  const shop = new Copied(former.link.cloud.createSession('office'), { Code, Name: 'Sue', Owner: 'noa' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(former)
+  const own = (await Copied.loadByKey(former.link.phone, Code))!
+  own.deleted = true
+  let moving: Promise<unknown> | undefined
+  meanwhile = async () => {
+    shop.Owner = 'mia'
+    moving = shop.save()
+    await Promise.race([moving, new Promise((resolve) => setTimeout(resolve, 500))])
+    await exchangeAtLast(next)
+  }
+  onTestFinished(() => (meanwhile = undefined))
+  expect(await own.save()).toBe(true)
+  expect(await moving!.catch(() => false)).toBeTypeOf('boolean')
+  await exchangeAtLast(next)
+  expect(await copiesOn(next)).toEqual([])
+  expect(stored.get(`gone ${Code}`)).toBe(1)
+  switchOff(former)
+  switchOff(next)
 })
 
 test('somebody who was away for too long hears what others had written, too', async () => {

@@ -25,6 +25,11 @@ export class SqliteCompiler extends Compiler {
     // The setting is for databases whose date-times have no zone.
   }
 
+  /** A transaction has the whole database for itself. */
+  protected override lockRows(): string {
+    return ''
+  }
+
   override normalizeName(name: string): string {
     return name
   }

@@ -54,6 +54,16 @@ export function getDeleteQuery(document: Document, schema: DocumentSchema, given
   return { type: 'd', ...tableOf(schema), where: conditions(schema.keys, valueOf, schema, store) }
 }
 
+/** Keeps the document's row from others until the transaction ends. */
+export async function lockRow(document: Document): Promise<void> {
+  const { schema, dataStore } = document
+  const store = mustWrite(schema, dataStore)
+  const { where } = getDeleteQuery(document, schema, store)
+  const { table: expr = '', ...place } = tableOf(schema)
+  const keys = schema.keys.map((property) => field(fieldOf(property, schema)))
+  await store.rows({ select: keys, from: [{ expr, ...place }], where, locked: true })
+}
+
 function mustWrite({ className, dmCode }: DocumentSchema, store: Database | undefined): Database {
   if (!dmCode || !store) throw new Error(`${className} has no table to write to`)
   return store
