@@ -102,6 +102,11 @@ export class Colour {
     return this.updateRGB('HSL')
   }
 
+  /** Sets the value or the lightness, whichever the model has. */
+  setMeasure(measure: number): this {
+    return this.format === 'HSV' ? this.setValue(measure) : this.setLightness(measure)
+  }
+
   /** Three or six digits, with or without "#". */
   setHexa(text: string): this {
     if (!HEX.test(text)) return this

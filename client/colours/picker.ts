@@ -14,56 +14,31 @@ interface Field {
   readonly take: (colour: Colour, text: string) => void
 }
 
-const whole = (
-  label: string,
-  name: string,
-  show: (colour: Colour) => number,
-  set: (colour: Colour, value: number) => void,
-): Field => ({ label, name, show, take: (colour, text) => set(colour, Number.parseInt(text, 10)) })
+const measured = (
+  name: 'hue' | 'saturation' | 'value' | 'lightness',
+  set: 'setHue' | 'setSaturation' | 'setValue' | 'setLightness',
+): Field => ({
+  label: name[0]!.toUpperCase(),
+  name,
+  show: (colour) => colour[name],
+  take: (colour, text) => colour[set](Number.parseInt(text, 10)),
+})
+
+const channel = (name: string, letter: 'r' | 'g' | 'b'): Field => ({
+  label: letter.toUpperCase(),
+  name,
+  show: (colour) => colour[letter],
+  take: (colour, text) => colour.setChannel(letter, Number.parseInt(text, 10)),
+})
 
 const fields: readonly Field[] = [
-  whole(
-    'H',
-    'hue',
-    ({ hue }) => hue,
-    (colour, value) => colour.setHue(value),
-  ),
-  whole(
-    'S',
-    'saturation',
-    ({ saturation }) => saturation,
-    (colour, value) => colour.setSaturation(value),
-  ),
-  whole(
-    'V',
-    'value',
-    ({ value }) => value,
-    (colour, value) => colour.setValue(value),
-  ),
-  whole(
-    'L',
-    'lightness',
-    ({ lightness }) => lightness,
-    (colour, value) => colour.setLightness(value),
-  ),
-  whole(
-    'R',
-    'red',
-    ({ r }) => r,
-    (colour, value) => colour.setChannel('r', value),
-  ),
-  whole(
-    'G',
-    'green',
-    ({ g }) => g,
-    (colour, value) => colour.setChannel('g', value),
-  ),
-  whole(
-    'B',
-    'blue',
-    ({ b }) => b,
-    (colour, value) => colour.setChannel('b', value),
-  ),
+  measured('hue', 'setHue'),
+  measured('saturation', 'setSaturation'),
+  measured('value', 'setValue'),
+  measured('lightness', 'setLightness'),
+  channel('red', 'r'),
+  channel('green', 'g'),
+  channel('blue', 'b'),
   {
     label: 'alpha',
     name: 'alpha',

@@ -2,7 +2,7 @@
 
 import type { Colour, ColourModel } from './colour'
 
-export type HearColour = (colour: Colour) => void
+type HearColour = (colour: Colour) => void
 
 interface Source {
   readonly colour: Colour

@@ -30,9 +30,7 @@ const palettes: readonly Palette[] = [
     title: ({ format }) => (format === 'HSL' ? 'Lightness' : 'Value'),
     size: 11,
     at: (colour, step) =>
-      lessened(colour[measureOf(colour.format)], step, (measure) =>
-        colour.format === 'HSL' ? colour.setLightness(measure) : colour.setValue(measure),
-      ),
+      lessened(colour[measureOf(colour.format)], step, (measure) => colour.setMeasure(measure)),
   },
   {
     title: () => 'Alpha',

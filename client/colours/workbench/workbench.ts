@@ -87,7 +87,7 @@ function makeSliders(topics: ColourTopics): HTMLElement {
       name: 'brightness',
       settings: { unit: '%' },
       read: (colour) => colour[measureOf(colour.format)],
-      set: (colour, value) => (colour.format === 'HSV' ? colour.setValue(value) : colour.setLightness(value)),
+      set: (colour, value) => colour.setMeasure(value),
     },
     {
       name: 'alpha',
