@@ -2,7 +2,7 @@
 // goes on as soon as there is one.
 
 import { version } from '../../package.json'
-import { hasNetwork, SENZA_RETE, showMessage, whileWaiting } from '../screens/shared/messages'
+import { hasNetwork, SENZA_RETE, showMessage, whileLate, whileWaiting } from '../screens/shared/messages'
 import { pictureOf } from '../screens/shared/pictures'
 import { rowsOfPage } from '../screens/catalogue/homeRows'
 import { Main } from '../screens/navigation/main'
@@ -147,9 +147,8 @@ async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> 
 }
 
 /** A network that is there and says nothing fails only after half a minute. */
-async function tellIfLate<T>(session: Session, answers: Promise<T>): Promise<T> {
-  const isLate = await Promise.race([answers.then(() => false), session.sleep(PATIENCE).then(() => true)])
-  return isLate ? whileWaiting(session, CONNESSIONE, () => answers, { id: 'late' }) : answers
+function tellIfLate<T>(session: Session, answers: Promise<T>): Promise<T> {
+  return whileLate(session, PATIENCE, CONNESSIONE, answers, { id: 'late' })
 }
 
 async function keepTrying<T>(session: Session, load: () => Promise<T>): Promise<T> {

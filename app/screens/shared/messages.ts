@@ -108,6 +108,18 @@ export async function whileWaiting<T>(
   }
 }
 
+/** Like `whileWaiting`, but covers the screen only when the work takes longer than so many milliseconds. */
+export async function whileLate<T>(
+  session: Session,
+  patience: number,
+  text: TranslatableText | string,
+  work: Promise<T>,
+  options?: LoadingOptions,
+): Promise<T> {
+  const isLate = await Promise.race([work.then(() => false), session.sleep(patience).then(() => true)])
+  return isLate ? whileWaiting(session, text, () => work, options) : work
+}
+
 export function hasNetwork({ device }: Session): boolean {
   return !NO_NETWORK.has(device.networkState ?? '')
 }

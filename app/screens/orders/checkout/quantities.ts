@@ -5,7 +5,7 @@ import { sameKey } from '../../../../common/ids'
 import { priceLine } from '../../../data/orders/cart/cartLines'
 import type { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import type { Actions } from '../../shared/actions'
-import { ATTENDI, whileWaiting } from '../../shared/messages'
+import { ATTENDI, whileLate } from '../../shared/messages'
 import type { Carrello } from './checkout'
 
 /** Milliseconds after which the customer sees that he has to wait. Until then his taps count. */
@@ -43,7 +43,7 @@ export class Quantities {
       this.riga = riga
       this.count(first.by)
       try {
-        await this.actions.finish(() => this.patiently(this.store()))
+        await this.actions.finish(() => whileLate(app, PATIENCE, ATTENDI, this.store()))
       } finally {
         this.riga = undefined
       }
@@ -74,11 +74,5 @@ export class Quantities {
       if (this.riga) this.riga.Quantita = riga.Quantita
       if (this.riga) priceLine(this.riga)
     }
-  }
-
-  private async patiently(work: Promise<void>): Promise<void> {
-    const { app } = this.checkout
-    const isLate = await Promise.race([work.then(() => false), app.sleep(PATIENCE).then(() => true)])
-    if (isLate) await whileWaiting(app, ATTENDI, () => work)
   }
 }
