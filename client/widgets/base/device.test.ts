@@ -235,6 +235,12 @@ describe('the emulator of the shell', () => {
         },
         [id, cnt] as const,
       )
+    const useScript = (code: string): Promise<void> =>
+      page.evaluate((src) => kit.start({ theme: { facebookScriptUrl: src } }), `data:text/javascript,${code}`)
+    await useScript('')
+    expect(await call('init', { timeOut: 50 })).toEqual({ error: 'Timeout', cbId: 'c' })
+    await useScript('fbAsyncInit()')
+    expect(await call('init', {})).toEqual({ cbId: 'c' })
     const permissions = ['public_profile', 'email', 'rerequest']
     expect(await call('login', { permissions })).toEqual({
       error: 'the plugin was not correctly initialized',

@@ -180,9 +180,9 @@ export class DatePicker {
       )
     const body = table.createTBody()
     for (let week = 0; ; week++) {
-      const row = body.insertRow()
       const monday = moved(start, week * WEEK)
       if (week > 0 && monday.slice(0, 7) !== current.slice(0, 7)) break
+      const row = body.insertRow()
       if (options.calendarWeeks) row.append(create('th', '', String(weekOf(monday))))
       for (let at = 0; at < WEEK; at++) {
         const day = moved(monday, at)

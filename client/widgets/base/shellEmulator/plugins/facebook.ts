@@ -2,6 +2,7 @@
 
 import { plainText } from '../../../../../common/texts'
 import { asRecord, isRecord } from '../../../../../common/values'
+import { within } from '../../../../../common/within'
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
 
@@ -81,13 +82,12 @@ export class Facebook {
   private load(): Promise<void> {
     const { mainFrame } = this.emulator.client
     const isReady = new Promise<void>((resolve) => (window.fbAsyncInit = resolve))
-    return new Promise((resolve, reject) => {
-      setTimeout(() => reject(new Error('Timeout')), this.timeOut)
-      mainFrame
-        .loadScript(plainText(mainFrame.theme?.facebookScriptUrl ?? ''))
-        .then(() => isReady)
-        .then(resolve, reject)
-    })
+    const script = mainFrame.loadScript(plainText(mainFrame.theme?.facebookScriptUrl ?? ''))
+    return within(
+      this.timeOut,
+      script.then(() => isReady),
+      'Timeout',
+    )
   }
 
   /** `errorIn`: finds the failure in an answer. */
