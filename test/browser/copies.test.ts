@@ -9,7 +9,6 @@ import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
-const PATIENCE = { timeout: 30_000 }
 /** Milliseconds after which a press no longer counts as the second half of a double one. */
 const PAUSE = 1000
 
@@ -34,7 +33,7 @@ async function openPocket(context: BrowserContext): Promise<Page> {
   const page = await context.newPage()
   await page.goto(server.origin)
   await page.getByRole('button', { name: 'Tasca' }).click()
-  await page.getByText('Tutti i negozi sono in tasca.').waitFor(PATIENCE)
+  await page.getByText('Tutti i negozi sono in tasca.').waitFor()
   await logIn(page)
   return page
 }
@@ -65,7 +64,7 @@ async function press(page: Page, name: string, isDone: () => Promise<boolean>): 
     await page.waitForTimeout(PAUSE)
     return isDone()
   }
-  await expect.poll(attempt, PATIENCE).toBe(true)
+  await expect.poll(attempt).toBe(true)
 }
 
 test('whoever signs out without a network takes his changes out of sight, and finds them when he is back', async () => {
@@ -76,14 +75,14 @@ test('whoever signs out without a network takes his changes out of sight, and fi
   expect(page.workers()).toHaveLength(1)
   await rename(page, 'Al Mulino Vecchio', 'Al Mulino Bianco')
   await press(page, 'Esci', () => page.getByText('Le tue modifiche ti aspettano.').isVisible())
-  await page.getByRole('button', { name: 'Al Mulino Vecchio' }).waitFor(PATIENCE)
+  await page.getByRole('button', { name: 'Al Mulino Vecchio' }).waitFor()
   expect(await page.getByText('Al Mulino Bianco').count()).toBe(0)
-  await page.getByText('Senza rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor(PATIENCE)
+  await page.getByText('Senza rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor()
 
   await context.setOffline(false)
-  await page.getByText('In rete.').waitFor(PATIENCE)
+  await page.getByText('In rete.').waitFor()
   await logIn(page)
-  await page.getByRole('button', { name: 'Al Mulino Bianco' }).waitFor(PATIENCE)
+  await page.getByRole('button', { name: 'Al Mulino Bianco' }).waitFor()
   const isStored = async (): Promise<number | null> =>
     (await sql.query(`select from "Negozio" where "Nome" = 'Al Mulino Bianco'`)).rowCount
   await expect.poll(isStored).toBe(1)
@@ -114,14 +113,14 @@ test('shops are read and renamed without a network, and all of it arrives once t
   await page.getByRole('button', { name: 'Tasca' }).click()
   await page.getByRole('button', { name: 'Bar Stazione' }).waitFor()
   await phone.setOffline(false)
-  await page.getByText('In rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor(PATIENCE)
+  await page.getByText('In rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor()
   await page
     .getByText('«Forno Antico» non è stato salvato: C’è già un negozio di nome Forno Antico')
-    .waitFor(PATIENCE)
-  await page.getByText('Mentre scrivevi «Bar Stazione», altri avevano scritto «Bar Sport».').waitFor(PATIENCE)
+    .waitFor()
+  await page.getByText('Mentre scrivevi «Bar Stazione», altri avevano scritto «Bar Sport».').waitFor()
   const names = ['Al Mulino Nuovo', 'Bar Stazione', 'Burger Borgo', 'Crema e Nocciola', 'Forno Antico']
   for (const view of [page, inTown])
-    for (const name of names) await view.getByRole('button', { name, exact: true }).waitFor(PATIENCE)
+    for (const name of names) await view.getByRole('button', { name, exact: true }).waitFor()
   const asked = [[...names, 'Bar Sport', 'Bar Centrale', 'Crema e Cacao']]
   const { rows } = await sql.query<{ Nome: string }>(
     'select "Nome" from "Negozio" where "Nome" = any($1)',

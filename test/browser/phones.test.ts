@@ -15,8 +15,6 @@ import type { TestHost } from '../support/host'
 import { startRelay } from '../support/relay'
 import type { Relay } from '../support/relay'
 
-/** For what waits until phones have connected again, on a busy machine. */
-const PATIENCE = { timeout: 30_000 }
 const CUTS = 20
 
 let server: TestHost
@@ -75,7 +73,7 @@ test('the shops come page by page, each once, also when one is inserted meanwhil
   )
   for (const count of [40, 45]) {
     await rows.last().scrollIntoViewIfNeeded()
-    await expect.poll(() => rows.count(), PATIENCE).toBe(count)
+    await expect.poll(() => rows.count()).toBe(count)
   }
   expect(await rows.locator('button').allInnerTexts()).toEqual(
     SHOPS.map(({ name }) => name).sort(new Intl.Collator('it').compare),
@@ -128,7 +126,7 @@ test('a connection that breaks during a save loses nothing and leaves nothing ha
     await rename(page, name)
     await new Promise((resolve) => setTimeout(resolve, Math.random() * 40))
     relay.cut()
-    await page.getByText(`Salvato: ${name}`, { exact: true }).waitFor(PATIENCE)
+    await page.getByText(`Salvato: ${name}`, { exact: true }).waitFor()
     expect(await stored(name)).toEqual([{ Nome: name, NomeBreve: name.toUpperCase() }])
   }
   const open = `select state from pg_stat_activity where state like 'idle in transaction%'`
@@ -141,7 +139,7 @@ test('phones come back by themselves when their process dies or the database sta
   await logIn(page)
   for (const pid of await server.processes()) process.kill(pid, 'SIGKILL')
   await rename(page, 'Dopo il crollo')
-  await page.getByText('Salvato: Dopo il crollo').waitFor(PATIENCE)
+  await page.getByText('Salvato: Dopo il crollo').waitFor()
 
   const processes = await databaseProcesses()
   onTestFinished(() => signal(processes, 'SIGCONT'))
@@ -151,13 +149,13 @@ test('phones come back by themselves when their process dies or the database sta
   await rename(page, 'Dopo la pausa')
   await new Promise((resolve) => setTimeout(resolve, 2000))
   signal(processes, 'SIGCONT')
-  await page.getByText('Salvato: Dopo la pausa').waitFor(PATIENCE)
+  await page.getByText('Salvato: Dopo la pausa').waitFor()
 
   await sql.query(
     'select pg_terminate_backend(pid) from pg_stat_activity where pid <> pg_backend_pid() and datname is not null',
   )
   await rename(page, 'Dopo il riavvio')
-  await page.getByText('Salvato: Dopo il riavvio').waitFor(PATIENCE)
+  await page.getByText('Salvato: Dopo il riavvio').waitFor()
 })
 
 /** Some may have ended since they were listed. The others must not stand still for ever because of that. */

@@ -5,8 +5,6 @@ import { installDatabase } from '../../tools/installDatabase'
 import { fillTown } from '../../tools/town/town'
 
 export const CIPHER_KEY = 'cipher-key-of-the-tests'
-/** For what waits until the cloud has answered, on a busy machine. */
-const PATIENCE = { timeout: 30_000 }
 /** The passwords of the customer and the merchant who can sign in. */
 export const PASSWORDS = { ada: 'Ada-1234', gino: 'Gino-123' }
 
@@ -20,5 +18,5 @@ export async function logIn(page: Page): Promise<void> {
   await page.getByTitle('Nome utente').fill('ada')
   await page.getByTitle('Parola segreta').fill(PASSWORDS.ada)
   await page.getByRole('button', { name: 'Entra', exact: true }).click()
-  await page.getByText('Benvenuto!').waitFor(PATIENCE)
+  await page.getByText('Benvenuto!').waitFor()
 }
