@@ -239,7 +239,7 @@ test('a list from the database grows as it is scrolled, and a change shows every
   }
   await openRewards()
   for (const count of [20, 40, 45]) {
-    await expect.poll(() => rows.count(), { timeout: 30_000 }).toBe(count)
+    await expect.poll(() => rows.count()).toBe(count)
     await rows.last().scrollIntoViewIfNeeded()
   }
   expect(await rows.locator('button').allInnerTexts()).toEqual(
@@ -248,21 +248,16 @@ test('a list from the database grows as it is scrolled, and a change shows every
   // Right after a scroll the page takes no presses: it could have been meant as the scroll's end.
   const press = (name: string, shown: string): Promise<void> =>
     expect
-      .poll(
-        async () => {
-          await page.getByRole('button', { name }).click()
-          return page.locator('.card > .line, .card > .answer').filter({ hasText: shown }).count()
-        },
-        { timeout: 30_000 },
-      )
+      .poll(async () => {
+        await page.getByRole('button', { name }).click()
+        return page.locator('.card > .line, .card > .answer').filter({ hasText: shown }).count()
+      })
       .toBe(1)
   const chosen = page.getByTitle('Punti del premio scelto')
   await press('Premio 44', 'Premio 44')
   await chosen.fill('5')
   await chosen.press('Tab')
-  await expect
-    .poll(() => rows.filter({ hasText: 'Premio 44' }).locator('input').inputValue(), { timeout: 30_000 })
-    .toBe('5')
+  await expect.poll(() => rows.filter({ hasText: 'Premio 44' }).locator('input').inputValue()).toBe('5')
   await press('Salva', 'Salvato.')
   await page.reload()
   await page.getByText('Buongiorno!').waitFor()

@@ -67,7 +67,7 @@ test('an upload without a session that waits for it leaves nothing behind', asyn
     const kept = await readdir(join(server.appFolder, 'files'), { recursive: true, withFileTypes: true })
     return kept.flatMap((entry) => (entry.isFile() ? [entry.name] : [])).sort()
   }
-  await expect.poll(names, { timeout: 10_000 }).toEqual(['keys.txt', 'menu.html'])
+  await expect.poll(names).toEqual(['keys.txt', 'menu.html'])
 })
 
 test.each<[number, string | Blob, string]>([

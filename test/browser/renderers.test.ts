@@ -65,7 +65,7 @@ async function open(): Promise<BareClient & { ids: Ids }> {
   const ids = await newIds()
   const client = connect(ids)
   client.send(START)
-  await expect.poll(() => client.commands.some(({ id }) => id === 'ov'), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => client.commands.some(({ id }) => id === 'ov')).toBe(true)
   return { ...client, ids }
 }
 

@@ -147,7 +147,7 @@ test('two people see each other until one hangs up', async () => {
       .locator('.call__remote')
       .evaluate((video) => (video as HTMLVideoElement).videoWidth > 0 && !(video as HTMLVideoElement).paused)
   for (const page of [owner, guest]) {
-    await page.locator('.call__remote').waitFor({ timeout: 20_000 })
+    await page.locator('.call__remote').waitFor()
     await expect.poll(() => isMoving(page)).toBe(true)
   }
   await guest.getByRole('button', { name: 'Chiudi la chiamata' }).click()

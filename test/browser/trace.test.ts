@@ -79,14 +79,11 @@ test('the viewer says what has become of the order of a customer who has lost hi
   const fate = viewer.getByText('non è arrivato nessun ordine')
   // Nothing may have been written yet.
   await expect
-    .poll(
-      async () => {
-        await viewer.goto(server.host.traceLink())
-        if (await comes(visit)) await visit.click()
-        return comes(fate)
-      },
-      { timeout: 30_000 },
-    )
+    .poll(async () => {
+      await viewer.goto(server.host.traceLink())
+      if (await comes(visit)) await visit.click()
+      return comes(fate)
+    })
     .toBe(true)
 })
 
