@@ -71,12 +71,12 @@ test('a newer page has its own looks, not the kept ones; while the server starts
   const looks = () => page.evaluate(async () => (await fetch('palette.css')).text())
   colours = '/* new */'
   await page.reload()
-  await page.getByText('Attività in evidenza').waitFor()
+  await page.getByText('Attività in evidenza').first().waitFor()
   expect(await looks()).toBe('/* new */')
 
   isStarting = true
   await page.reload()
-  await page.getByText('Attività in evidenza').waitFor()
+  await page.getByText('Attività in evidenza').first().waitFor()
   expect(await looks()).toBe('/* old */')
   isStarting = false
 })
