@@ -7,6 +7,7 @@ import type { Session, Visitor } from '../../runtime'
 import { hashPassword } from '../../runtime/cloud'
 import { Esercente } from '../data/accounts/esercente'
 import { SubAgente } from '../data/accounts/subAgente'
+import { noteUse } from '../data/accounts/unusedAccounts.cloud'
 import { Utente } from '../data/accounts/utente'
 import { Appl } from '../data/tenants/appl'
 import { AppLingua } from '../data/tenants/lingua'
@@ -72,6 +73,7 @@ export async function becomeUser(session: Session, user: Utente): Promise<void> 
   session.visitor = known({ ...facts, role: user.Ruolo ?? undefined, guest, owner: facts.user ?? guest })
   setUser(session, user, await offeredLanguage(session, user.IDLingua ?? undefined))
   confirmed.set(session, Date.now())
+  noteUse(session, user)
 }
 
 /** Makes a session of the cloud act for this user, in his tenant and his language. */

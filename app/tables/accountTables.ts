@@ -17,6 +17,8 @@ export const Utente = {
     { id: 'ErPqTe5Yo5mPbbwYTpHlZg==', name: 'DataRegistrazione', datatype: 'dt' },
     { id: '0M4dZQZCqDPEFKTTGGKjHA==', name: 'Email', datatype: 'vc', notn: true },
     { id: 'W2a8qDjmMO2eOCcqDMXXpw==', name: 'TipoLogin', datatype: 'i', maxlen: 1 }, // vlTipoLogin
+    // Exact to a day. Logins that are older than this column count from its installation.
+    { id: 'cIZ6c4Z/g6ZimNru/krFzA==', name: 'UltimoAccesso', datatype: 'dt', defval: 'now' },
   ],
 } as const satisfies TableDefinition
 

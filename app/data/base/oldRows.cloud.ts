@@ -3,16 +3,20 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { op, source, value } from '../../../runtime'
 import type { QueryObject, Session } from '../../../runtime'
+import * as accounts from '../../tables/accountTables'
 import * as tables from '../../tables/orderTables'
 import { dbVyk } from '../../tables/dbVyk'
 import { LogTable } from '../../tables/tenantTables'
 import { vlTipoCarrello } from '../../valueLists/app'
+import { removeUnusedAccounts } from '../accounts/unusedAccounts.cloud'
 
 const DAY = 24 * 3_600_000
 /** People ask within days why an order or a message hasn't arrived. */
 const DIARY_DAYS = 90
 /** By then the phone has forgotten its guest, or the prices have changed. */
 const CART_DAYS = 90
+/** Some come only once a year, for the holidays. */
+const UNUSED_DAYS = 400
 
 /** Runs for as long as the session lives. */
 export async function keepClean(session: Session): Promise<void> {
@@ -27,7 +31,7 @@ export async function keepClean(session: Session): Promise<void> {
 }
 
 export async function removeOldRows(session: Session, now = Date.now()): Promise<void> {
-  const [carrello, log] = [source(tables.Carrello), source(LogTable)]
+  const [carrello, log, phone] = [source(tables.Carrello), source(LogTable), source(accounts.Dispositivo)]
   const before = (days: number) => value(new Date(now - days * DAY))
   const old: QueryObject[] = [
     {
@@ -38,7 +42,13 @@ export async function removeOldRows(session: Session, now = Date.now()): Promise
       ],
     },
     { table: LogTable.name, where: [op('<', log.DataCreazione, before(DIARY_DAYS))] },
+    // Push services have forgotten such a phone, too.
+    {
+      table: accounts.Dispositivo.name,
+      where: [op('<', phone.DataUltimaAttivazione, before(UNUSED_DAYS))],
+    },
   ]
   const database = dbVyk(session)
   for (const rows of old) await database.execute({ qry: { dm: database.schema.name, type: 'd', ...rows } })
+  await removeUnusedAccounts(database, before(UNUSED_DAYS))
 }
