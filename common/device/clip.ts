@@ -20,6 +20,8 @@ export class Clip {
   recording: Blob | undefined
   private recorder: MediaRecorder | undefined
   private recorded: Promise<void> | undefined
+  /** Ends when the user has lent the microphone, or refused it. */
+  private opening: Promise<void> | undefined
 
   /** `address`: of the sound, as long as nothing has been recorded. It is loaded when somebody wants to hear it. */
   constructor(
@@ -58,7 +60,13 @@ export class Clip {
     return this.audio.duration
   }
 
-  async startRecord(): Promise<void> {
+  /** Ends what is being recorded. */
+  startRecord(): Promise<void> {
+    this.opening = this.stopRecord().then(() => this.openRecorder())
+    return this.opening
+  }
+
+  private async openRecorder(): Promise<void> {
     try {
       const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
       const recorder = new MediaRecorder(stream)
@@ -93,19 +101,17 @@ export class Clip {
 
   /** Resolves when the recording can be played. */
   async stopRecord(): Promise<void> {
-    this.endRecorder()
+    // Otherwise the microphone would open afterwards, and stay so. Whoever has started hears of a refusal.
+    await this.opening?.catch(() => undefined)
+    if (this.recorder && this.recorder.state !== 'inactive') this.recorder.stop()
     await this.recorded
   }
 
   /** Nobody may use the clip afterwards. */
-  release(): void {
+  async release(): Promise<void> {
     this.audio.pause()
-    this.endRecorder()
+    await this.stopRecord()
     URL.revokeObjectURL(this.audio.src)
-  }
-
-  private endRecorder(): void {
-    if (this.recorder && this.recorder.state !== 'inactive') this.recorder.stop()
   }
 
   private prepare(): void {

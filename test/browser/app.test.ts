@@ -240,7 +240,8 @@ test('a list from the database grows as it is scrolled, and a change shows every
   await openRewards()
   for (const count of [20, 40, 45]) {
     await expect.poll(() => rows.count()).toBe(count)
-    await rows.last().scrollIntoViewIfNeeded()
+    // The rows may just be drawn anew.
+    await rows.last().evaluate((row) => row.scrollIntoView())
   }
   expect(await rows.locator('button').allInnerTexts()).toEqual(
     Array.from({ length: 45 }, (_, i) => `Premio ${i + 1}`),

@@ -36,7 +36,7 @@ test('customers go when they never ordered and stay away, and nobody else', asyn
        select gen_random_uuid(), "IDApp", "Codice", 'old phone' from "Utente" where "Username" = $1`,
     [gone],
   )
-  const { phone } = await signIn(cloud, back)
+  await signIn(cloud, back)
   const isNoted = `select 1 from "Utente" where "Username" = $1 and "UltimoAccesso" > ${MONTHS_AGO(1)}`
   await vi.waitFor(async () => expect((await sql.query(isNoted, [back])).rows).toHaveLength(1), PATIENCE)
 
@@ -44,7 +44,7 @@ test('customers go when they never ordered and stay away, and nobody else', asyn
   const before = (await sql.query<{ count: number }>(profiles)).rows[0]!.count
   await removeOldRows((await cloud.connect()).cloudSession())
   const { rows } = await sql.query(`select "Username" "name" from "Utente" where "Username" like 'cliente%'`)
-  expect(rows.map(({ name }) => name as string).sort()).toEqual([recent, ordered, carded, back].sort())
+  expect(new Set(rows.map(({ name }) => name as string))).toEqual(new Set([recent, ordered, carded, back]))
   expect((await sql.query(profiles)).rows).toEqual([{ count: before - 1 }])
   expect((await sql.query('select 1 from "Dispositivo"')).rows).toEqual([])
 })

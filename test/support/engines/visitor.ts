@@ -6,7 +6,11 @@ import { PATIENCE } from '../patience'
 import type { Client } from '../../../client/client'
 import type { EnginePage } from './engine'
 
-declare const window: Window & { Client?: Client }
+declare const window: Window & {
+  Client?: Client
+  /** What the visitor wants to tap. */
+  wanted?: Element
+}
 
 /** Milliseconds. People don't tap sooner on what they have just seen, and the app takes no such taps. */
 const STILL = 450
@@ -106,7 +110,10 @@ function look(what: string): Sight {
   const { x, y, width, height } = found.getBoundingClientRect()
   const middle = [x + width / 2, y + height / 2] as const
   const whole = found.closest('button, .item, [tabindex="0"]') ?? found
-  if (whole.contains(document.elementFromPoint(...middle))) return { text, state, place: middle }
+  if (whole.contains(document.elementFromPoint(...middle))) {
+    window.wanted = whole
+    return { text, state, place: middle }
+  }
   found.scrollIntoView({ block: 'center', behavior: 'instant' })
   return { text, state }
 }
@@ -114,9 +121,10 @@ function look(what: string): Sight {
 function watchTap(): void {
   if (document.activeElement instanceof HTMLIFrameElement) document.activeElement.blur()
   document.documentElement.dataset.tapped = 'no'
-  const note = (): void => {
-    const isTaken = !window.Client?.mainFrame.isClickPrevented()
-    if (isTaken) document.documentElement.dataset.tapped = 'yes'
+  const note = (event: Event): void => {
+    // The engine may take long to bring the finger down, and meanwhile something else may have come there.
+    if (!window.wanted?.contains(event.target as Node)) event.stopImmediatePropagation()
+    else if (!window.Client?.mainFrame.isClickPrevented()) document.documentElement.dataset.tapped = 'yes'
   }
   document.addEventListener('click', note, { capture: true, once: true })
 }

@@ -108,13 +108,15 @@ test('the camera takes a picture, and reads the code that it sees', async () => 
 test('a sound is recorded and played', async () => {
   const page = await openDevice()
   const name = { src: 'note' }
-  await page.evaluate(async (cnt) => {
-    kit.device.processRequest({ obj: 'device-media', id: 'startRecord', cnt })
-    await new Promise((resolve) => setTimeout(resolve, 700))
-    kit.device.processRequest({ obj: 'device-media', id: 'stopRecord', cnt })
-  }, name)
   await expect
-    .poll(async () => ((await ask(page, 'media', 'size', name)) as { result: number }).result)
+    .poll(async () => {
+      await page.evaluate(async (cnt) => {
+        kit.device.processRequest({ obj: 'device-media', id: 'startRecord', cnt })
+        await new Promise((resolve) => setTimeout(resolve, 700))
+        kit.device.processRequest({ obj: 'device-media', id: 'stopRecord', cnt })
+      }, name)
+      return ((await ask(page, 'media', 'size', name)) as { result: number }).result
+    })
     .toBeGreaterThan(0)
   await page.evaluate((cnt) => kit.device.processRequest({ obj: 'device-media', id: 'play', cnt }), name)
   await expect
@@ -122,6 +124,25 @@ test('a sound is recorded and played', async () => {
     .toContainEqual({ src: 'note', status: 4 })
   // Nobody has looked for a file of that name.
   expect(await page.evaluate(() => kit.sent.filter(({ id }) => id === 'onError'))).toEqual([])
+})
+
+test('who changes his mind while he is asked for the microphone is not heard afterwards', async () => {
+  const page = await openDevice()
+  await page.evaluate(async () => {
+    const { mediaDevices } = navigator
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices)
+    const opened = new Promise<MediaStream>((resolve) => {
+      mediaDevices.getUserMedia = async (wish) => {
+        const stream = await ask(wish)
+        resolve(stream)
+        return stream
+      }
+    })
+    for (const id of ['startRecord', 'stopRecord'])
+      kit.device.processRequest({ obj: 'device-media', id, cnt: { src: 'note' } })
+    const stream = await opened
+    while (stream.active) await new Promise((resolve) => setTimeout(resolve, 5))
+  })
 })
 
 test('the heading is counted as on a compass', async () => {

@@ -65,10 +65,11 @@ export class Media {
     request.setResult(this.clips.has(plainText(request.params.src)))
   }
 
-  remove(request: PluginRequest): void {
+  async remove(request: PluginRequest): Promise<void> {
     const name = plainText(request.params.src)
-    this.clips.get(name)?.release()
+    const clip = this.clips.get(name)
     this.clips.delete(name)
+    await clip?.release()
     request.setResult(true)
   }
 
