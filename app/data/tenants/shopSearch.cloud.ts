@@ -1,6 +1,6 @@
 // Searches for shops. A text is looked for in the name and tags of a shop, and in the names and tags of its products.
 
-import { asc, join, joinIfThere, op, source, subquery, tableOf, value } from '../../../runtime'
+import { asc, joinIfThere, op, source, subquery, tableOf, value } from '../../../runtime'
 import type { Collection, QueryObject, QueryToken, Session, Source } from '../../../runtime'
 import * as catalogue from '../../tables/catalogueTables'
 import * as shops from '../../tables/shopTables'
@@ -57,19 +57,29 @@ export function searchShops(
   search: ShopSearch,
   page: Page = {},
 ): Promise<Collection<Negozio>> {
-  const { testo } = search
+  const { testo, IDLingua } = search
   return loadShops(session, search, page, (shop) => {
+    const isTitled = op('in', shop.IDCategoria, subquery(titledKinds(IDLingua)))
     const sells = (text: string): QueryToken => op('in', shop.Codice, subquery(assortmentQuery(search, text)))
     // The shop's own name and tags are checked only once, and not again for each of its products.
     const fits = op('or', ...containing(testo, [shop.Nome, shop.jsnTags]), sells(testo))
-    return [sells(''), ...(testo ? [fits] : [])]
+    return [isTitled, sells(''), ...(testo ? [fits] : [])]
+  })
+}
+
+/** The kinds of shops that have a title in this language. */
+function titledKinds(IDLingua: string): QueryObject {
+  const title = source(shops.CategoriaNegozioLingua, 'K')
+  return select({
+    select: [title.IDCategoriaNegozio],
+    from: [tableOf(title)],
+    where: [op('=', title.IDLingua, value(IDLingua))],
   })
 }
 
 /** The keys of shops with a product that contains the text. A key can come several times. */
 function assortmentQuery({ IDApp, IDLingua, vende }: ShopSearch, testo: string): QueryObject {
   const shop = source(shops.Negozio, 'S')
-  const kind = source(shops.CategoriaNegozioLingua, 'K')
   const category = source(catalogue.CategoriaProdotto, 'C')
   const categoryText = source(catalogue.CategorieProdottoLingue, 'CT')
   const product = source(catalogue.Prodotto, 'P')
@@ -80,7 +90,6 @@ function assortmentQuery({ IDApp, IDLingua, vende }: ShopSearch, testo: string):
     select: [shop.Codice],
     from: [
       tableOf(shop),
-      join(kind, kind.IDCategoriaNegozio, shop.IDCategoria),
       joinIfThere(category, category.IDNegozio, shop.Codice),
       joinIfThere(categoryText, categoryText.IDCategoriaProdotto, category.Codice),
       joinIfThere(product, product.IDCategoriaProdotto, category.Codice),
@@ -89,7 +98,6 @@ function assortmentQuery({ IDApp, IDLingua, vende }: ShopSearch, testo: string):
     where: [
       // The outer query asks for this, too. But here it spares the products of all other towns.
       op('=', shop.IDApp, value(IDApp)),
-      op('=', kind.IDLingua, value(IDLingua)),
       isReadable(categoryText.IDLingua),
       isReadable(productText.IDLingua),
       ...(vende ? [op('=', product.Attivo, value(true))] : []),
