@@ -2,6 +2,10 @@
 // TOWNS and ORDERS (of each town) make the country larger: a thousand towns take some minutes.
 
 import { randomUUID } from 'node:crypto'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
 import { Utente } from '../app/data/accounts/utente'
 import type { VProdotto } from '../app/data/catalogue/vProdotto'
@@ -16,15 +20,19 @@ import { openPhone } from '../test/storm/phone'
 import { PASSWORDS } from '../test/support/borgochiaro'
 import { addLine, choose, request } from '../test/support/customers'
 import { startTestHost } from '../test/support/host'
+import { startStandIns } from '../tools/standIns/start'
+import type { RunningStandIns } from '../tools/standIns/start'
 import { CUSTOMER, MERCHANT } from '../tools/town/people'
-import { TENANT } from '../tools/town/tenant'
+import { LAUNCHER, TENANT } from '../tools/town/tenant'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
 import { fillCountry } from './country'
 import { withPostgres } from './postgres'
 
 const { TOWNS = 50, ORDERS = 1000 } = process.env
-const ROUNDS = 26
+const ROUNDS = 30
+/** Milliseconds in which a new host has looked after the orders of all towns. */
+const SETTLED = 15_000
 const LANGUAGE = 'ITA'
 
 export const benchmarks: Benchmark[] = [
@@ -116,8 +124,11 @@ const STEPS: Readonly<Record<string, (town: Town, round: number) => Promise<unkn
 }
 
 export async function comparePrices(alone: string, among: string): Promise<Measurement> {
-  const towns = [await openTown(alone), await openTown(among)]
+  const folder = await mkdtemp(join(tmpdir(), 'growth-'))
+  const standIns = await startStandIns(folder)
+  const towns = [await openTown(alone, standIns), await openTown(among, standIns)]
   try {
+    await pause(SETTLED)
     const ratios: number[] = []
     const notes: string[] = []
     for (const [name, step] of Object.entries(STEPS)) {
@@ -135,13 +146,19 @@ export async function comparePrices(alone: string, among: string): Promise<Measu
     return { ratio: Math.max(...ratios), notes: notes.join('; ') }
   } finally {
     for (const { close } of towns) await close()
+    await standIns.stop()
+    await rm(folder, { recursive: true })
   }
 }
 
-async function openTown(url: string): Promise<{ town: Town; close: () => Promise<void> }> {
+async function openTown(
+  url: string,
+  { environment }: RunningStandIns,
+): Promise<{ town: Town; close: () => Promise<void> }> {
   const server = await startTestHost({
     app: 'app',
     workers: 1,
+    environment: { ...environment, LAUNCHER_ID: LAUNCHER },
     database: { url, drop: () => Promise.resolve() },
   })
   const { origin } = server
