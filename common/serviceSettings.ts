@@ -8,7 +8,7 @@ import type { SettingKind } from './settingKinds'
 /** One setting of the environment. */
 interface ServiceSetting {
   variable: string
-  /** The real service's address, where the setting is an address. */
+  /** The real service's address, where the setting is an address. Empty for one that is only asked when it is set. */
   address?: string
   /** The setting appears in no log and never leaves the cloud. */
   secret?: true
@@ -44,11 +44,11 @@ const SETTINGS = {
   apnTeamId: { variable: 'APN_TEAM_ID' },
   fcmUrl: { variable: 'FCM_URL', address: 'https://fcm.googleapis.com' },
   /** A service account, for apps that have none. */
-  fcmKey: { variable: 'FCM_KEY', kind: settingKinds.record, secret: true },
+  fcmKey: { variable: 'FCM_KEY', kind: settingKinds.serviceAccount, secret: true },
   /** Origins of further push services for browsers, parted by blanks. The known ones are always allowed. */
   webPushOrigins: { variable: 'WEB_PUSH_ORIGINS', kind: settingKinds.origins },
   /** A "mailto:" address for push services, where a sender names none of its own. */
-  pushContact: { variable: 'PUSH_CONTACT', page: true },
+  pushContact: { variable: 'PUSH_CONTACT', kind: settingKinds.contact, page: true },
   mapsScriptUrl: {
     variable: 'MAPS_SCRIPT_URL',
     address: 'https://maps.googleapis.com/maps/api/js',
@@ -56,7 +56,7 @@ const SETTINGS = {
   },
   gmapKey: { variable: 'MAPS_KEY', page: true },
   /** The loader of a chart service, for apps that show its charts. Without it no page may load such a script. */
-  chartsScriptUrl: { variable: 'CHARTS_SCRIPT_URL', page: true },
+  chartsScriptUrl: { variable: 'CHARTS_SCRIPT_URL', address: '', page: true },
   /** Shows people the way to a shop. */
   directionsUrl: { variable: 'DIRECTIONS_URL', address: 'https://www.google.com/maps', page: true },
   translateUrl: { variable: 'TRANSLATE_URL', address: 'https://translation.googleapis.com' },
@@ -76,8 +76,8 @@ const SETTINGS = {
     page: true,
   },
   /** Scripts with which pages of further apps sign people in. Without an address no page may load them. */
-  appleScriptUrl: { variable: 'APPLE_SCRIPT_URL', page: 'whenSet' },
-  linkedInScriptUrl: { variable: 'LINKEDIN_SCRIPT_URL', page: 'whenSet' },
+  appleScriptUrl: { variable: 'APPLE_SCRIPT_URL', address: '', page: 'whenSet' },
+  linkedInScriptUrl: { variable: 'LINKEDIN_SCRIPT_URL', address: '', page: 'whenSet' },
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
   /** The owner's statistics server. With an address, it gets who uses the app, when and how. */
   analyticsUrl: { variable: 'ANALYTICS_URL', kind: settingKinds.address },
@@ -85,9 +85,9 @@ const SETTINGS = {
   analyticsApp: { variable: 'ANALYTICS_APP' },
   analyticsKey: { variable: 'ANALYTICS_KEY', secret: true },
   /** Hosts with their ports, parted by blanks. The cloud may fetch files from them although they aren't public. */
-  privateHosts: { variable: 'PRIVATE_HOSTS' },
+  privateHosts: { variable: 'PRIVATE_HOSTS', kind: settingKinds.hosts },
   /** Who sends the app's mails. */
-  mailSender: { variable: 'MAIL_SENDER', kind: settingKinds.mails },
+  mailSender: { variable: 'MAIL_SENDER', kind: settingKinds.mail },
   /** Who is told, besides the town, of mails about orders that could not leave. Parted by blanks. */
   mailAlerts: { variable: 'MAIL_ALERTS', kind: settingKinds.mails },
   /** Who gets the mails about orders in place of customers, shops and towns. Parted by blanks. */
@@ -122,7 +122,8 @@ export function readServiceSettings(environment: Record<string, string | undefin
     ROWS.map(([name, { variable, address, kind = ANY, secret, page }]) => {
       const text = checkedSetting(environment, variable, kind, secret)
       const isPath = page && /^\/[^/\\]/.test(text)
-      return [name, address === undefined || isPath ? text : checkedAddress(variable, text || address)]
+      const isAddress = Boolean(address || (address === '' && text)) && !isPath
+      return [name, isAddress ? checkedAddress(variable, text || address!) : text]
     }),
   ) as ServiceSettings
 }

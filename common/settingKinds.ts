@@ -13,7 +13,12 @@ const each =
 
 export const settingKinds = {
   flag: { words: '"true" or "false"', fits: (text) => /^(true|false)$/.test(text) },
-  mails: { words: 'one or more mail addresses, parted by blanks', fits: each((word) => /.@./.test(word)) },
+  mail: { words: 'a mail address', fits: isMail },
+  mails: { words: 'one or more mail addresses, parted by blanks', fits: each(isMail) },
+  contact: {
+    words: '"mailto:" and a mail address',
+    fits: (text) => text.startsWith('mailto:') && isMail(text.slice(7)),
+  },
   /** Shells have schemes of their own. */
   origins: {
     words: 'one or more origins like https://town.example, parted by blanks',
@@ -32,11 +37,26 @@ export const settingKinds = {
     words: 'pairs like name:key, parted by blanks, each key with at least 20 characters',
     fits: each((word) => /^[\w-]+:\S{20,}$/.test(word)),
   },
-  record: { words: 'a record in JSON', fits: isRecordText },
+  hosts: {
+    words: 'one or more hosts with their ports like 10.0.0.5:8080, parted by blanks',
+    fits: each((word) => /^[^\s/:@]+(:\d+)?$|^\[[\da-f:]+\](:\d+)?$/i.test(word)),
+  },
+  serviceAccount: {
+    words: 'a service account: a record in JSON with project_id, client_email, private_key and token_uri',
+    fits: isServiceAccount,
+  },
 } satisfies Record<string, SettingKind>
 
 export function oneOf(...texts: string[]): SettingKind {
   return { words: texts.map((text) => `"${text}"`).join(' or '), fits: (text) => texts.includes(text) }
+}
+
+/** 0 has a meaning of its own. Other small numbers were meant in another unit. */
+export function amount(unit: string, least: number): SettingKind {
+  return {
+    words: `a whole number of ${unit}, 0 or at least ${least}`,
+    fits: (text) => /^\d+$/.test(text) && (Number(text) === 0 || Number(text) >= least),
+  }
 }
 
 export function wholeNumber(least: number, most = Number.MAX_SAFE_INTEGER): SettingKind {
@@ -60,9 +80,14 @@ export function checkedSetting(
   return text
 }
 
-function isRecordText(text: string): boolean {
+function isMail(text: string): boolean {
+  return /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text)
+}
+
+function isServiceAccount(text: string): boolean {
   try {
-    return typeof JSON.parse(text) === 'object'
+    const record = Object(JSON.parse(text)) as Record<string, unknown>
+    return ['project_id', 'client_email', 'private_key', 'token_uri'].every((field) => record[field])
   } catch {
     return false
   }

@@ -20,6 +20,26 @@ export async function mustOpen(databaseUrl: string): Promise<void> {
   await client.end()
 }
 
+/** Fails when the server allows fewer connections than this host would take: the last ones would fail in a rush. */
+export async function mustHaveRoom(databaseUrl: string, connections: number): Promise<void> {
+  const [most] = await readTexts(databaseUrl, 'show max_connections')
+  if (connections > Number(most))
+    throw new Error(
+      `The settings DATABASE_CONNECTIONS and WORKERS ask for ${connections} database connections, and the database allows ${most}`,
+    )
+}
+
+/** The first column of all rows, over a connection of its own. */
+export async function readTexts(databaseUrl: string, statement: string): Promise<string[]> {
+  const client = new pg.Client(databaseUrl)
+  await client.connect()
+  try {
+    return (await client.query<string[]>({ text: statement, rowMode: 'array' })).rows.map(([text]) => text!)
+  } finally {
+    await client.end()
+  }
+}
+
 /** The connection text for the others. Only the end of the name is missing. */
 export function furtherDatabases(databaseUrl: string): string {
   const url = new URL(databaseUrl)

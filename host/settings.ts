@@ -1,12 +1,14 @@
 // What the environment says about how this server runs.
 
 import { availableParallelism } from 'node:os'
+import { existsSync } from 'node:fs'
 import { access, constants, mkdir } from 'node:fs/promises'
-import { isIP } from 'node:net'
-import { resolve } from 'node:path'
+import { once } from 'node:events'
+import { createServer, isIP } from 'node:net'
+import { dirname, resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
 import type { ServiceSettings } from '../common/serviceSettings'
-import { checkedSetting, oneOf, settingKinds, wholeNumber } from '../common/settingKinds'
+import { amount, checkedSetting, oneOf, settingKinds, wholeNumber } from '../common/settingKinds'
 import type { SettingKind } from '../common/settingKinds'
 
 export interface HostSettings {
@@ -54,8 +56,12 @@ const ADDRESS: SettingKind = {
   words: 'an address of this machine, for example 0.0.0.0 for all of them',
   fits: (text) => text === 'localhost' || isIP(text) > 0,
 }
-const MEGABYTE = 1024 * 1024
-const MINUTE = 60_000
+const KILOBYTE = 1024
+const MEGABYTE = 1024 * KILOBYTE
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+/** More processes would only fill the memory. */
+const MOST_WORKERS = 256
 
 /** Fails with a message for whoever starts the server. */
 export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string): HostSettings {
@@ -64,23 +70,23 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
   if (databaseUrl && !services.cipherKey)
     throw new Error('The setting CIPHER_KEY is missing: a long random text that stays the same')
   const text = (name: string, kind: SettingKind): string => checkedSetting(environment, name, kind)
-  const whole = (name: string, otherwise: number, least = 0, most?: number): number =>
-    Number(text(name, wholeNumber(least, most)) || otherwise)
+  const number = (name: string, otherwise: number, kind: SettingKind): number =>
+    Number(text(name, kind) || otherwise)
   const site = text('PUBLIC_URL', settingKinds.site)
   const trustProxy = text('TRUST_PROXY', settingKinds.flag) === 'true'
   // The proxy speaks TLS, so pages would look for this server where there is none.
   if (trustProxy && !site)
     throw new Error('The setting PUBLIC_URL is missing: the address of the proxy, like https://town.example')
   return {
-    port: whole('PORT', 8080, 0, 65_535),
+    port: number('PORT', 8080, wholeNumber(0, 65_535)),
     bind: text('BIND', ADDRESS) || '127.0.0.1',
     publicUrl: site && new URL(site).origin,
     databaseUrl: checkedDatabaseUrl(databaseUrl),
-    databaseConnections: whole('DATABASE_CONNECTIONS', 20, 1),
-    statementTime: whole('STATEMENT_TIME', 5 * MINUTE),
+    databaseConnections: number('DATABASE_CONNECTIONS', 20, wholeNumber(1)),
+    statementTime: number('STATEMENT_TIME', 5 * MINUTE, amount('milliseconds', SECOND)),
     dataFolder: resolve(environment.DATA_DIR || 'data'),
-    workers: whole('WORKERS', Math.min(4, availableParallelism()), 1),
-    uploadLimit: whole('UPLOAD_LIMIT', 10 * MEGABYTE),
+    workers: number('WORKERS', Math.min(4, availableParallelism()), wholeNumber(1, MOST_WORKERS)),
+    uploadLimit: number('UPLOAD_LIMIT', 10 * MEGABYTE, amount('bytes', KILOBYTE)),
     debug: text('LOG', oneOf('debug')) === 'debug',
     sqlLog: text('SQL_LOG', settingKinds.flag) === 'true',
     trace: text('TRACE', oneOf('on', 'off', 'queries')) || 'on',
@@ -95,11 +101,35 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
 /** Makes the folder of DATA_DIR if it isn't there. */
 export async function mustBeUsable(dataFolder: string): Promise<void> {
   try {
-    await mkdir(dataFolder, { recursive: true })
+    await makeFolder(dataFolder)
     await access(dataFolder, constants.W_OK)
   } catch (error) {
     throw new Error(`The setting DATA_DIR names a folder that can't be used: ${dataFolder}`, { cause: error })
   }
+}
+
+/** `mkdir` with "recursive" tries for ever where a folder takes no others, as that of an automounter. */
+async function makeFolder(folder: string): Promise<void> {
+  try {
+    await mkdir(folder)
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    if (code === 'EEXIST') return
+    if (code !== 'ENOENT' || existsSync(dirname(folder))) throw error
+    await makeFolder(dirname(folder))
+    await makeFolder(folder)
+  }
+}
+
+/** Fails when the server couldn't listen there at any port. */
+export async function mustBeOwnAddress(bind: string): Promise<void> {
+  const probe = createServer().listen(0, bind)
+  try {
+    await once(probe, 'listening')
+  } catch (error) {
+    throw new Error(`The setting BIND must be ${ADDRESS.words}: ${bind}`, { cause: error })
+  }
+  probe.close()
 }
 
 /** Fails with a message that doesn't contain the password. */

@@ -15,6 +15,7 @@ const FOLDERS = ['client', 'server', 'resources']
 /** Pages for people without a launcher. */
 const LEFT_OUT = /\.map$|^client\/(index|gallery|development|updating|cache|notifications)\b/
 const CHUNKS = 'client/chunks/'
+const CURVE = 'prime256v1'
 
 export interface AppPackage {
   content: Uint8Array
@@ -66,12 +67,22 @@ export function publicKeyOf(key: string): string {
  */
 export async function publisherKey(dataFolder: string): Promise<string> {
   const file = process.env.PACKAGE_KEY
-  if (file) return readFile(file, 'utf8')
+  if (file) return readPublisherKey(file)
   await mkdir(dataFolder, { recursive: true })
   return keptSecret(join(dataFolder, 'package-key.pem'), drawPublisherKey)
 }
 
+async function readPublisherKey(file: string): Promise<string> {
+  try {
+    const key = await readFile(file, 'utf8')
+    if (createPrivateKey(key).asymmetricKeyDetails?.namedCurve === CURVE) return key
+  } catch {
+    // The sentence below says what is missing.
+  }
+  throw new Error(`The setting PACKAGE_KEY must name a file with a private key for the curve P-256: ${file}`)
+}
+
 export function drawPublisherKey(): string {
-  const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'prime256v1' })
+  const { privateKey } = generateKeyPairSync('ec', { namedCurve: CURVE })
   return privateKey.export({ type: 'pkcs8', format: 'pem' }) as string
 }

@@ -2,7 +2,7 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { defineDBVyk } from '../app/tables/dbVyk'
-import { mustOpen } from '../host/databases'
+import { mustOpen, readTexts } from '../host/databases'
 import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
@@ -14,6 +14,7 @@ import { TICKET_TABLES } from '../runtime/feedback/tables'
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 const HOUR = 60 * MINUTE
+const MOST_NAMED = 5
 
 export interface Installation {
   readonly hasChanged: boolean
@@ -76,6 +77,16 @@ export async function checkDatabase(url: string): Promise<void> {
           'bring it to this version, and drop the tables and columns that only the other one has.',
       )
   }
+}
+
+/** Fails if there are towns, and browsers would see none of them. The first town may still be missing at a first start. */
+export async function checkLauncher(url: string, launcherId: string): Promise<void> {
+  if (!launcherId) return
+  const known = await readTexts(url, `select "IDLauncher" from "App" where "IDLauncher" <> '' order by 1`)
+  if (known.length > 0 && !known.includes(launcherId))
+    throw new Error(
+      `The setting LAUNCHER_ID must be the IDLauncher of a town, like ${known.slice(0, MOST_NAMED).join(' or ')}: ${launcherId}`,
+    )
 }
 
 /** Only the message, because other parts of an error may contain the address with its password. */

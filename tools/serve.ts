@@ -7,15 +7,18 @@ import { stop } from 'esbuild'
 import { readServiceSettings } from '../common/serviceSettings'
 import type { Address } from '../host/addresses'
 import { checkKey } from '../host/cipherKey'
+import { mustHaveRoom } from '../host/databases'
 import { startHost } from '../host/host'
 import type { Host } from '../host/host'
 import { outliveLostEntries } from '../host/log'
-import { mustBeUsable, readSettings } from '../host/settings'
+import { mustBeOwnAddress, mustBeUsable, readSettings } from '../host/settings'
 import type { HostSettings } from '../host/settings'
+import { mostConnections } from '../host/startValues'
+import { publisherKey } from './appPackage'
 import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
-import { checkDatabase, finishInstallation, installDatabase } from './installDatabase'
+import { checkDatabase, checkLauncher, finishInstallation, installDatabase } from './installDatabase'
 import { drawKey, keptSecret } from './keptSecret'
 import { CONNECTOR_KEY_FILE, SAMPLE_CONNECTOR } from './sampleConnector'
 import { startStandIns } from './standIns/start'
@@ -47,9 +50,13 @@ export async function serve({
     const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
     if (development) Object.assign(settings, { development, feedback: true })
     await mustBeUsable(settings.dataFolder)
+    await mustBeOwnAddress(settings.bind)
+    await publisherKey(settings.dataFolder)
     if (settings.databaseUrl) {
       await checkDatabase(settings.databaseUrl)
       await checkKey(settings.databaseUrl, settings.services.cipherKey)
+      await mustHaveRoom(settings.databaseUrl, mostConnections(settings))
+      await checkLauncher(settings.databaseUrl, settings.launcherId)
     }
     // When another start already serves the folder, its built files must stay.
     const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)

@@ -2,7 +2,23 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import pg from 'pg'
 import { expect, test } from 'vitest'
+import { mustHaveRoom } from '../host/databases'
 import { createTestDatabase } from '../test/support/postgres'
+import { checkLauncher } from './installDatabase'
+
+test('settings that the database does not fit are refused before another version has ended', async () => {
+  const database = await createTestDatabase()
+  const client = new pg.Client(database.url)
+  await client.connect()
+  await client.query(`create table "App" ("IDLauncher" text)`)
+  await checkLauncher(database.url, 'valdoro')
+  await client.query(`insert into "App" values ('valdoro'), (null)`)
+  await client.end()
+  await checkLauncher(database.url, 'valdoro')
+  await expect(checkLauncher(database.url, 'valdor')).rejects.toThrow(/LAUNCHER_ID .* valdoro: valdor$/)
+  await expect(mustHaveRoom(database.url, 100_000)).rejects.toThrow(/DATABASE_CONNECTIONS/)
+  await database.drop()
+})
 
 test('a start leaves a database that somebody has named as it is, and says what prepares it', async () => {
   const database = await createTestDatabase()

@@ -71,7 +71,12 @@ test.each(APPS)('planted keys reach no page, no public file and no log of $name'
       LAUNCHER_ID: LAUNCHER,
       MAPS_KEY: 'public-key',
       ...Object.fromEntries(KEYS.map((name) => [name, `${PLANTED}-${name}`])),
-      FCM_KEY: JSON.stringify({ private_key: `${PLANTED}-FCM_KEY` }),
+      FCM_KEY: JSON.stringify({
+        project_id: 'town',
+        client_email: 'push@town.test',
+        private_key: `${PLANTED}-FCM_KEY`,
+        token_uri: 'https://token.test',
+      }),
     },
   })
   onTestFinished(() => server.stop())
