@@ -1,10 +1,10 @@
 // Circles that spread from where an element was pressed.
 
+import { createSvg } from '../browser/createSvg'
 import { move } from '../browser/motion'
 import './ripple.css'
 import type { AnimationDefinition } from '../../common/animations'
 
-const SVG = 'http://www.w3.org/2000/svg'
 const EASINGS: ReadonlyMap<string, string> = new Map([
   ['ease', 'ease'],
   ['ease-in', 'ease-in'],
@@ -18,17 +18,13 @@ const running = new WeakMap<HTMLElement, () => void>()
 export function spreadRipple(node: HTMLElement, definition: AnimationDefinition, onEnd: () => void): void {
   running.get(node)?.()
   const { color, radius, posX, posY, duration, easing = '' } = definition
-  const ripple = document.createElementNS(SVG, 'svg')
-  ripple.setAttribute('class', 'animation-ripple-container')
-  const circle = document.createElementNS(SVG, 'circle')
-  const attributes = {
+  const circle = createSvg('circle', {
     cx: posX || '50%',
     cy: posY || '50%',
     r: radius || 150,
     fill: color || 'rgba(255,255,255,0.3)',
-  }
-  for (const [name, value] of Object.entries(attributes)) circle.setAttribute(name, String(value))
-  ripple.append(circle)
+  })
+  const ripple = createSvg('svg', { class: 'animation-ripple-container' }, circle)
   // The circle covers the nearest node with a position, which must therefore be this one.
   const ownPosition = node.style.position
   if (getComputedStyle(node).position === 'static') node.style.position = 'relative'

@@ -1,17 +1,14 @@
 // Covers the app while the connection to its session is lost.
 
+import { createSvg } from '../browser/createSvg'
 import './offlineScreen.css'
 
 const FADE_DELAY = 10
-const SVG = 'http://www.w3.org/2000/svg'
 
 /** Stays until the page reloads, which happens with the next connection. */
 export function showOfflineScreen(root: HTMLElement): void {
-  const icon = document.createElementNS(SVG, 'svg')
-  icon.setAttribute('class', 'screencover-icon')
-  const sprite = document.createElementNS(SVG, 'use')
-  sprite.setAttribute('href', '#icon-offlinestate')
-  icon.append(sprite)
+  const sprite = createSvg('use', { href: '#icon-offlinestate' })
+  const icon = createSvg('svg', { class: 'screencover-icon' }, sprite)
   const title = document.createElement('h1')
   title.textContent = "You're offline"
   const advice = document.createElement('h2')

@@ -2,12 +2,11 @@
 
 import { plainText } from '../../../common/texts'
 import { isScriptAddress } from '../../browser/addresses'
+import { createSvg } from '../../browser/createSvg'
 import type { PropertySet } from '../../element/description'
 import { Element } from '../../element/element'
 import { safeHtml } from '../../browser/safeHtml'
 import { Arrival } from './arrival'
-
-const SVG = 'http://www.w3.org/2000/svg'
 
 export class LinkWidget extends Element {
   protected override createNode(): HTMLElement {
@@ -33,13 +32,11 @@ export class MeterWidget extends Element {
 
 /** An icon. `src`: the id of a symbol in the picture sheets of the page. */
 export class SvgWidget extends Element {
-  private readonly symbol = document.createElementNS(SVG, 'use')
+  private readonly symbol = createSvg('use', {})
 
   protected override createNode(): HTMLElement {
-    const svg = document.createElementNS(SVG, 'svg')
-    svg.append(this.symbol)
     // Both are used in the same way here, except for the class name.
-    return svg as unknown as HTMLElement
+    return createSvg('svg', {}, this.symbol) as unknown as HTMLElement
   }
 
   override updateElement(props: PropertySet): void {

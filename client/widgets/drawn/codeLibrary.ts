@@ -2,7 +2,7 @@
 
 import '../kit/shared'
 import { encode } from 'uqr'
-import { createSvg } from '../kit/create'
+import { createSvg } from '../../widget'
 import type { CodeSettings } from './qrCode'
 
 const SIZE = 256

@@ -2,9 +2,16 @@
 
 import { drawnWidgets } from '../../../common/widgets/drawn'
 import type { PropertiesOf } from '../../../common/widgetTable'
-import { declareCommands, declareProperties, Element, elementCommands, wantsLessMotion } from '../../widget'
+import {
+  createSvg,
+  declareCommands,
+  declareProperties,
+  Element,
+  elementCommands,
+  wantsLessMotion,
+} from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
-import { create, createSvg } from '../kit/create'
+import { create } from '../kit/create'
 import { takenProperties } from '../kit/takenProperties'
 import { easings } from './easings'
 

@@ -14,18 +14,6 @@ export function create(tag: string, words = '', ...children: (Node | string)[]):
   return node
 }
 
-/** The same for a picture that is drawn, and for its parts. */
-export function createSvg<Tag extends keyof SVGElementTagNameMap>(
-  tag: Tag,
-  attributes: Readonly<Record<string, string | number>>,
-  ...children: Node[]
-): SVGElementTagNameMap[Tag] {
-  const node = document.createElementNS('http://www.w3.org/2000/svg', tag)
-  for (const [name, value] of Object.entries(attributes)) node.setAttribute(name, String(value))
-  node.append(...children)
-  return node
-}
-
 /** `style`: CSS text or class words. */
 export function addStyle(node: HTMLElement, style: unknown): void {
   if (typeof style !== 'string' || style === '') return

@@ -1,9 +1,8 @@
 // Draws icons by their names. They are letters of the icon font, or symbols of the newer icon set if the theme asks for
 // it.
 
-import { loadSvg } from '../../widget'
+import { createSvg, loadSvg } from '../../widget'
 import type { Client } from '../../widget'
-import { createSvg } from './create'
 import { newNames } from './iconNames'
 import { platformOf } from './platform'
 

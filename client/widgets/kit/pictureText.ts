@@ -1,9 +1,9 @@
 // Small pictures that screens name by a text: "svg:" and a symbol of the page, "cls:" with class words and perhaps a
 // comma and a text, "ion:" and an icon, or the address of a picture.
 
-import { abs } from '../../widget'
+import { abs, createSvg } from '../../widget'
 import type { Client } from '../../widget'
-import { create, createSvg } from './create'
+import { create } from './create'
 import { setIcon } from './icons'
 
 export function pictureFor(client: Client, text: string): globalThis.Element {
