@@ -321,7 +321,7 @@ test('options of a calendar change alone, go when their fields are emptied, and 
 test('however often people ask for it, a chart of a service has one dialog, which goes with the mode', async () => {
   const page = await newPage()
   const app = await openTown(page, 'Edit')
-  const { body } = await pageScript(new URL('../../tools/standIns/charts/page.ts', import.meta.url))
+  const { body } = await pageScript(new URL('../../tools/standIns/charts/page.ts', import.meta.url))()
   await page.route('**/charts.js', (route) =>
     route.fulfill({ contentType: 'text/javascript', body: body as string }),
   )

@@ -1,11 +1,16 @@
-// Bundles the scripts that stand in for those of outside services. Each stand-in does so when it starts.
+// Bundles the scripts that stand in for those of outside services.
 
 import { build } from 'esbuild'
 import { fileURLToPath } from 'node:url'
 import type { ServiceResponse } from './standIn'
 
-/** A plain script without imports, as the real ones are. */
-export async function pageScript(entry: URL): Promise<ServiceResponse> {
+/** Answers with a plain script without imports, as the real ones are. The first request has it made. */
+export function pageScript(entry: URL): () => Promise<ServiceResponse> {
+  let script: Promise<ServiceResponse> | undefined
+  return () => (script ??= bundle(entry))
+}
+
+async function bundle(entry: URL): Promise<ServiceResponse> {
   const { outputFiles } = await build({
     entryPoints: [fileURLToPath(entry)],
     bundle: true,

@@ -138,11 +138,10 @@ export function cardService({
   )
   if (file) restoreAccounts(file, accounts)
   const known = new Map<string, KnownAnswer>()
-  let script: Promise<ServiceResponse> | undefined
+  const script = pageScript(new URL('page/script.ts', import.meta.url))
 
   return new StandIn(async (request) => {
-    if (request.path === '/page/stripe.js')
-      return (script ??= pageScript(new URL('page/script.ts', import.meta.url)))
+    if (request.path === '/page/stripe.js') return script()
     const isPage = request.path.startsWith('/page/')
     const response = await (isPage ? answerPage(request) : answerCloud(request)).catch((error: unknown) => {
       if (error instanceof Refusal) return error.response

@@ -2,13 +2,8 @@
 
 import { pageScript } from '../pageScript'
 import { StandIn } from '../standIn'
-import type { ServiceResponse } from '../standIn'
 
 export function chartService(): StandIn {
-  let script: Promise<ServiceResponse> | undefined
-  return new StandIn(({ path }) => {
-    if (path !== '/page/loader.js') return { status: 404 }
-    script ??= pageScript(new URL('page.ts', import.meta.url))
-    return script
-  })
+  const script = pageScript(new URL('page.ts', import.meta.url))
+  return new StandIn(({ path }) => (path === '/page/loader.js' ? script() : { status: 404 }))
 }

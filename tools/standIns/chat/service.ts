@@ -2,7 +2,6 @@
 
 import { pageScript } from '../pageScript'
 import { StandIn } from '../standIn'
-import type { ServiceResponse } from '../standIn'
 
 const PAGE = `<!doctype html>
 <html lang="it">
@@ -26,14 +25,13 @@ const PAGE = `<!doctype html>
 <script src="chat.js"></script>`
 
 export function chatService(): StandIn {
-  let script: Promise<ServiceResponse> | undefined
+  const script = pageScript(new URL('page.ts', import.meta.url))
   return new StandIn(({ path }) => {
     switch (path) {
       case '/page/chatbotserver':
         return { status: 200, headers: { 'content-type': 'text/html; charset=utf-8' }, body: PAGE }
       case '/page/chat.js':
-        script ??= pageScript(new URL('page.ts', import.meta.url))
-        return script
+        return script()
       default:
         return { status: 404 }
     }

@@ -13,13 +13,12 @@ const AUTHENTICATION_FAILURE = `console.error('Google Maps JavaScript API error:
 window.gm_authFailure?.()`
 
 export function mapsService(keys: readonly string[]): StandIn {
-  let script: Promise<ServiceResponse> | undefined
+  const script = pageScript(new URL('page.ts', import.meta.url))
   return new StandIn(({ path, query }) => {
     const isKnown = keys.includes(query.get('key') ?? '')
     switch (path) {
       case '/page/script.js':
-        script ??= pageScript(new URL('page.ts', import.meta.url))
-        return isKnown ? script : { status: 200, headers: SCRIPT, body: AUTHENTICATION_FAILURE }
+        return isKnown ? script() : { status: 200, headers: SCRIPT, body: AUTHENTICATION_FAILURE }
       case '/page/geocode':
         return answer(isKnown ? geocode(query) : { status: 'REQUEST_DENIED', results: [] })
       case '/page/autocomplete':
