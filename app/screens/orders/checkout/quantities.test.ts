@@ -20,26 +20,32 @@ beforeAll(async () => {
 })
 afterAll(() => cloud.close())
 
-/** With ten of one product in the cart. */
-async function openCheckout(): Promise<{
+/** With ten of each product in the cart. */
+async function openCheckout(products = 1): Promise<{
   phone: Session
-  tap: (title: string) => unknown
+  tap: (title: string, line?: number) => unknown
   shown: () => number | null | undefined
 }> {
   const { phone } = await signIn(cloud)
-  const [product] = await findProducts(cloud)
-  await addLine(phone, product!.Codice, { Quantita: 10 })
+  for (const { Codice } of (await findProducts(cloud)).slice(0, products))
+    await addLine(phone, Codice, { Quantita: 10 })
   await loadCart(phone)
   newCheckout(phone)
   phone.createView('Carrello', {}).show()
   return {
     phone,
-    tap: (title) => {
+    tap: (title, line = 0) => {
       const elements: { title?: unknown; onClick?: () => unknown }[] = [...phone.eleMap.values()]
-      return elements.findLast((element) => element.title === title)?.onClick?.()
+      const buttons = elements.filter((element) => element.title === title && element.onClick)
+      return buttons.at(line - products)?.onClick?.()
     },
     shown: () => [...phone.carrello!][0]?.Quantita,
   }
+}
+
+async function stored(): Promise<number[]> {
+  const { rows } = await cloud.sql.query('select "Quantita"::int from "Carrello" order by 1')
+  return rows.map(({ Quantita }) => Quantita)
 }
 
 test('each tap on "+" counts, also while the checkout is being loaded', async () => {
@@ -47,8 +53,17 @@ test('each tap on "+" counts, also while the checkout is being loaded', async ()
   await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
   for (let count = 1; count < 3; count++) tap('Uno in più')
   await expect.poll(shown).toBe(13)
-  const stored = async () => (await cloud.sql.query('select "Quantita"::int from "Carrello"')).rows
-  await expect.poll(stored).toEqual([{ Quantita: 13 }])
+  await expect.poll(stored).toEqual([13])
+  await cloud.sql.query('delete from "Carrello"')
+})
+
+test('taps on "+" of several lines all count, while the checkout is being loaded and while a line is being stored', async () => {
+  const { tap } = await openCheckout(3)
+  await vi.waitUntil(() => Boolean(tap('Uno in più', 0)), { interval: 1, timeout: PATIENCE })
+  for (const line of [1, 0, 1, 2, 1]) tap('Uno in più', line)
+  await expect.poll(stored).toEqual([11, 12, 13])
+  for (const line of [0, 1, 2, 2, 1, 0, 2]) tap('Uno in più', line)
+  await expect.poll(stored).toEqual([14, 14, 15])
   await cloud.sql.query('delete from "Carrello"')
 })
 
@@ -67,6 +82,5 @@ test('each tap on "+" and "–" counts, whatever is being stored or loaded meanw
   }
   await Promise.all(taps)
   expect(shown()).toBe(before + 20)
-  const { rows } = await cloud.sql.query('select "Quantita"::int from "Carrello"')
-  expect(rows).toEqual([{ Quantita: before + 20 }])
+  await expect.poll(stored).toEqual([before + 20])
 })

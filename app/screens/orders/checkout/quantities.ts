@@ -15,8 +15,8 @@ export class Quantities {
   /** The line that is being stored. */
   private riga: Riga | undefined
   private taps = 0
-  /** What the first tap on a line, and all others until the page is up to date, change. */
-  private first: { readonly riga: Riga; by: number } | undefined
+  /** Taps on further lines meanwhile, and on all lines until the page is up to date. */
+  private waiting: { readonly riga: Riga; by: number }[] = []
 
   constructor(
     private readonly checkout: Carrello,
@@ -32,24 +32,32 @@ export class Quantities {
       this.count(by)
       return
     }
-    if (this.actions.hasNext && sameKey(this.first?.riga.Codice, riga.Codice)) {
-      this.first!.by += by
-      return
-    }
-    const first = (this.first = { riga, by })
-    await this.actions.run(async () => {
-      const { app } = this.checkout
-      const isUser = Boolean(app.utente?.Codice)
-      this.riga = riga
-      this.count(first.by)
-      try {
-        await this.actions.finish(() => whileLate(app, PATIENCE, ATTENDI, this.store()))
-      } finally {
-        this.riga = undefined
+    // What waits now was given up: the page was busy with something else, or a line couldn't be stored.
+    if (!this.riga && !this.actions.hasNext) this.waiting = []
+    const known = this.waiting.find((tapped) => sameKey(tapped.riga.Codice, riga.Codice))
+    if (known) known.by += by
+    else this.waiting.push({ riga, by })
+    if (!this.riga) await this.actions.run(() => this.storeWaiting())
+  }
+
+  private async storeWaiting(): Promise<void> {
+    const { app } = this.checkout
+    const isUser = Boolean(app.utente?.Codice)
+    const storeEach = async (): Promise<void> => {
+      for (let next = this.waiting.shift(); next; next = this.waiting.shift()) {
+        this.riga = this.loaded(next.riga)
+        if (!this.riga) continue
+        this.count(next.by)
+        await this.store()
       }
-      // Another phone may have emptied the cart. Somebody who has been signed out reads only that.
-      if (!app.carrello?.length && isUser === Boolean(app.utente?.Codice)) await this.checkout.showOrder()
-    })
+    }
+    try {
+      await this.actions.finish(() => whileLate(app, PATIENCE, ATTENDI, storeEach()))
+    } finally {
+      this.riga = undefined
+    }
+    // Another phone may have emptied the cart. Somebody who has been signed out reads only that.
+    if (!app.carrello?.length && isUser === Boolean(app.utente?.Codice)) await this.checkout.showOrder()
   }
 
   private count(by: number): void {
@@ -70,9 +78,14 @@ export class Quantities {
       if (!isStored) throw new Error(riga.getDocErrors())
       if (taps === this.taps) return
       // The cart has been loaded since the last taps.
-      this.riga = [...checkout.app.carrello].find((loaded) => this.isChanging(loaded))
+      this.riga = this.loaded(riga)
       if (this.riga) this.riga.Quantita = riga.Quantita
       if (this.riga) priceLine(this.riga)
     }
+  }
+
+  /** The same line in the cart as it was loaded last. */
+  private loaded({ Codice }: Riga): Riga | undefined {
+    return [...(this.checkout.app.carrello ?? [])].find((riga) => sameKey(riga.Codice, Codice))
   }
 }
