@@ -1,5 +1,7 @@
 // Changes the running screen as its editor asks. The sources stay as they are, so the next load undoes everything.
 
+import { calendarWidgets } from '../../../common/widgets/calendar'
+import { chartWidgets } from '../../../common/widgets/chart'
 import type { Client } from '../../client'
 import { sessionOf } from '../panel/session'
 import type { DevelopedNode, DevelopedSession } from '../panel/session'
@@ -15,6 +17,9 @@ const PROPERTIES: ReadonlyMap<string, string> = new Map([
   ['cst_calendarOptions', 'calendarOptions'],
   ['cst_eventsOptions', 'eventsOptions'],
 ])
+
+/** Widgets of the tool box whose application side only comes with a screen that has them. */
+const FURTHER_WIDGETS: ReadonlySet<string> = new Set(Object.keys({ ...calendarWidgets, ...chartWidgets }))
 
 export class RunningScreen {
   constructor(private readonly client: Client) {}
@@ -90,20 +95,19 @@ export class RunningScreen {
     return siblings.slice(from).find((node) => node.id !== id && this.client.eleMap.has(node.id))?.id
   }
 
-  /** Screens bring the widgets of further sets. One that no screen has brought is made as an element without own code. */
+  /** What no screen has brought is made as an element without own code. */
   private make(
     design: Readonly<Record<string, unknown>>,
     view: DevelopedNode,
     holder: DevelopedNode,
   ): DevelopedNode {
     const { application } = this.session!
-    try {
-      return view.createNode!(design, holder)
-    } catch {
+    const widget = String(design.class)
+    if (FURTHER_WIDGETS.has(widget) && !application.widgets?.has(widget)) {
       const { constructor } = view.createNode!({ class: 'Container' }, holder)
-      application.widgets = new Map([...(application.widgets ?? []), [String(design.class), constructor]])
-      return view.createNode!(design, holder)
+      application.widgets = new Map([...(application.widgets ?? []), [widget, constructor]])
     }
+    return view.createNode!(design, holder)
   }
 
   /** Takes the node out of its place, but keeps it: the screen goes on using it. */
