@@ -312,7 +312,8 @@ test('options of a calendar change alone, go when their fields are emptied, and 
   await expect.poll(() => firstDay.innerText()).toContain('L')
 
   // Somebody uses only keys, and leaves without a change.
-  await calendar.dblclick({ position: { x: 100, y: 60 } })
+  await calendar.click({ position: { x: 100, y: 60 } })
+  await page.keyboard.press('Enter')
   await app.getByRole('tab', { name: 'Event options' }).press('Enter')
   await page.keyboard.press('Escape')
   await app.getByRole('dialog').waitFor({ state: 'detached' })

@@ -13,6 +13,7 @@ import { designOfTool } from './toolBox'
 
 type Handler = (environment: Environment, message: EditorMessage) => void
 
+const ENTER = 13
 const ESCAPE = 27
 
 const HANDLERS = new Map<string, Handler>([
@@ -21,7 +22,7 @@ const HANDLERS = new Map<string, Handler>([
   ['mouseUp', (environment) => environment.select(environment.selected)],
   ['viewSelect', (environment) => environment.select([])],
   ['deselect', (environment) => environment.select([])],
-  ['keydown', (environment, { key }) => key === ESCAPE && environment.select([])],
+  ['keydown', (environment, { key }) => environment.onKey(key)],
   [
     'ondrop',
     ({ screen }, { dragid, dropid, op }) => {
@@ -144,6 +145,12 @@ export class Environment implements EditProxy {
     if (!element) return
     this.select(ctr ? [...new Set([...this.selected, element])] : [element])
     this.line.showElement(this.client, element)
+  }
+
+  onKey(key: unknown): void {
+    const [id, ...others] = this.selected
+    if (key === ESCAPE) this.select([])
+    else if (key === ENTER && id && others.length === 0) this.editor.openWidgetEditor(id)
   }
 
   private leave(): void {

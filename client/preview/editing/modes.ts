@@ -22,7 +22,7 @@ export function addModes(preview: Preview, line: SourceLine): void {
   const modes: readonly Mode[] = [
     {
       name: 'Edit',
-      hint: 'Click to select and to read the line. Drag to move, pull an edge of what is selected to resize it, or draw a rectangle. Double-click a calendar or chart to set its options. The sources stay as they are: the next load undoes it.',
+      hint: 'Click to select and to read the line. Drag to move, pull an edge of what is selected to resize it, or draw a rectangle. Double-click a calendar or chart, or select it and press Enter, to set its options. The sources stay as they are: the next load undoes it.',
       start: (client) => environmentOf(client).edit(),
       end: (client) => environmentOf(client).use(),
     },
