@@ -27,7 +27,7 @@ import { sqlServerClass } from '../runtime/database/sqlserver/sqlServer'
 import { hasUnknownOutcome } from '../runtime/database/statementError'
 import type { MessageToApp } from '../common/hostProtocol'
 import { Connectors } from '../host/connectors'
-import type { AppWorker } from '../host/worker'
+import type { AppWorker } from '../host/processes/worker'
 import { Connector } from './connector'
 import type { Session } from '../runtime/session/session'
 

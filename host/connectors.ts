@@ -18,8 +18,8 @@ import { endWhenSilent } from '../common/liveSocket'
 import { isSameSecret } from '../common/sameSecret'
 import { asRecord, isRecord, parseJson } from '../common/values'
 import { log } from './log'
-import type { AppWorker } from './worker'
-import type { WorkerPool } from './workerPool'
+import type { AppWorker } from './processes/worker'
+import type { WorkerPool } from './processes/workerPool'
 
 /** Anybody can cause such entries, as often as he likes. */
 const OF_STRANGER = { sender: 'sockets' }

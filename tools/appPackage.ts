@@ -8,7 +8,7 @@ import { join, relative, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { signedText } from '../common/launcher'
 import type { AppConfig } from '../common/launcher'
-import { COMPRESSED } from '../host/publicFiles'
+import { COMPRESSED } from '../host/pages/publicFiles'
 import { keptSecret } from './keptSecret'
 
 const FOLDERS = ['client', 'server', 'resources']

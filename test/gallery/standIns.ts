@@ -1,6 +1,6 @@
 // The services outside that widgets need, and the film that one of them shows.
 
-import { sendPublicFile } from '../../host/publicFiles'
+import { sendPublicFile } from '../../host/pages/publicFiles'
 import { cardService } from '../../tools/standIns/cards/service'
 import { chartService } from '../../tools/standIns/charts/service'
 import { chatService } from '../../tools/standIns/chat/service'

@@ -6,7 +6,7 @@ import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { sendPublicFile } from '../../host/publicFiles'
+import { sendPublicFile } from '../../host/pages/publicFiles'
 import { publicFolder } from '../../tools/build'
 import type { RequestHandler } from '../../tools/standIns/standIn'
 import { provideBuild } from './builds'

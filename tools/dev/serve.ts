@@ -4,7 +4,7 @@
 import { rm } from 'node:fs/promises'
 import type { Address } from '../../host/addresses'
 import type { Host } from '../../host/host'
-import { ONLINE_ADDRESS, ONLINE_PAGE } from '../../host/onlineSessions'
+import { ONLINE_ADDRESS, ONLINE_PAGE } from '../../host/sessions/onlineSessions'
 import { publicFolder } from '../build'
 import { writeResources } from '../resources'
 import { serve } from '../serve'

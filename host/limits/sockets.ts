@@ -1,0 +1,75 @@
+// Rules for every socket, whoever is at its other end: only texts come in, and nobody can keep this process busy or fill
+// its memory.
+
+import type { Server as HttpServer } from 'node:http'
+import type { IncomingMessage } from 'node:http'
+import { Server } from 'socket.io'
+import { Decoder, Encoder, protocol } from 'socket.io-parser'
+import { Crowd } from './crowd'
+import { Intake } from './intake'
+import { logOfPhone } from '../log'
+import { Outflow } from './outflow'
+import { Pace } from './pace'
+
+/** Files come by uploads, and a long message would keep all processes that it passes busy. */
+const MOST_MESSAGE_BYTES = 1024 * 1024
+
+/** Sockets that may be open from one network at a time. All customers of a mobile carrier may share one. */
+const MOST_OF_NETWORK = 5000
+
+/** New sockets a second from one network. Each costs the processes one or two milliseconds. */
+const PACE = 500
+/** Milliseconds that a new socket waits at most. Phones that are sent away come back by themselves. */
+const LONGEST_WAIT = 2000
+/**
+ * Connections that the system takes for this process while it is busy. Whoever finds no place there tries again after a
+ * second, then after two and four.
+ */
+export const MOST_ARRIVING = 4096
+
+/** Refuses attachments: a message can name one in many places, and each would be written out for the application. */
+class TextDecoder extends Decoder {
+  constructor() {
+    super({ maxAttachments: 0 })
+  }
+}
+
+export const textParser = { protocol, Encoder, Decoder: TextDecoder }
+
+/** `isOpen`: whether a new socket may come with this request. `addressOf`: from where a request comes. */
+export function openSockets(
+  http: HttpServer,
+  isOpen: (request: IncomingMessage) => boolean,
+  addressOf: (request: IncomingMessage) => string,
+): Server {
+  const [crowd, pace] = [new Crowd(MOST_OF_NETWORK), new Pace(PACE, LONGEST_WAIT)]
+  const io = new Server(http, {
+    // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
+    // for.
+    allowRequest(request, decide) {
+      const address = addressOf(request)
+      pace.wait(address, 1).then(
+        (mayCome) => decide(null, mayCome && isOpen(request) && crowd.hasRoom(address)),
+        () => decide(null, false),
+      )
+    },
+    // Long polling would need several requests, and a balancer may send each of them to another host.
+    transports: ['websocket'],
+    maxHttpBufferSize: MOST_MESSAGE_BYTES,
+    parser: textParser,
+    serveClient: false,
+  })
+  const [intake, outflow] = [new Intake(), new Outflow()]
+  io.engine.on('connection', (connection) => {
+    const address = addressOf(connection.request)
+    crowd.add(address)
+    connection.on('close', () => crowd.remove(address))
+    intake.guard(connection)
+    outflow.guard(connection)
+  })
+  // A message that can't be read ends the connection.
+  io.on('connection', (socket) =>
+    socket.on('error', (error) => logOfPhone(`A socket sent nonsense: ${error.message}`)),
+  )
+  return io
+}

@@ -1,0 +1,68 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { MessageToHost } from '../../common/hostProtocol'
+import { AppWorker } from './worker'
+
+async function startWorker(
+  script: string,
+  onMessage: (message: MessageToHost) => void = () => undefined,
+): Promise<AppWorker> {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const folder = await mkdtemp(join(tmpdir(), 'worker-'))
+  const path = join(folder, 'app.mjs')
+  await writeFile(path, script)
+  const worker = new AppWorker(0, path, [], {
+    onMessage: (_worker, message) => onMessage(message),
+    onLost() {},
+  })
+  onTestFinished(async () => {
+    await worker.stop(0)
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+    await rm(folder, { recursive: true })
+  })
+  return worker
+}
+
+test('a process that answers nothing is ended all the same', async () => {
+  const worker = await startWorker(
+    `process.on('message', () => undefined); setInterval(() => undefined, 1000)`,
+  )
+  await worker.stop(100)
+  expect(worker.running).toBe(false)
+})
+
+test('a process that could not start is started again', async () => {
+  const { execPath } = process
+  process.execPath = '/nowhere'
+  const starting = startWorker(`process.on('message', () => undefined)`)
+  const worker = await starting.finally(() => (process.execPath = execPath))
+  await expect.poll(() => vi.mocked(console.error).mock.calls.join()).toContain('never started')
+  await expect.poll(() => worker.running, { timeout: 30_000 }).toBe(true)
+})
+
+test('a message that cannot be written is refused and harms nobody', async () => {
+  const worker = await startWorker(`process.on('message', () => undefined)`)
+  let deep: unknown = 0
+  for (let i = 0; i < 100_000; i++) deep = [deep]
+  expect(worker.send({ type: 'dm', cnt: deep })).toBe(false)
+  expect(worker.send({ type: 'dm' })).toBe(true)
+})
+
+test('a process that stands still is replaced before its phones give up', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const processes = new Set<number>()
+  const worker = await startWorker(
+    `process.on('message', () => process.send({ type: 'closeApp', err: process.pid }))`,
+    (message) => processes.add(Number((message as { err: string }).err)),
+  )
+  worker.send({ type: 'gst' })
+  await expect.poll(() => processes.size).toBe(1)
+  const [first] = processes
+  process.kill(first!, 'SIGSTOP')
+  vi.advanceTimersByTime(20_000)
+  await expect.poll(() => worker.send({ type: 'gst' }) && processes.size, { timeout: 30_000 }).toBe(2)
+})

@@ -1,0 +1,47 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+import { afterEach, expect, test, vi } from 'vitest'
+import { RestRequests } from './restRequests'
+import type { TemporaryFiles } from './temporaryFiles'
+import { Uploads } from './uploads'
+import type { AppWorker } from '../processes/worker'
+import type { WorkerPool } from '../processes/workerPool'
+
+class FakeResponse {
+  headersSent = false
+  writableEnded = false
+  received = ''
+
+  writeHead(): this {
+    this.headersSent = true
+    return this
+  }
+
+  end(text: string): void {
+    this.writableEnded = true
+    this.received = text
+  }
+}
+
+afterEach(() => void vi.useRealTimers())
+
+test('an answer that comes after its request gave up does not go to the next request', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const worker = { send: () => true } as Partial<AppWorker> as AppWorker
+  const uploads = new Uploads({ files: {} as TemporaryFiles, publicUrl: '', limit: 1000 })
+  const requests = new RestRequests({} as WorkerPool, () => worker, uploads, '/app')
+  const ask = async (): Promise<FakeResponse> => {
+    const response = new FakeResponse()
+    const request = Object.assign(Readable.from([]), { headers: {} }) as unknown as IncomingMessage
+    await requests.handle(request, response as unknown as ServerResponse, new URLSearchParams('sid=S1'), '')
+    return response
+  }
+  const first = await ask()
+  vi.advanceTimersByTime(60_000)
+  expect(first.received).toContain('non ha risposto in tempo')
+  const second = await ask()
+  requests.answer('S1', { code: 200, text: 'first' })
+  expect(second.received).toBe('')
+  requests.answer('S1', { code: 200, text: 'second' })
+  expect(second.received).toBe('second')
+})

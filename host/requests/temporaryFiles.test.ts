@@ -1,0 +1,38 @@
+import { mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { PATIENCE } from '../../test/support/patience'
+import { TemporaryFiles } from './temporaryFiles'
+
+async function openFolder(): Promise<{ folder: string; files: () => TemporaryFiles }> {
+  const folder = await mkdtemp(join(tmpdir(), 'temporary-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const files = (): TemporaryFiles => {
+    const opened = new TemporaryFiles(folder, 'secret')
+    onTestFinished(() => opened.stop())
+    return opened
+  }
+  return { folder, files }
+}
+
+test('one network can’t fill the disk, through whichever hosts its files come, and others can still send', async () => {
+  const { folder, files } = await openFolder()
+  const hosts = [files(), files()]
+  const sent = await Promise.allSettled(
+    Array.from({ length: 150 }, (_, i) => hosts[i % 2]!.create(`2001:db8:1:2::${i}`, '.jpg')),
+  )
+  const taken = sent.filter(({ status }) => status === 'fulfilled').length
+  expect(taken).toBeLessThanOrEqual(100)
+  expect(await readdir(folder)).toHaveLength(taken)
+  expect(await hosts[0]!.create('2001:db8:1:3::1', '.jpg')).toMatch(/\.jpg$/)
+})
+
+test('files that a killed process has left go after a day', async () => {
+  const { folder, files } = await openFolder()
+  const yesterday = Date.now() / 1000 - 90_000
+  for (const name of ['old', 'new']) await writeFile(join(folder, name), '')
+  await utimes(join(folder, 'old'), yesterday, yesterday)
+  files()
+  await expect.poll(() => readdir(folder), { timeout: PATIENCE }).toEqual(['new'])
+})

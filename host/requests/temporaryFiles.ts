@@ -1,0 +1,69 @@
+// The folder for files that people have just sent. The application moves what it keeps and removes the rest. Hosts behind
+// one balancer share the folder, so what stands in it tells how much each sender has there.
+
+import { createHmac } from 'node:crypto'
+import { mkdir, readdir, rm, stat, statfs, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { generateUID36 } from '../../common/ids'
+import { networkOf } from '../../common/networks'
+import { log } from '../log'
+
+/** Files that may be there at a time from one network. */
+const MOST_OF_NETWORK = 100
+/** Bytes that must stay free. The database often lies on the same disk. */
+const SPARE = 1024 ** 3
+const HOUR = 3_600_000
+/** Processes that are killed leave their files behind. No session needs them for longer. */
+const KEPT = 24 * HOUR
+
+/** Users read its text beside the field with which they sent something. */
+export class TooLargeError extends Error {}
+
+export class TemporaryFiles {
+  private readonly cleaning: NodeJS.Timeout
+
+  constructor(
+    readonly folder: string,
+    /** Keeps the senders' addresses out of the files' names, which others can read. */
+    private readonly secret: string,
+  ) {
+    const clean = (): void =>
+      void this.removeOld().catch((error: unknown) => log('WARN', `Old files stay: ${String(error)}`))
+    clean()
+    this.cleaning = setInterval(clean, HOUR)
+  }
+
+  stop(): void {
+    clearInterval(this.cleaning)
+  }
+
+  /** Makes an empty file and gives its name. */
+  async create(remoteAddress: string, extension: string): Promise<string> {
+    await mkdir(this.folder, { recursive: true })
+    const { bavail, bsize } = await statfs(this.folder)
+    if (bavail * bsize < SPARE) throw new TooLargeError('Ora non possiamo ricevere file. Riprova più tardi.')
+    const network = createHmac('sha256', this.secret)
+      .update(networkOf(remoteAddress))
+      .digest('hex')
+      .slice(0, 16)
+    const name = `${network}-${generateUID36()}${extension}`
+    // It stands there before the others are counted. Otherwise any number could come at once.
+    await writeFile(join(this.folder, name), '')
+    const ofNetwork = (await readdir(this.folder)).filter((other) => other.startsWith(network))
+    if (ofNetwork.length <= MOST_OF_NETWORK) return name
+    await this.remove(name)
+    throw new TooLargeError('Troppi file in una volta. Riprova tra poco.')
+  }
+
+  remove(name: string): Promise<void> {
+    return rm(join(this.folder, name), { force: true })
+  }
+
+  private async removeOld(): Promise<void> {
+    await mkdir(this.folder, { recursive: true })
+    for (const name of await readdir(this.folder)) {
+      const found = await stat(join(this.folder, name)).catch(() => null)
+      if (found?.isFile() && found.mtimeMs < Date.now() - KEPT) await this.remove(name)
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { MessageToApp } from '../../common/hostProtocol'
+import { FakeSocket } from '../../test/support/fakeSocket'
+import { Renderers } from './renderers'
+import type { WorkerPool } from '../processes/workerPool'
+
+/** Long enough for thousands of sessions that begin one after the other. */
+const LONG = 200_000
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => void vi.useRealTimers())
+
+interface Opened {
+  socket: FakeSocket
+  sid: string
+}
+
+function startRenderers() {
+  const ended: string[] = []
+  const worker = {
+    sessions: 0,
+    send(message: MessageToApp): boolean {
+      if (message.type === 'dcas') ended.push(message.sid)
+      return true
+    },
+  }
+  const pool = { whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool
+  const renderers = new Renderers(pool, () => '/', 'secret')
+  onTestFinished(() => renderers.endAll())
+  const open = (remoteAddress: string): Opened => {
+    const socket = new FakeSocket()
+    renderers.accept(socket.asSocket(), 'b1', remoteAddress, {})
+    const ids = renderers.admit('b1', null, null)
+    socket.emit('asid', ids)
+    return { socket, sid: ids.sid }
+  }
+  return { worker, ended, open }
+}
+
+test('of thousands of sessions that browsers have left, the oldest end', async () => {
+  const { worker, ended, open } = startRenderers()
+  const staying = open('10.0.0.1')
+  const left = Array.from({ length: 1500 }, (_, i) => open(`10.0.1.${i % 250}`))
+  await vi.advanceTimersByTimeAsync(LONG)
+  expect(worker.sessions).toBe(1501)
+  for (const { socket } of left) socket.disconnect()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(ended).toEqual(left.slice(0, 500).map(({ sid }) => sid))
+  expect(staying.socket.connected).toBe(true)
+  expect(worker.sessions).toBe(1001)
+})
+
+test('one network can fill its own room alone, and whoever leaves makes place', async () => {
+  const { worker, ended, open } = startRenderers()
+  const many = Array.from({ length: 205 }, (_, i) => open(`2001:db8::${i}`))
+  const neighbour = open('2001:db8:0:1::1')
+  await vi.advanceTimersByTimeAsync(LONG)
+  expect(many.filter(({ socket }) => socket.connected)).toHaveLength(200)
+  expect(neighbour.socket.connected).toBe(true)
+  many[0]!.socket.disconnect()
+  await vi.advanceTimersByTimeAsync(0)
+  const next = open('2001:db8::1')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(next.socket.connected).toBe(true)
+  expect(ended).toEqual([many[0]!.sid])
+  expect(worker.sessions).toBe(201)
+})
