@@ -8,7 +8,7 @@ import { basename, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import type { Page } from 'playwright-core'
 import { findChromium } from '../common/programs'
-import { drawIcon } from './iconSets'
+import { drawIcon } from './styles/iconSets'
 
 interface Picture {
   width: number

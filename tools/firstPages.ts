@@ -12,7 +12,7 @@ import { resMap } from '../app/resMap'
 import { homeLook } from '../app/screens/catalogue/homeLook'
 import { iconFontRules } from '../app/style/iconFont'
 import { createTheme } from '../runtime/device/theme'
-import { currentSheet } from './sheets'
+import { currentSheet } from './styles/sheets'
 
 const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
 const PICTURE = { nome: 'x', immagine: 'x' }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { resMap } from '../app/resMap'
 import { createStylePayload } from '../app/style/payload'
-import { compileSheet } from './sheets'
+import { compileSheet } from './styles/sheets'
 import { writeResources } from './resources'
 
 test('every resource that the app can name, and every font of its sheet, has its file', async () => {

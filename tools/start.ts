@@ -1,6 +1,6 @@
 // `npm start`
 
-import { publisherKey } from './appPackage'
+import { publisherKey } from './phone/appPackage'
 import { buildAll } from './build'
 import { serve } from './serve'
 

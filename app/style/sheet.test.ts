@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
 import { openSession } from '../../test/support/session'
-import { compileSheet } from '../../tools/sheets'
+import { compileSheet } from '../../tools/styles/sheets'
 import { createTheme } from '../../runtime/device/theme'
 import { GLYPHS, iconFontRules } from './iconFont'
 

@@ -8,8 +8,8 @@ import { callPlugin, serveFolder, serveLauncher, SMALL_APP } from '../../test/su
 import type { LauncherPages } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
 import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
-import { drawPublisherKey } from '../../tools/appPackage'
-import { buildLauncher } from '../../tools/launcher'
+import { drawPublisherKey } from '../../tools/phone/appPackage'
+import { buildLauncher } from '../../tools/phone/launcher'
 
 let browser: Browser
 let pages: LauncherPages

@@ -17,7 +17,7 @@ interface SocialLogin {
 
 /** Its package belongs to shell/package.json. */
 const SocialLogin = registerPlugin<SocialLogin>('SocialLogin')
-/** Stands in the project for iPhones: see `tools/phoneProjects.ts`. */
+/** Stands in the project for iPhones: see `tools/phone/phoneProjects.ts`. */
 const AppleCredentials = registerPlugin<{ getState(options: { user: string }): Promise<{ state: number }> }>(
   'AppleCredentials',
 )

@@ -4,8 +4,8 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { TestProject } from 'vitest/node'
-import { startH2 } from './h2Server'
-import { startMariadb } from './mariadbServer'
+import { startH2 } from './otherDatabases/h2Server'
+import { startMariadb } from './otherDatabases/mariadbServer'
 import { startProgram } from './program'
 
 export interface SharedServer {
@@ -19,7 +19,7 @@ const STARTS = { mariadb: startMariadb, h2: startH2, grammars: startGrammars } s
 >
 
 async function startGrammars(): Promise<SharedServer> {
-  const program = startProgram('node', ['--import', 'tsx', 'test/support/grammarServer.ts'])
+  const program = startProgram('node', ['--import', 'tsx', 'test/support/otherDatabases/grammarServer.ts'])
   const port = await program.says(/port (\d+)/)
   return { url: `http://127.0.0.1:${port}`, stop: () => program.stop() }
 }

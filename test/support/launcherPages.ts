@@ -10,9 +10,9 @@ import { join } from 'node:path'
 import type { Frame, Page } from 'playwright-core'
 import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
 import { sendPublicFile } from '../../host/pages/publicFiles'
-import { drawPublisherKey, signRecord } from '../../tools/appPackage'
-import type { AppPackage } from '../../tools/appPackage'
-import { buildLauncher } from '../../tools/launcher'
+import { drawPublisherKey, signRecord } from '../../tools/phone/appPackage'
+import type { AppPackage } from '../../tools/phone/appPackage'
+import { buildLauncher } from '../../tools/phone/launcher'
 
 export interface LauncherPages {
   /** The launcher's page. */

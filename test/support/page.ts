@@ -2,7 +2,7 @@
 
 import { build } from 'esbuild'
 import type { Frame, Page } from 'playwright-core'
-import { sheets } from '../../tools/sheets'
+import { sheets } from '../../tools/styles/sheets'
 
 /** Bundles the module with its styles and runs it in the page. Its exports are then the global `name`. */
 export async function addModule(page: Page | Frame, entry: string, name: string): Promise<void> {

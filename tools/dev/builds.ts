@@ -8,7 +8,7 @@ import { bundles, publicFolder, removeOldScripts, writePages } from '../build'
 import type { BuildSettings } from '../build'
 import { writeFirstPages } from '../firstPages'
 import { writePalette } from '../resources'
-import { writeWidgetSheets } from '../widgetSheets'
+import { writeWidgetSheets } from '../styles/widgetSheets'
 import { Libraries } from './libraries'
 
 /** The sheets of the mobile widgets belong to no bundle. */

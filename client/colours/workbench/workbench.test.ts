@@ -2,7 +2,7 @@ import { build } from 'esbuild'
 import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { compileSheet } from '../../../tools/sheets'
+import { compileSheet } from '../../../tools/styles/sheets'
 
 async function open(): Promise<Page> {
   const { outputFiles } = await build({

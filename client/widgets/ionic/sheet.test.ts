@@ -7,7 +7,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { openMobileWidgets } from '../../../test/support/widgetsPage'
-import { writeWidgetSheets } from '../../../tools/widgetSheets'
+import { writeWidgetSheets } from '../../../tools/styles/widgetSheets'
 import type { Fixture } from '../../client.fixture'
 
 declare const fixture: Fixture

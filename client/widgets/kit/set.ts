@@ -1,5 +1,5 @@
 // Installs a set of widgets that has a style sheet of its own. Each of its nodes carries the set's name, and the sheet
-// reaches only those: see `tools/kitSheet.ts`.
+// reaches only those: see `tools/styles/kitSheet.ts`.
 
 import type { WidgetRow, WidgetRows } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'

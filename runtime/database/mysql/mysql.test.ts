@@ -1,7 +1,7 @@
 import { connect, createServer } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { createMariadbDatabase } from '../../../test/support/mariadb'
+import { createMariadbDatabase } from '../../../test/support/otherDatabases/mariadb'
 import type { TestDatabase } from '../../../test/support/postgres'
 import { openSession } from '../../../test/support/session'
 import { field, param, set, table, value } from '../query'

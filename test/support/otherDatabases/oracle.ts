@@ -3,12 +3,12 @@
 
 import oracledb from 'oracledb'
 import type { BindParameters, Connection, ExecuteOptions, Pool, PoolAttributes, Result } from 'oracledb'
-import type { Library } from '../../runtime/database/oracle/connection'
+import type { Library } from '../../../runtime/database/oracle/connection'
 import { mustHaveForm } from './grammar'
 import { createH2Database } from './h2'
 import type { H2Connection } from './h2'
 import { NamedTurns } from './namedTurns'
-import type { TestDatabase } from './postgres'
+import type { TestDatabase } from '../postgres'
 
 const NAME = String.raw`("[^"]*"|\w+)`
 const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [

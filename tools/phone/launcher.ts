@@ -5,12 +5,12 @@ import type { BuildOptions } from 'esbuild'
 import { existsSync, renameSync } from 'node:fs'
 import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { LAUNCHER } from '../app/launcher'
-import type { AppConfig, LauncherConfiguration } from '../common/launcher'
-import { TEXTS } from '../shell/launcher/texts'
+import { LAUNCHER } from '../../app/launcher'
+import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
+import { TEXTS } from '../../shell/launcher/texts'
 import { publicKeyOf, signRecord } from './appPackage'
 import type { AppPackage } from './appPackage'
-import { createBuildRecord } from './buildRecord'
+import { createBuildRecord } from '../buildRecord'
 
 export interface LauncherSettings {
   /** Of the tenant whose app it starts. */
@@ -21,7 +21,7 @@ export interface LauncherSettings {
 
 const PAGES = { 'index.html': 'shell/launcher/page.html', 'apps/frame.html': 'shell/apps/frame.html' }
 
-/** Relative to the launcher's page, or for phones to their server: see `tools/phoneProjects.ts`. */
+/** Relative to the launcher's page, or for phones to their server: see `tools/phone/phoneProjects.ts`. */
 const DOCUMENTS = {
   launcherUpdateURL: 'updates.json',
   launcherParamsURL: '../client/configuration.json',

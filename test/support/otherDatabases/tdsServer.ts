@@ -3,7 +3,7 @@
 
 import { createServer } from 'node:net'
 import type { Server, Socket } from 'node:net'
-import { plainText } from '../../common/texts'
+import { plainText } from '../../../common/texts'
 
 export interface Answer {
   readonly rows?: readonly Readonly<Record<string, unknown>>[]

@@ -1,9 +1,9 @@
 // An empty MariaDB database for one test.
 
 import { inject } from 'vitest'
-import type { ServerName } from './globalServers'
+import type { ServerName } from '../globalServers'
 import { runOnMariadb } from './mariadbServer'
-import type { TestDatabase } from './postgres'
+import type { TestDatabase } from '../postgres'
 
 export async function createMariadbDatabase(): Promise<TestDatabase> {
   const url = await sharedServer('mariadb')

@@ -7,8 +7,8 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { createConnection } from 'mysql2/promise'
 import type { RowDataPacket } from 'mysql2/promise'
-import type { SharedServer } from './globalServers'
-import { startServer } from './program'
+import type { SharedServer } from '../globalServers'
+import { startServer } from '../program'
 
 /** The tests may run as root, which the server takes only when it is said. */
 const USER = process.getuid?.() === 0 ? ['--user=root'] : []

@@ -4,8 +4,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import pg from 'pg'
-import type { SharedServer } from './globalServers'
-import { startServer } from './program'
+import type { SharedServer } from '../globalServers'
+import { startServer } from '../program'
 
 const PACKAGE = '/usr/share/java/h2.jar'
 /** It starts faster so, and needs little. */

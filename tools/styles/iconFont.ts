@@ -6,8 +6,8 @@ import svg2ttf from 'svg2ttf'
 import { SVGIcons2SVGFontStream } from 'svgicons2svgfont'
 import ttf2eot from 'ttf2eot'
 import ttf2woff from 'ttf2woff'
-import type { ICON_FONT_FORMATS } from '../app/resMap'
-import { BACK, GLYPHS, MENU } from '../app/style/iconFont'
+import type { ICON_FONT_FORMATS } from '../../app/resMap'
+import { BACK, GLYPHS, MENU } from '../../app/style/iconFont'
 import { drawGlyph } from './iconSets'
 
 type Format = (typeof ICON_FONT_FORMATS)[number]

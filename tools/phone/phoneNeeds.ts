@@ -1,7 +1,7 @@
 // What the device plugins of the launcher need in the projects for phones. A project only gets what its launcher offers: each
 // package brings permissions with it, which the stores show to everybody.
 
-import type manifest from '../shell/package.json'
+import type manifest from '../../shell/package.json'
 
 type Package = keyof typeof manifest.dependencies
 export type PlistValue = string | readonly PlistValue[] | { readonly [key: string]: PlistValue }

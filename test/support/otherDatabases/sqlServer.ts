@@ -7,7 +7,7 @@ import { mustHaveForm } from './grammar'
 import { createH2Database } from './h2'
 import type { H2Connection } from './h2'
 import { NamedTurns } from './namedTurns'
-import type { TestDatabase } from './postgres'
+import type { TestDatabase } from '../postgres'
 import { tdsServer } from './tdsServer'
 import type { Answer } from './tdsServer'
 

@@ -6,10 +6,10 @@ import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sig
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { promisify } from 'node:util'
-import { signedText } from '../common/launcher'
-import type { AppConfig } from '../common/launcher'
-import { COMPRESSED } from '../host/pages/publicFiles'
-import { keptSecret } from './keptSecret'
+import { signedText } from '../../common/launcher'
+import type { AppConfig } from '../../common/launcher'
+import { COMPRESSED } from '../../host/pages/publicFiles'
+import { keptSecret } from '../keptSecret'
 
 const FOLDERS = ['client', 'server', 'resources']
 /** Pages for people without a launcher. */

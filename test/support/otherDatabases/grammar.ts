@@ -1,4 +1,4 @@
-import { withoutValues } from '../../runtime/trace/withoutValues'
+import { withoutValues } from '../../../runtime/trace/withoutValues'
 import type { Grammar } from './grammarServer'
 import { sharedServer } from './mariadb'
 

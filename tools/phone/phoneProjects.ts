@@ -7,9 +7,9 @@ import { copyFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/p
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
-import { LAUNCHER } from '../app/launcher'
-import type { LauncherConfiguration } from '../common/launcher'
-import { htmlEscape } from '../common/texts'
+import { LAUNCHER } from '../../app/launcher'
+import type { LauncherConfiguration } from '../../common/launcher'
+import { htmlEscape } from '../../common/texts'
 import { EVERY_PROJECT, PHONE_NEEDS } from './phoneNeeds'
 import type { PhoneNeeds, PlistValue } from './phoneNeeds'
 
