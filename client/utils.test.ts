@@ -75,7 +75,7 @@ test.each([
   expect(getKey(event)).toBe(name)
 })
 
-test('data URIs in both encodings', async () => {
+test('data URIs are read in both encodings', async () => {
   const binary = base64FileDecode('data:image/png;base64,AP8=')
   expect(binary.type).toBe('image/png')
   expect([...new Uint8Array(await binary.arrayBuffer())]).toEqual([0, 255])

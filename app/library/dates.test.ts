@@ -35,7 +35,7 @@ test('a period holds its last day whole, and both its ends', () => {
   expect([isBefore('2024-05-01', '2024-05-01'), isAfter('2024-05-02', '2024-05-01')]).toEqual([false, true])
 })
 
-test('months, weeks and ages', () => {
+test('months have their days, weeks belong to one year, and people grow older on their birthday', () => {
   expect([getDaysInMonth(2, 2024), getDaysInMonth(2, 2023), getDaysInMonth(0, 2024)]).toEqual([29, 28, 31])
   expect(['2024-12-30', '2024-12-29', '2021-01-01'].map((day) => getYearWeek(day))).toEqual([
     '202501',
@@ -64,7 +64,7 @@ test.each([
   expect(formatMinutes(minutes, mask, withUnit)).toBe(text)
 })
 
-test('durations', () => {
+test('seconds are shown as minutes, and the time between two moments is rounded', () => {
   expect([5, 75, 600, 3725].map(secondsToMinutes)).toEqual(['00:05', '01:15', '10:00', '62:05'])
   const [ten, later] = ['2024-05-01 10:00:00', '2024-05-01 10:01:30']
   expect(diffBetweenDates('minutes', ten, later)).toBe(2)

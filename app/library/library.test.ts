@@ -42,7 +42,7 @@ test('money is exact to the cent', () => {
   for (let cents = 0; cents < 100_000; cents++) if (toCents(toEuro(cents)) !== cents) expect(cents).toBe(NaN)
 })
 
-test('texts', () => {
+test('texts get their capital letters, markup that does no harm, and their width', () => {
   expect([capitalizeFirstLetter('VIA ROMA'), toCapitalize('via ROMA nord'), toCapitalize('(roma)')]).toEqual([
     'Via roma',
     'Via Roma Nord',
@@ -57,7 +57,7 @@ test('texts', () => {
   expect(getSessNumber('town.test', '/x')).toMatch(/^http:\/\/sess\d{6,7}\.town\.test\/x$/)
 })
 
-test('lists', () => {
+test('lists are compared and joined without repeating what both have', () => {
   const first = [10, 9, 2]
   expect(getMatchingArray(first, [9, 10])).toEqual([10, 9])
   expect(first).toEqual([10, 2, 9])
@@ -99,7 +99,7 @@ test('a zone has its southern and western border, whatever else its text holds',
   expect(getArrPolygon('45.1')).toEqual([[45.1, NaN]])
 })
 
-test('e-mail addresses', () => {
+test('wrong e-mail addresses are refused, and unusual ones are not', () => {
   const right = ['a@b.it', 'a.b+c@d-e.f.com', 'è@b.it', '"a b"@c.it', 'a@[1.2.3.999]', 'a@-b.it']
   const wrong = [
     '',
@@ -121,7 +121,7 @@ test('e-mail addresses', () => {
   expect(process.cpuUsage(start).user).toBeLessThan(500_000)
 })
 
-test('passwords', () => {
+test('a password is refused with what it lacks, and drawn ones always pass', () => {
   expect(isCorrectPwd('Aa1!aaa').Testo).toBe('La password deve essere lunga almeno 8 caratteri')
   expect(isCorrectPwd('aaaaaaaa')).toEqual({
     EsitoBool: false,

@@ -65,7 +65,7 @@ limit 10`
   expect(compile(query), 'a second time').toBe(expected)
 })
 
-test('writes', () => {
+test('updates, inserts and deletes name their columns and rows', () => {
   const where = [op('=', field('id'), value(7))]
   expect(compile({ type: 'u', table: 'orders', select: [set('state', value('S'))], where })).toBe(
     `update orders set\n  state = 'S'\nwhere\n  id = 7`,
@@ -118,7 +118,7 @@ test('what would change the meaning of a statement is refused', () => {
   expect(() => compile({ type: 's', select: [field('a', 'x')], from: [table('t')] })).toThrow('no table x')
 })
 
-test('conditions that all must hold', () => {
+test('a condition on a count comes behind the grouping, and an "or" keeps its brackets', () => {
   const select = [as(fn('count', a), 'n')]
   const many = op('>', fn('count', a), value(5))
   const compiled = compile({ type: 's', select, from: [table('t')], where: [many, op('or', a, b), b] })

@@ -42,7 +42,7 @@ test('a key pair opens what it closed, and openssl accepts its keys', async () =
   )
 })
 
-test('digests', async () => {
+test('digests are those that other programs compute', async () => {
   expect(await Crypt.computeHash('abc')).toBe(
     'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad',
   )

@@ -263,7 +263,7 @@ test('a property that follows another object does so until its element closes', 
   expect(page.title.innerText).toBe('€ 2')
 })
 
-test('class names', async () => {
+test('class words come and go one by one', async () => {
   const { page } = await openShop()
   const { buy } = page.row
   buy.addClass('big')

@@ -188,7 +188,7 @@ test('an element cannot take the place of an operation', () => {
   expect(() => createView(Wrong, session)).toThrow('"close"')
 })
 
-test('designs and screens are typed', () => {
+test("misspelt elements and properties don't compile", () => {
   const { session, outer } = open()
   // @ts-expect-error The design has no such element.
   expect(outer.page.buton).toBeUndefined()

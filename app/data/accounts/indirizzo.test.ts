@@ -36,7 +36,7 @@ test.each([
   expect(found(components)).toEqual(parts)
 })
 
-test('no place, no address; an address as one text', () => {
+test('without a place there is no address, and its text leaves out a number that the house lacks', () => {
   expect(getIndirizzoFromLocation(session, [])).toBeNull()
   const parts = { Indirizzo: 'Via Roma', Cap: '00100', Citta: 'Roma', Provincia: 'RM' }
   expect(addressText({ ...parts, Civico: '12' })).toBe('Via Roma 12, 00100, Roma (RM)')

@@ -133,7 +133,7 @@ test.each([
   expect(freeDelivery(tariffa(amounts, distances, 0.01))).toEqual({ EsitoBool: false, Testo: '' })
 })
 
-test('bounds of a tier', () => {
+test('a tier begins above zero and ends above its beginning', () => {
   const bounds = [
     [0, 20],
     [10, 10],

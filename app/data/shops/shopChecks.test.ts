@@ -60,7 +60,7 @@ test('texts go in pairs, and all hours are told', () => {
   })
 })
 
-test('what is missing, as one message', () => {
+test('one message names all texts that a shop lacks', () => {
   expect(checkTexts(undefined)).toEqual({ EsitoBool: false, Testo: NO_TEXTS })
   expect(checkTexts({ ...NOTHING, ...HOURS, Titolo1: 'a', Descrizione1: 'b' })).toEqual({
     EsitoBool: true,

@@ -14,6 +14,6 @@ test.each([
   expect((readMoment(text) as Date).toISOString()).toBe(expected)
 })
 
-test('what lies before and after all moments', () => {
+test('what lies before or after all moments is endless, and no date', () => {
   expect(['-infinity', 'infinity'].map(readMoment)).toEqual([-Infinity, Infinity])
 })

@@ -106,7 +106,7 @@ async function evaluate(token: QueryToken, type: DataType): Promise<unknown[]> {
   return rows.map(({ x }) => x)
 }
 
-test('joins, order and limits', async () => {
+test('all databases join, sort and limit alike', async () => {
   const products = (order: QueryToken, more: Partial<QueryObject> = {}): QueryObject => ({
     type: 's',
     select: [
@@ -164,7 +164,7 @@ test('conditions and truth values take the place of each other', async () => {
   expect(await evaluate(fn('if', shown, value('yes'), value('no')), 'vc')).toEqual(['no', 'no', 'yes'])
 })
 
-test('groups', async () => {
+test('all databases group and add up alike', async () => {
   const query = (): QueryObject => ({
     type: 's',
     select: [field('Tipo'), as(fn('sum', field('Prezzo')), 'total'), as(fn('count', sql('*')), 'n')],
@@ -185,7 +185,7 @@ test('groups', async () => {
   }
 })
 
-test('functions', async () => {
+test('all databases have the same functions', async () => {
   const price = field('Prezzo')
   const name = field('CodiceInterno')
   expect(await evaluate(fn('ceil', price), 'i')).toEqual([7, 5, 5])
@@ -292,7 +292,7 @@ test('a text with a character that no statement can hold loses it on both sides'
     }
 })
 
-test('bytes, and a row that replaces another', async () => {
+test('bytes come back as they were stored, also in a row that replaces another', async () => {
   const store = await stores.SQLite()
   const database = store.open({
     id: 'm',

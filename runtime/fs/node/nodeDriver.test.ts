@@ -26,7 +26,7 @@ async function written(path: string, content: string | Uint8Array, type?: 'temp'
   await file.close()
 }
 
-test('blocks, appended text and lines', async () => {
+test('a file is read in blocks and lines, and goes on at its end', async () => {
   await written(
     'a.txt',
     Uint8Array.from({ length: 10 }, (_value, i) => 48 + i),
