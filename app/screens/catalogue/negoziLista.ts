@@ -16,6 +16,7 @@ import { showPicture } from '../shared/pictures'
 import { listOn, Pages } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { cartBar } from '../shared/topBar'
+import { nothingHere } from './nothingHere'
 
 /** When both are given, the kind counts and the search doesn't. */
 interface Options {
@@ -61,13 +62,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
               }),
             },
           }),
-          cntNoData: text({
-            type: 'h6',
-            alignment: 'center',
-            className: 'p-4',
-            visible: false,
-            text: 'Attualmente non sono presenti negozi per questa categoria',
-          }),
+          cntNoData: nothingHere({ text: 'Attualmente non sono presenti negozi per questa categoria' }),
         },
       }),
     },

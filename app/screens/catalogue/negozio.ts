@@ -28,6 +28,7 @@ import { openDirections } from '../shared/outside'
 import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { BACK } from '../shared/topBar'
+import { nothingHere } from './nothingHere'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 
 interface Options {
@@ -86,12 +87,7 @@ export class Negozio extends screenOf('Negozio', {
             },
           }),
           lstCategorie: shopCategories('columns'),
-          cntNoData: text({
-            type: 'h6',
-            alignment: 'center',
-            className: 'p-4',
-            visible: false,
-          }),
+          cntNoData: nothingHere(),
         },
       }),
     },

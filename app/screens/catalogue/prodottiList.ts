@@ -35,6 +35,7 @@ import { showPicture } from '../shared/pictures'
 import { listOn, Pages } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { cartBar } from '../shared/topBar'
+import { nothingHere } from './nothingHere'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 
 interface Options {
@@ -104,12 +105,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
               }),
             },
           }),
-          cntNoData: text({
-            type: 'h6',
-            alignment: 'center',
-            className: 'p-4',
-            visible: false,
-          }),
+          cntNoData: nothingHere(),
         },
       }),
     },
