@@ -1,7 +1,7 @@
 // Messages of databases that can't be had here, as their makers document them. They must quote no value.
 
 import { expect, test } from 'vitest'
-import type { Failures } from './dialect'
+import type { Failures } from './sql/dialect'
 import { FAILURES as ORACLE } from './oracle/failures'
 import { FAILURES as SQL_SERVER } from './sqlserver/failures'
 

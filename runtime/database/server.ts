@@ -7,7 +7,7 @@ import { NamedLocks } from './namedLocks'
 import type { LockStatements } from './namedLocks'
 import { CallChainScope } from './postgres/callChainScope'
 import { RemoteDatabase } from './remote'
-import type { Unit } from './unit'
+import type { Unit } from './transactions/unit'
 
 type Log = Pick<Application, 'log'>
 

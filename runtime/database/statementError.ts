@@ -1,7 +1,7 @@
 // The error of a statement that failed.
 
 import { plainText } from '../../common/texts'
-import type { Failures } from './dialect'
+import type { Failures } from './sql/dialect'
 
 const UNKNOWN_OUTCOME = 'unknown outcome'
 

@@ -1,7 +1,7 @@
 // What MySQL wants otherwise in its statements than other databases.
 
 import type { QueryObject } from '../query'
-import { UtcCompiler } from '../utcCompiler'
+import { UtcCompiler } from '../sql/utcCompiler'
 import { MYSQL } from './dialect'
 
 export class MysqlCompiler extends UtcCompiler {

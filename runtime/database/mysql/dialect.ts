@@ -1,9 +1,9 @@
 // MySQL's way of writing SQL. Its sessions take "\" and '"' as the standard has them (`connection.ts`).
 
 import type { DataType } from '../../values/convert'
-import { ONE_AFTER_THE_OTHER } from '../dialect'
-import type { Dialect } from '../dialect'
-import { functionTable } from '../functions'
+import { ONE_AFTER_THE_OTHER } from '../sql/dialect'
+import type { Dialect } from '../sql/dialect'
+import { functionTable } from '../sql/functions'
 import { FAILURES } from './failures'
 import { KEYWORDS } from './keywords'
 

@@ -1,6 +1,6 @@
 // What the codes of MySQL's and MariaDB's errors mean.
 
-import type { Failures } from '../dialect'
+import type { Failures } from '../sql/dialect'
 
 /** Only messages with these codes quote nothing but names. */
 const ABOUT_NAMES: ReadonlySet<string> = new Set([

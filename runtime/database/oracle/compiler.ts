@@ -1,9 +1,9 @@
 // What Oracle wants otherwise in its statements than other databases.
 
 import type { DataType } from '../../values/convert'
-import { typeAsColumn } from '../columnTypes'
-import { Compiler } from '../compiler'
-import { pointInTime } from '../pointInTime'
+import { typeAsColumn } from '../sql/columnTypes'
+import { Compiler } from '../sql/compiler'
+import { pointInTime } from '../sql/pointInTime'
 import { table } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { ORACLE } from './dialect'

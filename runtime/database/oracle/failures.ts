@@ -1,6 +1,6 @@
 // What the codes of Oracle's errors mean.
 
-import type { Failures } from '../dialect'
+import type { Failures } from '../sql/dialect'
 
 /** Only the first lines of messages with these codes quote nothing but names: of columns, tables and constraints. */
 const ABOUT_NAMES: ReadonlySet<string> = new Set(

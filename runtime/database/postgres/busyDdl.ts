@@ -7,7 +7,7 @@ import type {
   IndexDefinition,
   TableDefinition,
 } from '../schema/definition'
-import { quoteString } from '../sqlValues'
+import { quoteString } from '../sql/sqlValues'
 import { PostgresDdl } from './postgresDdl'
 
 /** Others may have to wait for the end of the transaction that writes so many blocks of a table. */

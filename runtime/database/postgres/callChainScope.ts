@@ -2,7 +2,7 @@
 
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Application } from '../../application/application'
-import type { Scope } from '../scope'
+import type { Scope } from '../transactions/scope'
 
 /** A chain may be part of transactions in several databases, and of saves. */
 interface Link {

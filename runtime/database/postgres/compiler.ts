@@ -2,7 +2,7 @@
 
 import { isNull } from '../../../common/values'
 import type { DataType } from '../../values/convert'
-import { Compiler } from '../compiler'
+import { Compiler } from '../sql/compiler'
 import { list, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import type { DataModelSchema } from '../schema/definition'

@@ -1,6 +1,6 @@
 // The functions and operators that PostgreSQL writes in its own way.
 
-import type { FunctionTexts } from '../functions'
+import type { FunctionTexts } from '../sql/functions'
 
 export const FUNCTIONS: FunctionTexts = {
   operators: {

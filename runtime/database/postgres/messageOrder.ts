@@ -3,7 +3,7 @@
 //
 // The numbers of the transactions themselves wouldn't do: one that began earlier may draw its id later.
 
-import type { MessageOrder } from '../dialect'
+import type { MessageOrder } from '../sql/dialect'
 
 export const MESSAGE_ORDER: MessageOrder = {
   announce: (table) =>

@@ -1,7 +1,7 @@
 // PostgreSQL's statements that create and change tables.
 
 import { DATA_TYPE_CLASSES } from '../../values/convert'
-import { quoteString } from '../sqlValues'
+import { quoteString } from '../sql/sqlValues'
 import { integerType } from '../schema/ddl'
 import type { SqlWriter } from '../schema/ddl'
 import type { FieldDefinition, TableDefinition } from '../schema/definition'

@@ -2,7 +2,7 @@
 
 import type { DataType } from '../../values/convert'
 import type { Row } from '../driver'
-import { Transactions } from '../transactions'
+import { Transactions } from '../transactions/transactions'
 import type { ForeignKeyRule } from './definition'
 
 export interface ListOptions {

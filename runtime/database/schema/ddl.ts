@@ -2,7 +2,7 @@
 
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataType } from '../../values/convert'
-import { quoteString } from '../sqlValues'
+import { quoteString } from '../sql/sqlValues'
 import type {
   FieldDefinition,
   ForeignKeyDefinition,

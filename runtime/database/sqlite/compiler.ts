@@ -2,9 +2,9 @@
 
 import { hexToBuffer } from '../../../common/buffers'
 import type { DataType } from '../../values/convert'
-import { Compiler } from '../compiler'
-import { pointInTime } from '../pointInTime'
-import { applyColumnTypes, applyWrittenType } from '../columnTypes'
+import { Compiler } from '../sql/compiler'
+import { pointInTime } from '../sql/pointInTime'
+import { applyColumnTypes, applyWrittenType } from '../sql/columnTypes'
 import { fn, op, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { SQLITE } from './dialect'

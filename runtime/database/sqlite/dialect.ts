@@ -1,7 +1,7 @@
 // SQLite's way of writing SQL.
 
-import type { Dialect } from '../dialect'
-import { functionTable } from '../functions'
+import type { Dialect } from '../sql/dialect'
+import { functionTable } from '../sql/functions'
 import { FUNCTIONS } from './functions'
 import { KEYWORDS } from './keywords'
 import { TYPEMAP } from './typemap'

@@ -1,6 +1,6 @@
 // The functions and operators that SQLite writes in its own way. They give the same results as the cloud's database.
 
-import type { FunctionTexts } from '../functions'
+import type { FunctionTexts } from '../sql/functions'
 
 const part = (format: string): string => `CAST(STRFTIME('%${format}', @1) as integer)`
 const twoDigits = (operand: string): string => `SUBSTR('0'||(${operand}),-2)`

@@ -2,7 +2,7 @@
 
 import { throwUncaught } from '../../../common/turns'
 import type { DriverConnection, StatementResult } from '../driver'
-import { TurnQueue } from '../turnQueue'
+import { TurnQueue } from '../transactions/turnQueue'
 import type { SqliteConnection, SqliteEngine } from './engine'
 
 const IDLE_TIME = 30_000

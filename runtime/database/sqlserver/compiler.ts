@@ -1,7 +1,7 @@
 // What SQL Server wants otherwise in its statements than other databases.
 
 import type { QueryObject, QueryToken, TableToken } from '../query'
-import { UtcCompiler } from '../utcCompiler'
+import { UtcCompiler } from '../sql/utcCompiler'
 import { SQL_SERVER } from './dialect'
 
 export class SqlServerCompiler extends UtcCompiler {

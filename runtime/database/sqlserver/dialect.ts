@@ -1,10 +1,10 @@
 // SQL Server's way of writing SQL. No real server has read it yet: the tests ask a published grammar and another database.
 
 import type { DataType } from '../../values/convert'
-import { ONE_AFTER_THE_OTHER } from '../dialect'
-import type { Dialect } from '../dialect'
-import { functionTable } from '../functions'
-import { quoteNational } from '../quoteNational'
+import { ONE_AFTER_THE_OTHER } from '../sql/dialect'
+import type { Dialect } from '../sql/dialect'
+import { functionTable } from '../sql/functions'
+import { quoteNational } from '../sql/quoteNational'
 import { FAILURES } from './failures'
 import { KEYWORDS } from './keywords'
 

@@ -1,6 +1,6 @@
 // What the numbers of SQL Server's errors mean.
 
-import type { Failures } from '../dialect'
+import type { Failures } from '../sql/dialect'
 
 /** Only messages with these numbers quote nothing but names: of columns, objects and constraints. */
 const ABOUT_NAMES: ReadonlySet<string> = new Set(['207', '208', '515', '547'])

@@ -1,6 +1,6 @@
 // SQL Server, for databases that an application finds on its customers' servers. No real one has been tried yet.
 
-import { quoteString } from '../sqlValues'
+import { quoteString } from '../sql/sqlValues'
 import type { Session } from '../../session/session'
 import { ServerDatabase } from '../server'
 import { SqlServerCompiler } from './compiler'

@@ -3,7 +3,7 @@
 import { EPOCH_WITHOUT_ZONE, fieldById, integerType } from '../schema/ddl'
 import type { FieldDefinition, ForeignKeyRule, IndexDefinition, TableDefinition } from '../schema/definition'
 import { InPlaceDdl } from '../schema/inPlaceDdl'
-import { quoteString } from '../sqlValues'
+import { quoteString } from '../sql/sqlValues'
 
 /** The longest text that can be part of a key, and the longest that isn't kept apart from its row. */
 const KEY_TEXT = 450

@@ -3,7 +3,7 @@
 
 import { RunningHooks } from '../../dataMaps/loading/runningHooks'
 import type { Database } from '../../database/database'
-import { TurnQueue } from '../../database/turnQueue'
+import { TurnQueue } from '../../database/transactions/turnQueue'
 import type { Session } from '../../session/session'
 
 export class OpenSaves {

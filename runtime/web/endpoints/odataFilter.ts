@@ -1,6 +1,6 @@
 // Writes the filters of a list as $filter. The forms are those that simple services understand, too.
 
-import { quoteString } from '../../database/sqlValues'
+import { quoteString } from '../../database/sql/sqlValues'
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
 import { parseQBEFilter } from '../../dataMaps/searching/qbe'

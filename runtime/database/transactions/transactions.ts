@@ -1,12 +1,12 @@
 // Transactions. Each belongs to the call chain that opened it: only statements of that chain are part of it. The next
 // transaction of the same instance waits until it has ended.
 
-import { throwUncaught } from '../../common/turns'
+import { throwUncaught } from '../../../common/turns'
 import { runLateWork } from './afterCommit'
 import type { LateWork } from './afterCommit'
-import { STANDARD_SAVEPOINTS } from './dialect'
-import type { DriverConnection } from './driver'
-import { Execution } from './execution'
+import { STANDARD_SAVEPOINTS } from '../sql/dialect'
+import type { DriverConnection } from '../driver'
+import { Execution } from '../execution'
 import type { UnitScope } from './scope'
 import { Transaction } from './transaction'
 import { TurnQueue } from './turnQueue'

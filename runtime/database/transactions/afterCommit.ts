@@ -1,9 +1,9 @@
 // Work that talks to the outside or can't be undone. It waits until its transaction is stored.
 
-import { throwUncaught } from '../../common/turns'
-import { within } from '../../common/within'
-import { inBackground } from '../errors/inBackground'
-import type { Session } from '../session/session'
+import { throwUncaught } from '../../../common/turns'
+import { within } from '../../../common/within'
+import { inBackground } from '../../errors/inBackground'
+import type { Session } from '../../session/session'
 
 export type LateWork = () => unknown
 

@@ -1,7 +1,7 @@
 // An open transaction.
 
-import type { Savepoints } from './dialect'
-import type { DriverConnection } from './driver'
+import type { Savepoints } from '../sql/dialect'
+import type { DriverConnection } from '../driver'
 import type { UnitScope } from './scope'
 import { Unit } from './unit'
 

@@ -1,5 +1,5 @@
-import { moment } from '../../common/moment'
-import type { DataType } from '../values/convert'
+import { moment } from '../../../common/moment'
+import type { DataType } from '../../values/convert'
 
 const DATE_TIME = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:\d\d)?)?$/
 

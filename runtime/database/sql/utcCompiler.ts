@@ -1,11 +1,11 @@
 // For databases whose columns hold points in time without a zone, and that sort empty values before all others. Ours are
 // all in UTC, and stand in the same places as in PostgreSQL.
 
-import type { DataType } from '../values/convert'
+import type { DataType } from '../../values/convert'
 import { typeAsColumn } from './columnTypes'
 import { Compiler } from './compiler'
 import { pointInTime } from './pointInTime'
-import type { QueryToken } from './query'
+import type { QueryToken } from '../query'
 
 export abstract class UtcCompiler extends Compiler {
   override forSql(value: unknown, dataType?: DataType): unknown {

@@ -2,7 +2,7 @@
 
 import type { LimitedRows, RowLimits } from './dialect'
 import { Expressions } from './expressions'
-import type { QueryObject, QueryToken, TableToken } from './query'
+import type { QueryObject, QueryToken, TableToken } from '../query'
 
 const INDENT = '  '
 

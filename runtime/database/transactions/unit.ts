@@ -1,8 +1,8 @@
 // Statements of which all are stored or none: a transaction, or a part of one that can be undone alone.
 
-import { throwUncaught } from '../../common/turns'
-import type { Savepoints } from './dialect'
-import type { DriverConnection } from './driver'
+import { throwUncaught } from '../../../common/turns'
+import type { Savepoints } from '../sql/dialect'
+import type { DriverConnection } from '../driver'
 import { TurnQueue } from './turnQueue'
 
 /** Is told whether the unit was stored. Whoever ends the unit waits for the listener. */

@@ -1,13 +1,13 @@
 // Rules for transactions that hold on the cloud and on the phone.
 
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import { stores } from '../../test/support/databases'
-import type { TestStore } from '../../test/support/databases'
-import type { Database } from './database'
-import type { Row } from './driver'
-import { asc, field, fn, op, set, table, value } from './query'
-import type { QueryObject, QueryToken } from './query'
-import type { DataModelSchema } from './schema/definition'
+import { stores } from '../../../test/support/databases'
+import type { TestStore } from '../../../test/support/databases'
+import type { Database } from '../database'
+import type { Row } from '../driver'
+import { asc, field, fn, op, set, table, value } from '../query'
+import type { QueryObject, QueryToken } from '../query'
+import type { DataModelSchema } from '../schema/definition'
 
 const model: DataModelSchema = {
   id: 'm',

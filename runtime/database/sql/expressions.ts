@@ -2,8 +2,8 @@
 
 import { needsBrackets } from './functions'
 import type { SqlFunction } from './functions'
-import type { QueryObject, QueryToken, TableToken } from './query'
-import type { FieldDefinition } from './schema/definition'
+import type { QueryObject, QueryToken, TableToken } from '../query'
+import type { FieldDefinition } from '../schema/definition'
 import { Values } from './sqlValues'
 import { asCondition, asValue, CONNECTIVES } from './truth'
 

@@ -1,7 +1,7 @@
 // What tells one kind of database from another when SQL is written: tables of names and small texts. Whatever a dialect
 // leaves out is written as most databases want it.
 
-import type { DataType } from '../values/convert'
+import type { DataType } from '../../values/convert'
 import type { FunctionTable } from './functions'
 
 export interface Dialect {

@@ -1,8 +1,8 @@
 // For databases in which a condition isn't a value, and a value isn't a condition.
 
 import type { FunctionTable } from './functions'
-import { fn, op, sql } from './query'
-import type { QueryToken } from './query'
+import { fn, op, sql } from '../query'
+import type { QueryToken } from '../query'
 
 export const CONNECTIVES: ReadonlySet<unknown> = new Set(['and', 'or', 'not'])
 const CONDITIONS: ReadonlySet<unknown> = new Set(

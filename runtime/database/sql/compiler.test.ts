@@ -4,8 +4,8 @@ import { expect, test } from 'vitest'
 import type { Dialect } from './dialect'
 import { functionTable } from './functions'
 import { Compiler } from './compiler'
-import { as, asc, desc, field, fn, list, op, param, set, sql, subquery, table, value } from './query'
-import type { QueryObject, QueryToken } from './query'
+import { as, asc, desc, field, fn, list, op, param, set, sql, subquery, table, value } from '../query'
+import type { QueryObject, QueryToken } from '../query'
 
 class PlainDatabase extends Compiler {
   override readonly dialect: Dialect = {

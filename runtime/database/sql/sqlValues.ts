@@ -1,18 +1,18 @@
 // Names and values on their way into SQL, and values on their way back.
 
-import { bufferToHex, toBytes } from '../../common/buffers'
-import type { Bytes } from '../../common/buffers'
-import { isGuid } from '../../common/ids'
-import { moment } from '../../common/moment'
-import { plainText } from '../../common/texts'
-import { isNull } from '../../common/values'
-import { DATA_TYPE_CLASSES } from '../values/convert'
-import type { DataType } from '../values/convert'
-import { Locale } from '../values/locale'
-import type { Session } from '../session/session'
+import { bufferToHex, toBytes } from '../../../common/buffers'
+import type { Bytes } from '../../../common/buffers'
+import { isGuid } from '../../../common/ids'
+import { moment } from '../../../common/moment'
+import { plainText } from '../../../common/texts'
+import { isNull } from '../../../common/values'
+import { DATA_TYPE_CLASSES } from '../../values/convert'
+import type { DataType } from '../../values/convert'
+import { Locale } from '../../values/locale'
+import type { Session } from '../../session/session'
 import type { Dialect } from './dialect'
 import type { FunctionTable } from './functions'
-import type { DataModelSchema, FieldDefinition } from './schema/definition'
+import type { DataModelSchema, FieldDefinition } from '../schema/definition'
 
 type Sized = Pick<FieldDefinition, 'datatype' | 'maxlen' | 'scale'>
 

@@ -1,11 +1,11 @@
 // Gives expressions the values that they have in PostgreSQL. There, the type of a column also decides how it is computed
 // and compared; other databases don't do that, or less of it, so these rules do.
 
-import { DATA_TYPE_CLASSES } from '../values/convert'
-import type { DataType } from '../values/convert'
-import { fn, value } from './query'
-import type { QueryToken } from './query'
-import type { FieldDefinition } from './schema/definition'
+import { DATA_TYPE_CLASSES } from '../../values/convert'
+import type { DataType } from '../../values/convert'
+import { fn, value } from '../query'
+import type { QueryToken } from '../query'
+import type { FieldDefinition } from '../schema/definition'
 
 /** The definition of the column that a token names. */
 export type ColumnFinder = (token: QueryToken) => FieldDefinition | undefined
