@@ -129,7 +129,7 @@ export class Carrello extends screenOf('Carrello', design) {
     Main.pop(this.app)
   }
 
-  /** Sends the order. If it isn't placed, the screen shows the cart as the cloud now has it. */
+  /** Sends the order. If it is refused, the screen shows the cart as the cloud now has it. */
   private async send(carta?: string): Promise<void> {
     const { app } = this
     if (!(await this.extras.useTypedCoupon())) return

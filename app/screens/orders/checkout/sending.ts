@@ -46,8 +46,9 @@ const SVUOTA = { t: 'Svuota il carrello' }
 const CONFERMA = { t: 'Conferma' }
 
 /**
- * `carta`: a card that the customer has just entered for this order. True when the checkout is over, because the order
- * was placed or the customer has emptied his cart.
+ * `carta`: a card that the customer has just entered for this order. False when the checkout has to show the cart as the
+ * cloud now has it. It hasn't when the order was placed, when the customer has emptied his cart, and when the cloud can't
+ * be reached: he has read that, and later learns what has become of the order.
  */
 export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
   const problem = missing(session)
@@ -87,7 +88,7 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
     await showMessage(session, SENZA_RISPOSTA)
     // Only now, or he would read the certain news first and find this guess below it.
     inBackground(session, () => tellOfLastOrder(session))
-    return false
+    return true
   }
   return refuse(session, answer.Testo)
 }
