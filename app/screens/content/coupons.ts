@@ -44,9 +44,9 @@ export class CouponLista extends screenOf('CouponLista', {
               txtInfoCoupon1: step(
                 '1. Clicca su <b>"usa ora"</b> per copiare il codice ed andare al negozio',
               ),
-              txtInfoCoupon2: step("2. Inserisci i prodotti che ami nel carrello e conferma l'ordine"),
+              txtInfoCoupon2: step('2. Inserisci i prodotti che ami nel carrello'),
               txtInfoCoupon3: step(
-                '3. Incolla il codice coupon nel campo apposito e clicca sul segno di spunta per applicare lo sconto',
+                '3. Incolla il codice nel campo "Coupon" del carrello, clicca su <b>"Applica"</b> e invia l\'ordine',
               ),
             },
           }),
