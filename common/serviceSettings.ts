@@ -19,6 +19,8 @@ interface ServiceSetting {
    * were told, so that an empty text must tell them that a setting is gone. With "whenSet" they needn't know.
    */
   page?: true | 'whenSet'
+  /** What a town has to do without as long as it isn't set. */
+  without?: string
 }
 
 const SETTINGS = {
@@ -33,7 +35,11 @@ const SETTINGS = {
     page: true,
   },
   sendGridUrl: { variable: 'SENDGRID_URL', address: 'https://api.sendgrid.com' },
-  sendGridKey: { variable: 'SENDGRID_KEY', secret: true },
+  sendGridKey: {
+    variable: 'SENDGRID_KEY',
+    secret: true,
+    without: 'no mail leaves: shops are not told of orders, and nobody gets a forgotten password',
+  },
   /** Sends the mails that name no other key, ten seconds apart. */
   sendGridTestKey: { variable: 'SENDGRID_TEST_KEY', secret: true },
   twilioUrl: { variable: 'TWILIO_URL', address: 'https://api.twilio.com' },
@@ -54,7 +60,11 @@ const SETTINGS = {
     address: 'https://maps.googleapis.com/maps/api/js',
     page: true,
   },
-  gmapKey: { variable: 'MAPS_KEY', page: true },
+  gmapKey: {
+    variable: 'MAPS_KEY',
+    page: true,
+    without: 'nobody finds his address on the map, which a delivery to his home needs',
+  },
   /** The loader of a chart service, for apps that show its charts. Without it no page may load such a script. */
   chartsScriptUrl: { variable: 'CHARTS_SCRIPT_URL', address: '', page: true },
   /** Shows people the way to a shop. */
@@ -87,7 +97,11 @@ const SETTINGS = {
   /** Hosts with their ports, parted by blanks. The cloud may fetch files from them although they aren't public. */
   privateHosts: { variable: 'PRIVATE_HOSTS', kind: settingKinds.hosts },
   /** Who sends the app's mails. */
-  mailSender: { variable: 'MAIL_SENDER', kind: settingKinds.mail },
+  mailSender: {
+    variable: 'MAIL_SENDER',
+    kind: settingKinds.mail,
+    without: 'mails have no sender, and the mail service refuses them',
+  },
   /** Who is told, besides the town, of mails about orders that could not leave. Parted by blanks. */
   mailAlerts: { variable: 'MAIL_ALERTS', kind: settingKinds.mails },
   /** Who gets the mails about orders in place of customers, shops and towns. Parted by blanks. */
@@ -136,6 +150,13 @@ export function pageSettings(services: ServiceSettings, origin: string): Record<
       name,
       address ? new URL(services[name], origin).href : services[name],
     ]),
+  )
+}
+
+/** Sentences for whoever starts the server. */
+export function missingServices(services: ServiceSettings): string[] {
+  return ROWS.filter(([name, { without }]) => without && !services[name]).map(
+    ([, { variable, without }]) => `Without the setting ${variable} ${without}`,
   )
 }
 

@@ -12,6 +12,7 @@ import { writeAppCache } from './appCache'
 import { buildConnector } from './buildConnector'
 import { packApp, publisherKey } from './phone/appPackage'
 import { createBuildRecord } from './buildRecord'
+import { claimFolder } from './claimFolder'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
 import { writeFirstPages } from './firstPages'
@@ -246,6 +247,7 @@ export async function removeOldScripts(folder: string, built: readonly Metafile[
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await claimFolder('dist')
   await buildAll({
     development: process.argv.includes('--development'),
     shellOrigins: process.env.SHELL_ORIGINS,

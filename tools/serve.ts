@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { stop } from 'esbuild'
-import { readServiceSettings } from '../common/serviceSettings'
+import { missingServices, readServiceSettings } from '../common/serviceSettings'
 import type { Address } from '../host/addresses'
 import { checkKey } from '../host/cipherKey'
 import { mustHaveRoom } from '../host/databases'
@@ -14,6 +14,7 @@ import { outliveLostEntries } from '../host/log'
 import { mustBeOwnAddress, mustBeUsable, readSettings } from '../host/settings'
 import type { HostSettings } from '../host/settings'
 import { mostConnections } from '../host/startValues'
+import { claimFolder } from './claimFolder'
 import { publisherKey } from './phone/appPackage'
 import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
@@ -61,6 +62,7 @@ export async function serve({
     // When another start already serves the folder, its built files must stay.
     const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
     if (embedded) settings.launcherId ||= LAUNCHER
+    await claimFolder(folder)
     await build(settings)
     // The bundler would keep a gigabyte for as long as the server runs.
     if (!development) await stop()
@@ -93,7 +95,8 @@ export async function serve({
     const host = await startHost(settings, resolve(folder), [...addresses, ...(standIns?.addresses ?? [])])
     const address = `http://localhost:${host.port}`
     for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
-    if (!embedded) console.log(host.connections)
+    if (!embedded)
+      for (const note of [host.connections, ...missingServices(settings.services)]) console.log(note)
     console.log(`What happened in each session: ${host.traceLink()}`)
     if (existsSync(join(folder, 'public/shell')))
       console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)

@@ -88,6 +88,17 @@ test('a step back from the first page stays in the app', async () => {
   await page.close()
 })
 
+test('paper shows all of a page that scrolls', async () => {
+  const page = await context.newPage()
+  const low = { width: SIZE.width, height: 200 }
+  await page.setViewportSize(low)
+  await page.goto(`${server.origin}/client/gallery.html?group=Texts&platform=md&dark=true`)
+  await page.locator('scroll-content').last().waitFor()
+  const paper = await page.pdf({ width: `${low.width}px`, height: `${low.height}px` })
+  expect(paper.toString('latin1').match(/\/Type\s*\/Page\b/g)!.length).toBeGreaterThan(1)
+  await page.close()
+})
+
 declare let whiteFrames: number
 
 function watchForWhite(): void {

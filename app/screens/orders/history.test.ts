@@ -91,6 +91,7 @@ test('each order stands once, with its present state, and keeps its row while ot
     .toEqual(Array(10).fill(expect.stringContaining('Chiuso')))
   const titles = phone.head.getList().filter(({ headType }) => headType === 'title')
   expect(titles).toMatchObject([{ value: expect.stringMatching(/^\(1\) /) }])
+  expect(screen.page.header.navbar.title.innerText).toBe('Ordini ricevuti · 1 nuovo')
   const kept = new Set(rows().map(({ id }) => id))
   const stillOpen = before.filter(({ text }) => !text.startsWith('#2700001'))
   expect(stillOpen.filter(({ id }) => !kept.has(id))).toEqual([])

@@ -20,6 +20,7 @@ import { band } from './parts'
 
 const { Nuovo, PrenotazioneAperta } = vlStatoOrdine
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
+const RICEVUTI = 'Ordini ricevuti'
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
 const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"
 const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non essere aggiornato."
@@ -88,7 +89,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     const { esercente } = this.app
     const { altri, cntNoOrdini } = this.page.content
     altri.visible = false
-    if (esercente) this.page.header.navbar.title.innerText = 'Ordini ricevuti'
+    if (esercente) this.page.header.navbar.title.innerText = RICEVUTI
     else cntNoOrdini.txtVuoto.innerHTML = VUOTO + NAVIGA
     showLogo(this.app, cntNoOrdini.imgLogo)
     await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
@@ -116,6 +117,14 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     this.lastShown = now
     this.aperti.show(unfinished)
     this.showOthers()
+    if (this.app.esercente) this.countNew()
+  }
+
+  /** A new row may stand far below what a phone shows. */
+  private countNew(): void {
+    const { size } = this.app.newOrders
+    const count = size > 0 ? ` · ${size} ${size === 1 ? 'nuovo' : 'nuovi'}` : ''
+    this.page.header.navbar.title.innerText = RICEVUTI + count
   }
 
   private get others(): readonly Ordine[] {

@@ -83,6 +83,8 @@ interface Screen {
 export class Work {
   private ordine!: Ordine
   private parte!: OrdineNegozio
+  /** What he has written with a refusal. When that fails, he needn't write it again. */
+  private motivo = ''
 
   constructor(
     private readonly place: ElementOf<typeof work>,
@@ -151,11 +153,12 @@ export class Work {
       type: 'alert',
       title: translate(RIFIUTA),
       message: translate(MOTIVO),
-      inputs: [{ id: 'messaggio', type: 'textarea', rows: 4, focus: true }],
+      inputs: [{ id: 'messaggio', type: 'textarea', rows: 4, focus: true, value: this.motivo }],
       buttons: [translate(ANNULLA), translate(RIFIUTA)],
     })
     if (answer !== CONFIRM) return
-    await this.change(PrenotazioneRifiutata, parte, typeof messaggio === 'string' ? messaggio.trim() : '')
+    this.motivo = typeof messaggio === 'string' ? messaggio.trim() : ''
+    await this.change(PrenotazioneRifiutata, parte, this.motivo)
   }
 }
 
