@@ -54,6 +54,7 @@ export type { Validation, ValidationReason } from './documents/saving/validation
 
 // --- The database and its queries ---
 export { Database } from './database/database'
+export type { LockedStatement } from './database/transactions/transactions'
 export * from './database/query'
 export type {
   DataModelSchema,

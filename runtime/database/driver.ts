@@ -36,6 +36,8 @@ export interface DriverConnection {
   begin(): Promise<void>
   /** Fails when the transaction wasn't stored. */
   commit(): Promise<void>
+  /** Takes the lock, runs the statement and commits, all with one message. Not all databases can do that. */
+  commitUnderLock?(lock: string, statement: string): Promise<void>
   rollback(): Promise<void>
   /** Gives the connection back. With an open transaction or a lost database it is thrown away. */
   release(): void

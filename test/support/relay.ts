@@ -7,6 +7,8 @@ export interface Relay {
   port: number
   /** Breaks the present connections; `isHit` can choose among them. New ones are still possible. */
   cut(isHit?: () => boolean): void
+  /** From now on nothing passes over the present connections, which stay open. */
+  freeze(): void
   close(): Promise<void>
 }
 
@@ -38,6 +40,7 @@ export async function startRelay(target: () => number, delay = 0): Promise<Relay
   return {
     port: (server.address() as AddressInfo).port,
     cut,
+    freeze: () => sockets.forEach((socket) => socket.unpipe().pause()),
     async close() {
       cut()
       await new Promise((resolve) => server.close(resolve))

@@ -97,10 +97,10 @@ test('an order with a coupon asks the database at most 30 times', async () => {
   onTestFinished(() => query.mockRestore())
   expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
   const statements = query.mock.calls.map(([asked]) => String(isRecord(asked) ? asked.text : asked))
-  const commit = statements.findIndex((text) => text.startsWith('commit'))
+  const commit = statements.findIndex((text) => text.includes('commit;'))
   expect(commit).toBeGreaterThan(0)
-  // The lock is given back afterwards.
-  expect(commit + 2).toBeLessThanOrEqual(30)
+  // Afterwards it reads the number, and gives the lock back.
+  expect(commit + 3).toBeLessThanOrEqual(30)
 })
 
 test('what the customer would not expect is refused, and leaves cart and orders as they are', async () => {

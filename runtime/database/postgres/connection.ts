@@ -3,6 +3,7 @@
 import pg from 'pg'
 import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from '../driver'
+import { quoteString } from '../sql/sqlValues'
 import { UnknownOutcomeError } from '../statementError'
 import { WAIT_FOR_DISK, wasCommitted } from './lostCommit'
 import { canBind, isPrepared, PreparedBatch, PreparedRun } from './preparedRun'
@@ -27,6 +28,9 @@ const OUTDATED = new Set(['0A000', '26000', '42804', '42883'])
  */
 const BEGIN = 'begin; set local synchronous_commit = off; select pg_current_xact_id()::text as id'
 const COMMIT = `commit; select ${WAIT_FOR_DISK}`
+
+/** Waits for the lock with this name, and holds it to the end of the transaction. */
+export const LOCK_INSIDE = 'pg_advisory_xact_lock(hashtextextended($1, 0))'
 
 interface Answer {
   readonly rows: readonly Row[]
@@ -82,12 +86,14 @@ export class PostgresConnection implements DriverConnection {
     this.transactionId = String(answers.at(-1)!.rows[0]!.id)
   }
 
-  async commit(): Promise<void> {
-    await this.work
-    this.mustBeUsable()
-    const answers = await this.run(COMMIT).catch((error: unknown) => this.findOutcome(error))
-    // After a failed statement the server answers a commit by rolling back, and calls that no error.
-    if (answers?.[0]!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
+  commit(): Promise<void> {
+    return this.store(COMMIT)
+  }
+
+  commitUnderLock(lock: string, statement: string): Promise<void> {
+    return this.store(
+      `select ${LOCK_INSIDE.replace('$1', () => quoteString(lock))};\n${statement};\n${COMMIT}`,
+    )
   }
 
   async rollback(): Promise<void> {
@@ -98,6 +104,16 @@ export class PostgresConnection implements DriverConnection {
     this.client.off('error', this.onError)
     // Nobody else may get a connection whose transaction is still open.
     this.client.release(!this.usable || this.client.getTransactionStatus() !== 'I')
+  }
+
+  /** `text`: ends with a commit. */
+  private async store(text: string): Promise<void> {
+    await this.work
+    this.mustBeUsable()
+    const answers = await this.run(text).catch((error: unknown) => this.findOutcome(error))
+    // After a failed statement the server answers a commit by rolling back, and calls that no error.
+    if (answers?.some(({ command }) => command === 'ROLLBACK'))
+      throw new Error('The database has rolled the transaction back')
   }
 
   /** The error doesn't tell how the transaction has ended. */

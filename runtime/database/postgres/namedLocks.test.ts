@@ -2,6 +2,8 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
+import { startRelay } from '../../../test/support/relay'
+import { set, value } from '../query'
 import { PostgresPools } from './pools'
 import { postgresClass } from './postgres'
 import type { Postgres } from './postgres'
@@ -110,5 +112,40 @@ test.each<[string, { hold: number; pause: number }, (database: Postgres) => Prom
     await expect(transaction.commit()).rejects.toThrow()
   } finally {
     pools!.longestHold = longestHold
+  }
+})
+
+test('nobody waits for a process that has frozen before its last step got the lock', async () => {
+  const [pools] = processes
+  const { longestHold } = pools!
+  pools!.longestHold = NEVER
+  const relay = await startRelay(() => Number(new URL(server.url).port))
+  const [frozen, first, later] = [open(0), open(0), open(1)]
+  const address = new URL(server.url)
+  address.port = String(relay.port)
+  frozen.setOptions(address.href)
+  await first.executeSQL('create table note (name text)', false)
+  const write = (database: Postgres, name: string): Promise<void> =>
+    database.transaction(async () => undefined, {
+      lock: 'notes',
+      statement: { type: 'i', table: 'note', select: [set('name', value(name))] },
+    })
+  try {
+    let writing: Promise<void> | undefined
+    await first.transaction(async () => {
+      await first.lock('notes')
+      writing = write(frozen, 'frozen')
+      const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
+      await expect.poll(async () => (await later.executeSQL(waiting, true)).rows).toHaveLength(1)
+      relay.freeze()
+    })
+    await write(later, 'later')
+    const { rows } = await later.executeSQL('select name from note', true)
+    expect(rows).toEqual([{ name: 'frozen' }, { name: 'later' }])
+    relay.cut()
+    await writing
+  } finally {
+    pools!.longestHold = longestHold
+    await relay.close()
   }
 })

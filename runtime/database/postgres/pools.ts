@@ -8,7 +8,7 @@ import type { Application } from '../../application/application'
 import type { DriverConnection } from '../driver'
 import { NamedLocks } from '../namedLocks'
 import type { LockStatements } from '../namedLocks'
-import { PostgresConnection } from './connection'
+import { LOCK_INSIDE, PostgresConnection } from './connection'
 import { PreparedTexts } from './preparedTexts'
 import { readMoment } from './readMoment'
 
@@ -54,7 +54,7 @@ export class PostgresPools {
   get lockStatements(): LockStatements {
     const limit = `set_config('idle_in_transaction_session_timeout', '${this.longestHold}', true)`
     return {
-      takeInside: `select true as taken, ${limit} from pg_advisory_xact_lock(hashtextextended($1, 0))`,
+      takeInside: `select true as taken, ${limit} from ${LOCK_INSIDE}`,
       take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
       free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
     }

@@ -30,13 +30,26 @@ export class Transaction extends Unit {
   }
 
   /** Fails when nothing was stored. That is also so when the caller has ignored the error of a statement. */
-  async commit(): Promise<void> {
+  commit(): Promise<void> {
+    return this.store((connection) => connection.commit())
+  }
+
+  /** The same after a last statement, for databases that can do both at once. */
+  commitUnderLock(lock: string, statement: string): Promise<void> {
+    return this.store((connection) => connection.commitUnderLock!(lock, statement))
+  }
+
+  get canCommitUnderLock(): boolean {
+    return this.connection.commitUnderLock !== undefined
+  }
+
+  private async store(commit: (connection: DriverConnection) => Promise<void>): Promise<void> {
     try {
       await this.turns.run(async () => {
         this.mustBeOpen()
         if (this.failure)
           throw new Error(`Nothing was stored after a failed statement: ${this.failure.message}`)
-        await this.connection.commit()
+        await commit(this.connection)
         this.state = 'kept'
       })
     } catch (thrown) {

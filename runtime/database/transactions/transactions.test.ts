@@ -86,6 +86,17 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     expect(await read(database)).toBe(3)
   })
 
+  test('what comes last under a lock belongs to the transaction', async () => {
+    const add = (name: string, last: string): Promise<void> =>
+      database.transaction(() => insert(name), {
+        lock: 'names',
+        statement: { type: 'i', table: 'Shop', select: [set('Name', value(last))] },
+      })
+    await add('a', "b's")
+    await expect(add('c', "b's")).rejects.toThrow()
+    expect(await names()).toEqual(['a', "b's"])
+  })
+
   test('a failed statement whose error is swallowed undoes the transaction', async () => {
     const saving = database.transaction(async () => {
       await insert('one')

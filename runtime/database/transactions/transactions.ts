@@ -7,10 +7,17 @@ import type { LateWork } from './afterCommit'
 import { STANDARD_SAVEPOINTS } from '../sql/dialect'
 import type { DriverConnection } from '../driver'
 import { Execution } from '../execution'
+import type { QueryObject } from '../query'
 import type { UnitScope } from './scope'
 import { Transaction } from './transaction'
 import { TurnQueue } from './turnQueue'
 import type { EndListener, Unit } from './unit'
+
+export interface LockedStatement {
+  /** The name of a lock that the statement needs. */
+  readonly lock: string
+  readonly statement: QueryObject
+}
 
 export abstract class Transactions extends Execution {
   protected abstract readonly scope: UnitScope
@@ -27,22 +34,27 @@ export abstract class Transactions extends Execution {
   /**
    * Runs the routine as a transaction. It is committed at the end, and rolled back when the routine fails. Inside
    * another transaction the routine becomes part of that one.
+   *
+   * `last`: what comes at the end, under a lock for which many may be waiting. PostgreSQL gets it together with the commit, so
+   * that nobody waits for this process when it is busy, or frozen.
    */
-  async transaction<T>(routine: () => Promise<T>): Promise<T> {
+  async transaction<T>(routine: () => Promise<T>, last?: LockedStatement): Promise<T> {
     const unit = this.currentUnit()
     if (unit) {
       unit.mustBeOpen()
-      return routine()
+      return this.runBefore(last, routine)
     }
     const transaction = await this.beginTransaction()
+    const isTogether = last !== undefined && transaction.canCommitUnderLock
     let result: T
     try {
-      result = await transaction.run(routine)
+      result = await transaction.run(() => this.runBefore(isTogether ? undefined : last, routine))
     } catch (error) {
       await transaction.rollback()
       throw error
     }
-    await transaction.commit()
+    if (isTogether) await transaction.commitUnderLock(last.lock, this.createSqlStatement(last.statement, []))
+    else await transaction.commit()
     return result
   }
 
@@ -122,6 +134,15 @@ export abstract class Transactions extends Execution {
   }
 
   protected abstract takeLock(name: string): Promise<void>
+
+  private async runBefore<T>(last: LockedStatement | undefined, routine: () => Promise<T>): Promise<T> {
+    const result = await routine()
+    if (!last) return result
+    await this.lock(last.lock)
+    const parameters: unknown[] = []
+    await this.executeSQL(this.createSqlStatement(last.statement, parameters), false, parameters)
+    return result
+  }
 
   protected override useConnection<T>(
     readOnly: boolean,

@@ -27,7 +27,7 @@ import type { Carrello } from '../cart/carrello'
 import { percentFor, shareOfShop } from '../payment/fees'
 import { ALTRA_CARTA, TOTALE_CAMBIATO } from './checkoutChecks'
 import { composeOrder } from './composeOrder'
-import { numberOrder } from './orderNumber.cloud'
+import { numbering } from './orderNumber.cloud'
 import type { Ordine } from '../ordine'
 import { openCardService, paymentLock, openPayments, reserve } from '../payment/payments.cloud'
 import { prepareOrder } from './prepareOrder.cloud'
@@ -227,17 +227,14 @@ async function storeOrder(
   const database = dbVyk(session)
   const { Codice } = ordine
   try {
-    const Numero = await database.transaction(async () => {
+    await database.transaction(async () => {
       await takeFromCart(session, lines)
       if (ordine.IDPremio) await checkPoints(session, ordine)
       if (coupon) await useCoupon(session, coupon)
       // An error here undoes the whole transaction.
       if (!(await ordine.save({ skipResetState: true })))
         throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
-      // This comes last, because all other orders of the town wait until the transaction ends.
-      return numberOrder(session, ordine)
-    })
-    return { EsitoBool: true, Testo: '', Codice: Codice ?? '', Numero }
+    }, numbering(ordine))
   } catch (error) {
     // The answer to the commit may have got lost, too. Then the order is stored all the same.
     const stored = await findPlaced(session, Codice ?? '')
@@ -245,6 +242,7 @@ async function storeOrder(
     if (customer) await releaseMoney(session, customer, Codice ?? '')
     throw error
   }
+  return (await findPlaced(session, Codice ?? ''))!
 }
 
 /** Releases the reserved money. If that fails, the sweep does it later. */
