@@ -1,107 +1,14 @@
 // A new version of the tables is installed while an old one works with them. The old one must notice nothing: beside it,
 // the same work is done in a database that nobody changes.
 
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { dice, seeds } from '../../../test/support/dice'
-import { createTestDatabase } from '../../../test/support/postgres'
-import type { TestDatabase } from '../../../test/support/postgres'
+import { create, FIRST, open, randomChange, run, SHOPS, uuid } from '../../../test/support/versions'
+import type { Dice, Tables } from '../../../test/support/versions'
 import { asc, field, op, set, table, value } from '../query'
 import type { QueryObject } from '../query'
-import type { DataModelSchema, FieldDefinition, TableDefinition } from '../schema/definition'
-import { StatementError } from '../statementError'
-import { PostgresPools } from './pools'
-import { postgresClass } from './postgres'
+import type { FieldDefinition, TableDefinition } from '../schema/definition'
 import type { Postgres } from './postgres'
-
-type Tables = readonly TableDefinition[]
-type Dice = ReturnType<typeof dice>
-
-const column = (name: string, datatype: FieldDefinition['datatype'], more = {}): FieldDefinition => {
-  return { id: name, name, datatype, ...more }
-}
-const code = column('Code', 'id', { pk: true, notn: true })
-const FIRST: Tables = [
-  {
-    id: 'Shop',
-    name: 'Shop',
-    fields: [
-      code,
-      column('Name', 'vc', { maxlen: 20, notn: true }),
-      column('Rank', 'i', { defval: 3 }),
-      column('Open', 'b', { notn: true }),
-      column('Short', 'vc', { uq: true }),
-    ],
-    indexes: [{ id: 'ByName', name: 'ByName', fields: ['Name'] }],
-  },
-  {
-    id: 'Product',
-    name: 'Product',
-    fields: [
-      code,
-      column('IDShop', 'id', { notn: true }),
-      column('IDMaker', 'id'),
-      column('Price', 'd', { notn: true }),
-      column('Label', 'vc'),
-      column('Since', 'da', { notn: true }),
-    ],
-    fks: [{ id: 'ToShop', name: 'ToShop', t: 'Shop', ur: 'n', dr: 'c', refs: { IDShop: 'Code' } }],
-    indexes: [
-      { id: 'ByShop', name: 'ByShop', fields: ['IDShop'] },
-      { id: 'ByLabel', name: 'ByLabel', un: true, fields: ['IDShop', 'Label'] },
-    ],
-  },
-]
-
-const model = (tables: Tables): DataModelSchema => ({
-  id: 'm',
-  name: 'Model',
-  type: 'Model',
-  cs: true,
-  tables,
-})
-
-/** Each process has its own pools. */
-const processes: PostgresPools[] = []
-const databases: TestDatabase[] = []
-
-afterEach(async () => {
-  await Promise.all(processes.splice(0).map((pools) => pools.end()))
-  await Promise.all(databases.splice(0).map((database) => database.drop()))
-})
-
-async function create(): Promise<string> {
-  const database = await createTestDatabase()
-  databases.push(database)
-  return database.url
-}
-
-function open(url: string, tables: Tables): { database: Postgres; end: () => Promise<void> } {
-  const pools = new PostgresPools()
-  processes.push(pools)
-  const database = new (postgresClass(pools))()
-  database.setOptions(url)
-  database.schema = model(tables)
-  return {
-    database,
-    async end() {
-      processes.splice(processes.indexOf(pools), 1)
-      await pools.end()
-    },
-  }
-}
-
-/** What the statement has done: rows, or why it was refused. */
-async function run(database: Postgres, query: QueryObject): Promise<unknown> {
-  const parameters: unknown[] = []
-  const text = database.createSqlStatement(query, parameters)
-  try {
-    const { rows, affectedRows } = await database.executeSQL(text, query.type === 's', parameters)
-    return query.type === 's' ? rows : affectedRows
-  } catch (error) {
-    if (!(error instanceof StatementError)) throw error
-    return `refused: ${error.code}`
-  }
-}
 
 function rowsOf(database: Postgres, tables: Tables): Promise<unknown[]> {
   const read = ({ name, fields }: TableDefinition): QueryObject => {
@@ -125,9 +32,6 @@ async function describeTables(database: Postgres): Promise<unknown> {
   )
   return rows
 }
-
-const uuid = (n: number): string => `00000000-0000-4000-8000-${String(n).padStart(12, '0')}`
-const SHOPS = 4
 
 /** Work as the app does it: rows are added, changed and deleted. Texts and numbers never come twice. */
 function randomWork(tables: Tables, random: Dice, first: number): QueryObject[] {
@@ -165,85 +69,6 @@ function randomWork(tables: Tables, random: Dice, first: number): QueryObject[] 
     else work.push({ type: 'd', table: one.name, where: [key] })
   }
   return work
-}
-
-function pick<T>(list: readonly T[], random: Dice): T {
-  return list[random(list.length)]!
-}
-
-/** Another definition with a few changes. */
-function randomChange(tables: Tables, random: Dice): Tables {
-  const one = pick(tables, random)
-  const put = (changed: Partial<TableDefinition>): Tables =>
-    tables.map((old) => (old === one ? { ...one, ...changed } : old))
-  const some = pick(one.fields, random)
-  const edit = (changed: Partial<FieldDefinition>): Tables =>
-    some.pk ? tables : put({ fields: one.fields.map((old) => (old === some ? { ...old, ...changed } : old)) })
-  const { fks = [], indexes = [] } = one
-  const id = `New${random(1000)}`
-  const ids = one.fields.filter(({ datatype, pk }) => datatype === 'id' && !pk)
-  const isUsed = ({ refs }: { refs: Readonly<Record<string, string>> }): boolean => some.id in refs
-  switch (random(15)) {
-    case 0:
-    case 1:
-      return put({
-        fields: [
-          ...one.fields,
-          column(id, pick(['i', 'vc', 'b', 'da', 'd'], random), { notn: random(2) === 1 }),
-        ],
-      })
-    case 2:
-      return put({ fields: [...one.fields, column(id, 'i', { notn: random(2) === 1, defval: 7 })] })
-    case 3:
-    case 4:
-      return some.pk
-        ? tables
-        : put({
-            fields: one.fields.filter((old) => old !== some),
-            fks: fks.filter((key) => !isUsed(key)),
-            indexes: indexes.filter(({ fields }) => !fields.includes(some.id)),
-          })
-    case 5:
-    case 6:
-      return edit({ notn: !some.notn })
-    case 7:
-      return edit({ uq: !some.uq && ['vc', 'i'].includes(some.datatype) })
-    case 8:
-      return some.datatype === 'i' ? edit({ defval: 100 + random(9) }) : tables
-    case 9:
-      return put({ indexes: [...indexes, { id, name: id, fields: [some.id], un: some.datatype === 'vc' }] })
-    case 10:
-      return put({ indexes: indexes.slice(1) })
-    case 11:
-      return put({ fks: random(2) ? fks.slice(1) : fks.map((key) => ({ ...key, dr: 'n' })) })
-    case 12:
-      return ids.length > 0
-        ? put({
-            fks: [
-              ...fks,
-              {
-                id,
-                name: id,
-                t: 'Shop',
-                dr: pick(['c', 'n', 'l'], random),
-                refs: { [pick(ids, random).id]: 'Code' },
-              },
-            ],
-          })
-        : tables
-    case 13:
-      return [
-        ...tables,
-        {
-          id,
-          name: id,
-          fields: [code, column('IDShop', 'id', { notn: true }), column('Text', 'vc')],
-          fks: [{ id: `${id}Shop`, name: `${id}Shop`, t: 'Shop', dr: 'c', refs: { IDShop: 'Code' } }],
-        },
-      ]
-    default:
-      return random(2) ? edit({ name: id }) : edit({ datatype: 'vc', maxlen: 80 })
-  }
 }
 
 /** The new version begins while the old one still runs. Its rows go again, so that the old one can be compared. */
@@ -330,8 +155,9 @@ test('what a version has given up goes with the installation after it, when nobo
 
 test('a version that runs already gets all that it lacks', async () => {
   const url = await create()
-  await open(url, FIRST).database.updateSchema()
-  await Promise.all(processes.splice(0).map((pools) => pools.end()))
+  const first = open(url, FIRST)
+  await first.database.updateSchema()
+  await first.end()
   const wanted = FIRST.map((one) => ({
     ...one,
     fields: one.fields.map((old) => (old.name === 'Name' ? { ...old, maxlen: 40 } : { ...old, notn: true })),

@@ -121,7 +121,9 @@ class Sharing implements Pick<SharedTables, 'needed' | 'later'> {
       this.needed.push(`${name} gets another type`)
       return { ...old, notn: old.notn === true && field.notn === true }
     }
-    let shared = old.lenient && this.keep ? { ...field, lenient: true } : field
+    // Whoever runs beside a version that takes up a column again doesn't know it.
+    const isUnknown = this.keep || (this.users === 'others' && old.leaving)
+    let shared = old.lenient && isUnknown ? { ...field, lenient: true } : field
     if (this.users === 'itself') return shared
     if (field.notn && !old.notn) {
       this.later.push(`${name} becomes required`)
