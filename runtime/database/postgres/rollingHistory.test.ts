@@ -37,9 +37,8 @@ class Company {
     }
   }
 
-  async open({ tables, database }: Version): Promise<void> {
-    for (let shop = 0; shop < SHOPS; shop++)
-      await this.insert({ tables, database } as Version, tables[0]!, uuid(shop))
+  async open(version: Version): Promise<void> {
+    for (let shop = 0; shop < SHOPS; shop++) await this.insert(version, version.tables[0]!, uuid(shop))
   }
 
   /** Columns that none of these versions knows may have gone for a while. */
