@@ -49,10 +49,10 @@ export class Clip {
     this.listener.onState(SOUND_STATES.stopped)
   }
 
-  /** The length in seconds. Unknown until the browser has read the beginning. */
+  /** The length in seconds. Not a number if the browser can't read the sound. */
   async duration(): Promise<number> {
     this.prepare()
-    if (this.audio.readyState === 0)
+    if (this.audio.readyState === 0 && !this.audio.error)
       await new Promise((resolve) => {
         for (const event of ['loadedmetadata', 'error'])
           this.audio.addEventListener(event, resolve, { once: true })

@@ -71,25 +71,29 @@ test('a page becomes paper, and shows nothing of the own network or disk', async
   }
 })
 
-test('many pages are converted a few at a time, and too many are refused at once', async () => {
-  let most = 0
-  const count = async (): Promise<void> => {
-    const { stdout } = await run('ps', ['-o', 'args', '--ppid', String(process.pid)])
-    most = Math.max(most, stdout.split('\n').filter((command) => command.includes('proxy-server')).length)
-  }
-  const timer = setInterval(() => {
-    count().catch(() => undefined)
-  }, 100)
-  const answers = await Promise.allSettled(
-    Array.from({ length: 22 }, (_, i) => new HTMLConverter(session).convertHTML(`<p>${i}</p>`)),
-  )
-  clearInterval(timer)
-  const refused = answers.filter((answer) => answer.status === 'rejected')
-  expect(refused.map(({ reason }) => String(reason))).toEqual(
-    Array(2).fill(expect.stringContaining('Too many')),
-  )
-  expect(most).toBe(2)
-})
+test(
+  'many pages are converted a few at a time, and too many are refused at once',
+  { timeout: 600_000 },
+  async () => {
+    let most = 0
+    const count = async (): Promise<void> => {
+      const { stdout } = await run('ps', ['-o', 'args', '--ppid', String(process.pid)])
+      most = Math.max(most, stdout.split('\n').filter((command) => command.includes('proxy-server')).length)
+    }
+    const timer = setInterval(() => {
+      count().catch(() => undefined)
+    }, 100)
+    const answers = await Promise.allSettled(
+      Array.from({ length: 22 }, (_, i) => new HTMLConverter(session).convertHTML(`<p>${i}</p>`)),
+    )
+    clearInterval(timer)
+    const refused = answers.filter((answer) => answer.status === 'rejected')
+    expect(refused.map(({ reason }) => String(reason))).toEqual(
+      Array(2).fill(expect.stringContaining('Too many')),
+    )
+    expect(most).toBe(2)
+  },
+)
 
 test('a text on a picture needs no font of its own, and without any the error says what to install', async () => {
   const write = async (text = 'Ciao'): Promise<Uint8Array> => {

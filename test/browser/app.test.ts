@@ -240,8 +240,7 @@ test('a list from the database grows as it is scrolled, and a change shows every
   await openRewards()
   for (const count of [20, 40, 45]) {
     await expect.poll(() => rows.count()).toBe(count)
-    // The rows may just be drawn anew.
-    await rows.last().evaluate((row) => row.scrollIntoView())
+    await rows.last().scrollIntoViewIfNeeded()
   }
   expect(await rows.locator('button').allInnerTexts()).toEqual(
     Array.from({ length: 45 }, (_, i) => `Premio ${i + 1}`),

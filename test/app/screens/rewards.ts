@@ -41,8 +41,23 @@ export class Rewards extends screenOf('Rewards', {
 
   override onBuild(): void {
     const { list, current } = this.card
-    const rewards = new DataMap(this, { name: 'rewards', pageSize: 20, orderBy: 'Punti, Immagine' })
-    this.rewards = this.addPart(rewards)
+    const rewards = this.addMap('rewards')
+    this.rewards = rewards
+    rewards.onBind = () => {
+      rewards.template = list.row
+      rewards.linkElementToColumn('Immagine', list.row.title)
+      rewards.linkElementToColumn('Punti', list.row.points)
+      rewards.linkElementToColumn('Immagine', current.title)
+      rewards.linkElementToColumn('Punti', current.points)
+    }
+    rewards.onRowComposition = (row, element: typeof list.row) => {
+      element.title.onClick = () => (rewards.position = row.position)
+    }
+    current.save.onClick = () => this.save()
+  }
+
+  private addMap(name: string): DataMap {
+    const rewards = this.addPart(new DataMap(this, { name, pageSize: 20, orderBy: 'Punti, Immagine' }))
     const names = ['Codice', 'Immagine', 'Punti', 'DataDa', 'DataA', 'IDApp']
     rewards.schema = {
       p: [
@@ -60,17 +75,7 @@ export class Rewards extends screenOf('Rewards', {
       select: names.map((name) => field(name)),
       from: [table('Premio')],
     }
-    rewards.onBind = () => {
-      rewards.template = list.row
-      rewards.linkElementToColumn('Immagine', list.row.title)
-      rewards.linkElementToColumn('Punti', list.row.points)
-      rewards.linkElementToColumn('Immagine', current.title)
-      rewards.linkElementToColumn('Punti', current.points)
-    }
-    rewards.onRowComposition = (row, element: typeof list.row) => {
-      element.title.onClick = () => (rewards.position = row.position)
-    }
-    current.save.onClick = () => this.save()
+    return rewards
   }
 
   override async onLoad(): Promise<void> {
@@ -78,8 +83,10 @@ export class Rewards extends screenOf('Rewards', {
     await rewards.load()
     // Invented rows are only added to a phone's own database.
     if (rewards.length > 0 || !this.app.runsLocally()) return
-    for (let i = 1; i <= COUNT; i++) rewards.insert({ Immagine: `Premio ${i}`, Punti: 10 * i })
-    await dbVyk(this.app).transaction(() => rewards.save())
+    // No list shows them before they are stored. Otherwise it would be filled twice.
+    const invented = this.addMap('invented')
+    for (let i = 1; i <= COUNT; i++) invented.insert({ Immagine: `Premio ${i}`, Punti: 10 * i })
+    await dbVyk(this.app).transaction(() => invented.save())
     await rewards.reload()
   }
 

@@ -108,6 +108,7 @@ test('the camera takes a picture, and reads the code that it sees', async () => 
 test('a sound is recorded and played', async () => {
   const page = await openDevice()
   const name = { src: 'note' }
+  // A busy browser may not come to hear anything in that time.
   await expect
     .poll(async () => {
       await page.evaluate(async (cnt) => {
@@ -115,9 +116,11 @@ test('a sound is recorded and played', async () => {
         await new Promise((resolve) => setTimeout(resolve, 700))
         kit.device.processRequest({ obj: 'device-media', id: 'stopRecord', cnt })
       }, name)
-      return ((await ask(page, 'media', 'size', name)) as { result: number }).result
+      return ((await ask(page, 'media', 'getDuration', name)) as { result: number }).result
     })
     .toBeGreaterThan(0)
+  expect(await ask(page, 'media', 'size', name)).toEqual({ result: expect.any(Number) as number })
+  await page.evaluate(() => void kit.sent.splice(0))
   await page.evaluate((cnt) => kit.device.processRequest({ obj: 'device-media', id: 'play', cnt }), name)
   await expect
     .poll(() => page.evaluate(() => kit.sent.map(({ content }) => content)))
