@@ -100,6 +100,13 @@ export function signOut(session: Session): Promise<void> {
   })
 }
 
+/** Whether another tab of this browser has kept a login since this one began: there the user has changed his password. */
+export async function hasNewerLogin({ cookies, device }: Session): Promise<boolean> {
+  const own = cookies[COOKIES.loginKey]
+  const kept = (await device.lscookies.getCookies())[COOKIES.loginKey]
+  return Boolean(kept) && kept !== own
+}
+
 /** Stores who the user is in the cookies, and for the next connection. */
 export function keep(session: Session, login?: SignedIn): void {
   const guest = session.idGuest ?? ''

@@ -16,7 +16,7 @@ import { Negozio } from '../data/shops/negozio'
 import { checkCart, loadCart } from './cart'
 import { reopenCheckout } from './checkout'
 import { joinCloud } from './cloudChannel'
-import { becomePerson, findPerson, keep, rememberedClaim, signOut } from './identity'
+import { becomePerson, findPerson, hasNewerLogin, keep, rememberedClaim, signOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
 import { hasOldPage, loadNewPage } from './newVersion'
 import { nameTab } from './newOrders'
@@ -119,6 +119,8 @@ function enterTown(session: Session, app: Appl): void {
 }
 
 async function endLogin(session: Session, app: Appl): Promise<void> {
+  // Signing out would end the newer login, too.
+  if (await hasNewerLogin(session)) return session.reloadPage()
   await signOut(session)
   Main.hideItems(session)
   await openFirstScreen(session, app)
