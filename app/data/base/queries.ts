@@ -41,11 +41,20 @@ export function textInLanguage<const T extends TableDefinition>(
 }
 
 /**
- * The condition that one of the columns contains the text. Capitals and small letters are the same. "%" in the text
- * stands for any text, and "_" for any character.
+ * The condition that one of the columns contains the text. Capitals and small letters are the same, and an accent at its
+ * end may be missing. "%" in the text stands for any text, and "_" for any character.
  */
 export function containing(testo: string, columns: readonly QueryToken[]): QueryToken[] {
-  return testo ? [op('or', ...columns.map((column) => op('like', column, value(`%${testo}%`))))] : []
+  if (!testo) return []
+  const texts = new Set([testo, withAccent(testo)])
+  const finds = (column: QueryToken) => Array.from(texts, (text) => op('like', column, value(`%${text}%`)))
+  return [op('or', ...columns.flatMap(finds))]
+}
+
+/** Italian words have their accent at the end, where many people leave it out, or type an apostrophe. */
+function withAccent(testo: string): string {
+  const accented = { a: 'à', e: 'è', i: 'ì', o: 'ò', u: 'ù' }
+  return testo.replace(/([aeiou])['’]?$/i, (_, vowel: string) => accented[vowel.toLowerCase() as 'a'])
 }
 
 /** A page of a list. Without values it has all rows, from the first one on. */

@@ -42,6 +42,9 @@ test('a shop is found by its name, its tags and by what it sells in the readerâ€
   expect(await search(product!.name, 'ENG')).toContain(product!.shop)
   expect(await search(product!.name)).not.toContain(product!.shop)
   expect(await search("'; drop table x --")).toEqual([])
+  const sellers = await search('TiramisÃ¹')
+  expect(sellers).toContain('Da Gino')
+  for (const typed of ['tiramisu', "TIRAMISU'"]) expect(await search(typed)).toEqual(sellers)
 })
 
 test('pages of a search follow one another, each shop once', async () => {
