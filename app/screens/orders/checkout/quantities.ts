@@ -12,10 +12,9 @@ import type { Carrello } from './checkout'
 const PATIENCE = 2000
 
 export class Quantities {
-  /** The line that is being stored. */
-  private riga: Riga | undefined
-  private taps = 0
-  /** Taps on further lines meanwhile, and on all lines until the page is up to date. */
+  /** Lines that are being stored, with the quantities that the customer sees. */
+  private lines: Riga[] = []
+  /** Taps that wait until the page is up to date. */
   private waiting: { readonly riga: Riga; by: number }[] = []
 
   constructor(
@@ -23,69 +22,76 @@ export class Quantities {
     private readonly actions: Actions,
   ) {}
 
-  isChanging({ Codice }: Riga): boolean {
-    return sameKey(this.riga?.Codice, Codice)
+  isChanging(riga: Riga): boolean {
+    return this.lines.some((line) => isSame(line, riga))
   }
 
   async change(riga: Riga, by: number): Promise<void> {
-    if (this.isChanging(riga)) {
-      this.count(by)
+    if (this.lines.length > 0) {
+      this.count(riga, by)
       return
     }
-    // What waits now was given up: the page was busy with something else, or a line couldn't be stored.
-    if (!this.riga && !this.actions.hasNext) this.waiting = []
-    const known = this.waiting.find((tapped) => sameKey(tapped.riga.Codice, riga.Codice))
-    if (known) known.by += by
-    else this.waiting.push({ riga, by })
-    if (!this.riga) await this.actions.run(() => this.storeWaiting())
+    // What waits now was given up: the page was busy with something else, or couldn't be loaded.
+    if (!this.actions.hasNext) this.waiting = []
+    this.waiting.push({ riga, by })
+    await this.actions.run(() => this.storeWaiting())
   }
 
   private async storeWaiting(): Promise<void> {
     const { app } = this.checkout
     const isUser = Boolean(app.utente?.Codice)
-    const storeEach = async (): Promise<void> => {
-      for (let next = this.waiting.shift(); next; next = this.waiting.shift()) {
-        this.riga = this.loaded(next.riga)
-        if (!this.riga) continue
-        this.count(next.by)
-        await this.store()
-      }
-    }
+    for (const { riga, by } of this.waiting) this.count(riga, by)
     try {
-      await this.actions.finish(() => whileLate(app, PATIENCE, ATTENDI, storeEach()))
+      await this.actions.finish(() => whileLate(app, PATIENCE, ATTENDI, this.store()))
     } finally {
-      this.riga = undefined
+      this.lines = []
     }
     // Another phone may have emptied the cart. Somebody who has been signed out reads only that.
     if (!app.carrello?.length && isUser === Boolean(app.utente?.Codice)) await this.checkout.showOrder()
   }
 
-  private count(by: number): void {
-    const riga = this.riga!
-    riga.Quantita = Math.max(1, (riga.Quantita ?? 0) + by)
-    priceLine(riga)
-    this.taps++
+  private count(riga: Riga, by: number): void {
+    const known = this.lines.find((line) => isSame(line, riga))
+    const line = known ?? this.loaded(riga)
+    if (!line) return
+    if (!known) this.lines.push(line)
+    line.Quantita = Math.max(1, (line.Quantita ?? 0) + by)
+    priceLine(line)
   }
 
   private async store(): Promise<void> {
     const { checkout } = this
-    while (this.riga) {
-      const { riga, taps } = this
-      const isStored = await riga.save()
-      if (isStored && taps !== this.taps) continue
+    while (this.lines.length > 0) {
+      const stored = new Map<Riga, Riga['Quantita']>()
+      let refused: Riga | undefined
+      // Those that are tapped meanwhile come, too.
+      for (const line of this.lines) {
+        while (!refused && stored.get(line) !== line.Quantita) {
+          const { Quantita } = line
+          if (await line.save()) stored.set(line, Quantita)
+          else refused = line
+        }
+      }
       await checkout.refresh()
       if (!checkout.app.carrello?.length) return
-      if (!isStored) throw new Error(riga.getDocErrors())
-      if (taps === this.taps) return
-      // The cart has been loaded since the last taps.
-      this.riga = this.loaded(riga)
-      if (this.riga) this.riga.Quantita = riga.Quantita
-      if (this.riga) priceLine(this.riga)
+      if (refused) throw new Error(refused.getDocErrors())
+      const changed = this.lines.filter((line) => stored.get(line) !== line.Quantita)
+      this.lines = changed.flatMap((line) => this.takeOver(line))
     }
   }
 
-  /** The same line in the cart as it was loaded last. */
-  private loaded({ Codice }: Riga): Riga | undefined {
-    return [...(this.checkout.app.carrello ?? [])].find((riga) => sameKey(riga.Codice, Codice))
+  /** The cart has been loaded since the last taps. */
+  private takeOver(line: Riga): Riga[] {
+    const loaded = this.loaded(line)
+    if (!loaded) return []
+    loaded.Quantita = line.Quantita
+    priceLine(loaded)
+    return [loaded]
+  }
+
+  private loaded(riga: Riga): Riga | undefined {
+    return [...(this.checkout.app.carrello ?? [])].find((line) => isSame(line, riga))
   }
 }
+
+const isSame = (one: Riga, other: Riga): boolean => sameKey(one.Codice, other.Codice)
