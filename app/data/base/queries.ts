@@ -57,6 +57,12 @@ function withAccent(testo: string): string {
   return testo.replace(/([aeiou])['’]?$/i, (_, vowel: string) => accented[vowel.toLowerCase() as 'a'])
 }
 
+/** So many documents of a list, after those before them. */
+export interface Page {
+  readonly maxRows: number
+  readonly offset: number
+}
+
 /** A page of a list. Without values it has all rows, from the first one on. */
 export function pageOf(
   maxResults: number | undefined,

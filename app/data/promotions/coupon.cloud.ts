@@ -6,11 +6,17 @@ import type { Collection, Session } from '../../../runtime'
 import { Negozio } from '../../tables/shopTables'
 import { getCoupon } from '../../library/codes'
 import { startOfDay } from '../../library/dates'
-import { loadSelected, narrowed } from '../base/queries'
+import { readCount } from '../../library/sent'
+import { loadSelected, narrowed, pageOf } from '../base/queries'
 import { Coupon, VCoupon } from './coupon'
 
 export const vCoupon = cloudPart(VCoupon, {
-  call: { getMyCoupon: { by: 'everybody', run: (session) => getMyCoupon(session) } },
+  call: {
+    getMyCoupon: {
+      by: 'everybody',
+      run: (session, most, offset) => getMyCoupon(session, pageOf(readCount(most), readCount(offset))),
+    },
+  },
 })
 
 const CODE_LENGTH = 10
@@ -22,7 +28,7 @@ export async function setCodeCoupon(coupon: Coupon): Promise<void> {
 }
 
 /** The coupons that anybody may use, and those for this visitor. */
-function getMyCoupon(session: Session): Promise<Collection<VCoupon>> {
+function getMyCoupon(session: Session, page: ReturnType<typeof pageOf>): Promise<Collection<VCoupon>> {
   const { master, query } = VCoupon.viewQuery()
   const today = startOfDay()
   const isForAll = op('is null', master.IDUtente)
@@ -41,6 +47,7 @@ function getMyCoupon(session: Session): Promise<Collection<VCoupon>> {
         user ? op('or', isForAll, op('=', master.IDUtente, value(user))) : isForAll,
       ],
       order: [asc(master.ValiditaDal), asc(master.Codice)],
+      ...page,
     }),
   )
 }

@@ -36,5 +36,8 @@ test('everybody sees what is for all today, a customer also his own, and nobody 
   }
   expect([await seen(guest), await seen(phone)]).toEqual([[], [2]])
   expect((await VCoupon.getMyCoupon(guest)).length).toBe(rows.length - 4)
+  const all = Array.from(await VCoupon.getMyCoupon(phone), ({ Codice }) => Codice)
+  const page = Array.from(await VCoupon.getMyCoupon(phone, 2, 1), ({ Codice }) => Codice)
+  expect(page).toEqual(all.slice(1, 3))
   await expect(VCoupon.loadCollection(guest, {})).rejects.toThrow()
 })

@@ -35,7 +35,7 @@ export class VCoupon extends languageView(
     },
     cloud: {
       /** The coupons that the visitor can use today in the shops of his town. */
-      getMyCoupon: onCloud<[], ListOf<VCoupon>>(),
+      getMyCoupon: onCloud<[maxResults?: number, numOffset?: number], ListOf<VCoupon>>(),
     },
     joins: ({ IDNegozio, IDUtente }) => {
       const shop = source(Negozio, 'N')

@@ -6,6 +6,7 @@ import { formatData } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
+import type { Page } from '../base/queries'
 import { requireColumns } from '../base/required'
 
 const REGOLA = {
@@ -22,15 +23,16 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
   by: 'IDPremio',
   show: ['Descrizione'],
 }) {
-  /** The rewards that can be chosen today, the cheapest first. */
-  static offered(session: Session): Promise<Collection<VPremio>> {
+  /** The rewards that can be chosen today, the cheapest first. Without a `page`, all of them. */
+  static offered(session: Session, page?: Page): Promise<Collection<VPremio>> {
     const today = formatData(new Date(), 'YYYY-MM-DD')
     const template = {
       IDApp: `=${session.appAttiva?.Codice ?? ''}`,
       DataDa: `:${today}`,
       DataA: `${today}:`,
     }
-    return VPremio.loadCollection(session, template, { useQBE: true, orderBy: 'Punti, Descrizione' })
+    const order = { useQBE: true, orderBy: 'Punti, Descrizione, Codice' }
+    return VPremio.loadCollection(session, template, { ...page, ...order })
   }
 
   override onValidate(reason: ValidationReason): void {

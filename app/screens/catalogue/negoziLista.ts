@@ -4,6 +4,7 @@ import { box, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { surroundings } from '../../session/place'
 import { vlTipoConsegna } from '../../valueLists/app'
+import type { Page } from '../../data/base/queries'
 import type { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
 import { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
@@ -25,9 +26,6 @@ interface Options {
 }
 
 const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
-/** The number of shops in one request, and the number of cards that the list shows at first and then adds. */
-const PAGE = 30
-const CARDS = 10
 
 export class NegoziLista extends screenOf('NegoziLista', {
   page: page({
@@ -77,14 +75,10 @@ export class NegoziLista extends screenOf('NegoziLista', {
     const { header: top, content: shown } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
     shown.cntSearchbar.field.onInput = () => this.actions.unasked(() => this.search())
-    this.negozi = listOn(
-      this,
-      Negozio,
-      shown.mainContent.tplNegozio,
-      (shop, card) => this.showShop(shop, card),
-      { pageSize: CARDS },
+    this.negozi = listOn(this, Negozio, shown.mainContent.tplNegozio, (shop, card) =>
+      this.showShop(shop, card),
     )
-    this.pages = new Pages(this.negozi, PAGE, (offset) => this.loadShops(offset))
+    this.pages = new Pages(this.negozi, (page) => this.loadShops(page))
   }
 
   override async onLoad({ objCat, strSearch }: Options): Promise<void> {
@@ -127,9 +121,9 @@ export class NegoziLista extends screenOf('NegoziLista', {
       this.page.content.cntNoData.visible = this.negozi.length === 0
   }
 
-  private loadShops(numOffset: number): Promise<Collection<Negozio>> {
+  private loadShops({ maxRows, offset }: Page): Promise<Collection<Negozio>> {
     const nome = this.typedText()
-    return Appl.elencoNegozi(this.app, { ...this.filter, nome, maxResults: PAGE, numOffset })
+    return Appl.elencoNegozi(this.app, { ...this.filter, nome, maxResults: maxRows, numOffset: offset })
   }
 
   private typedText(): string {

@@ -16,6 +16,7 @@ import {
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
+import type { Page } from '../../data/base/queries'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
 import { translatorOf } from '../../library/translation'
 import { isPricedByOptions } from '../../data/catalogue/productPrice'
@@ -45,9 +46,6 @@ interface Options {
 
 const NESSUNO = { t: 'Nessun prodotto trovato' }
 const VEDI_INFO = { t: 'Clicca su <b>info e costi di consegna</b>' }
-/** The number of products in one request, and the number of rows that the list shows at first and then adds. */
-const PAGE = 100
-const ROWS = 20
 
 export class ProdottiList extends screenOf('ProdottiList', {
   page: page({
@@ -129,14 +127,10 @@ export class ProdottiList extends screenOf('ProdottiList', {
         this.actions.open('ProdottiList', { objNeg: this.negozio, objCat, remove: 1, animate: false }),
       ({ Codice }) => sameKey(Codice, this.categoria.Codice),
     )
-    this.prodotti = listOn(
-      this,
-      VProdotto,
-      shown.lstProdotti.tplProdotto,
-      (prodotto, element) => this.showProduct(prodotto, element),
-      { pageSize: ROWS },
+    this.prodotti = listOn(this, VProdotto, shown.lstProdotti.tplProdotto, (prodotto, element) =>
+      this.showProduct(prodotto, element),
     )
-    this.pages = new Pages(this.prodotti, PAGE, (offset) => this.loadProdotti(offset))
+    this.pages = new Pages(this.prodotti, (page) => this.loadProdotti(page), { size: 100, rows: 20 })
   }
 
   override async onLoad({ objNeg, objCat }: Options): Promise<void> {
@@ -192,7 +186,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     Main.push(app, 'NegozioInfo', { objNeg, objLin })
   }
 
-  private loadProdotti(offset: number): Promise<Collection<VProdotto>> {
+  private loadProdotti({ maxRows, offset }: Page): Promise<Collection<VProdotto>> {
     const { utente, appAttiva } = this.app
     const text = String(this.page.content.cntSearchbar.field.value ?? '').trim()
     const language = utente?.IDLinguaApp ?? ''
@@ -201,7 +195,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
       this.app,
       category,
       language,
-      PAGE,
+      maxRows,
       offset,
       text || null,
       true,

@@ -100,7 +100,7 @@ export class CouponLista extends screenOf('CouponLista', {
   override async onLoad(): Promise<void> {
     const list = { rows: this.coupon, empty: this.page.content.cntNoCoupon, waiting: CARICAMENTO }
     await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, () => VCoupon.getMyCoupon(this.app)),
+      fillList(this.app, list, ({ maxRows, offset }) => VCoupon.getMyCoupon(this.app, maxRows, offset)),
     )
   }
 

@@ -11,7 +11,7 @@ import { Actions } from '../shared/actions'
 import { emptyState, fillList, showLogo } from '../shared/emptyState'
 import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
-import { listOn } from '../shared/rows'
+import { listOn, Pages } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
 const CARICAMENTO_STORICO = { t: 'Caricamento storico in corso..' }
@@ -64,6 +64,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
 }) {
   private readonly actions = new Actions(this.app)
   private premi!: Collection<VPremio>
+  private pages!: Pages<VPremio>
 
   override onBuild(): void {
     const { cntDesc, cntPremi } = this.page.content
@@ -74,6 +75,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
       row.lblDesc.txtDisponibilita.innerText = `Fino al ${formatData(premio.DataA!, 'DD/MM/YY')}`
       row.txtPunti.innerText = `${premio.Punti ?? 0} pt`
     })
+    this.pages = new Pages(this.premi, (page) => VPremio.offered(this.app, page))
   }
 
   override async onLoad(): Promise<void> {
@@ -83,12 +85,11 @@ export class FidelityCard extends screenOf('FidelityCard', {
     cntDesc.txtDescFidelity.innerText = pointsRule(app)
     await this.actions.fill(this.page.content, () =>
       whileWaiting(app, CARICAMENTO, async () => {
-        const [saldo, premi] = await Promise.all([Utente.getSaldoPunti(app), VPremio.offered(app)])
+        const [saldo] = await Promise.all([Utente.getSaldoPunti(app), this.pages.begin()])
         cntDesc.lblSaldoPunti.visible = true
         lblPremi.visible = true
         cntDesc.txtSaldoPunti.innerText = `${saldo} punti`
-        this.premi.collection = premi
-        txtNoData.visible = premi.length === 0
+        txtNoData.visible = this.premi.length === 0
       }),
     )
   }
@@ -151,7 +152,9 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
     const mine = { IDUtente: app.utente?.Codice }
     const list = { rows: this.punti, empty: this.page.content.cntNoOrdini, waiting: CARICAMENTO_STORICO }
     await this.actions.fill(this.page.content, () =>
-      fillList(app, list, () => PuntoOrdine.loadCollection(app, mine, { orderBy: 'DataOrdine desc' })),
+      fillList(app, list, (page) =>
+        PuntoOrdine.loadCollection(app, mine, { ...page, orderBy: 'DataOrdine desc, Codice' }),
+      ),
     )
   }
 }

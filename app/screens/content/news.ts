@@ -59,7 +59,7 @@ export class NewsLista extends screenOf('NewsLista', {
   override async onLoad(): Promise<void> {
     const list = { rows: this.news, empty: this.page.content.cntNoNews, waiting: CARICAMENTO }
     await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, () => loadCurrent(this.app, VNews)),
+      fillList(this.app, list, (page) => loadCurrent(this.app, VNews, {}, page)),
     )
   }
 }

@@ -61,7 +61,7 @@ export class OfferteLista extends screenOf('OfferteLista', {
   override async onLoad(): Promise<void> {
     const list = { rows: this.offerte, empty: this.page.content.cntNoOfferte, waiting: CARICAMENTO }
     await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, () => loadCurrent(this.app, VOfferta)),
+      fillList(this.app, list, (page) => loadCurrent(this.app, VOfferta, {}, page)),
     )
   }
 }

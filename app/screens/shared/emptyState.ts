@@ -3,8 +3,10 @@
 import type { TranslatableText } from '../../../common/texts'
 import { box, image, text } from '../../../runtime'
 import type { Collection, Design, Document, Session } from '../../../runtime'
+import type { Page } from '../../data/base/queries'
 import { whileWaiting } from './messages'
 import { pictureOf } from './pictures'
+import { Pages } from './rows'
 
 export const emptyState = (words: string) =>
   box({
@@ -24,16 +26,15 @@ interface FilledList<D extends Document> {
   readonly waiting: TranslatableText
 }
 
-/** Shows what is found, or that there is nothing. */
+/** Shows what is found, page by page, or that there is nothing. */
 export async function fillList<D extends Document>(
   session: Session,
   { rows, empty, waiting }: FilledList<D>,
-  find: () => Promise<Collection<D>>,
+  find: (page: Page) => Promise<Collection<D>>,
 ): Promise<void> {
   showLogo(session, empty.imgLogo)
-  const found = await whileWaiting(session, waiting, find)
-  rows.collection = found
-  empty.visible = found.length === 0
+  await whileWaiting(session, waiting, () => new Pages(rows, find).begin())
+  empty.visible = rows.length === 0
 }
 
 /** Shows the town's logo, if it has one. */

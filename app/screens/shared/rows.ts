@@ -2,6 +2,7 @@
 
 import { Collection } from '../../../runtime'
 import type { Document, DocumentClass, View } from '../../../runtime'
+import type { Page } from '../../data/base/queries'
 
 /** The list first makes elements for so many rows, and adds as many whenever the user comes near the end. */
 interface ListOptions {
@@ -28,19 +29,25 @@ export function listOn<D extends Document, Element extends NonNullable<Collectio
 export class Pages<D extends Document> {
   private shown: Collection<D> | undefined
   private isComplete = false
+  private readonly size: number
 
-  /** `load`: gives a page of `size` documents, the last one fewer. */
+  /**
+   * `load`: gives a page, whose documents always come in the same order. `size`: the number of documents in one. `rows`: how
+   * many the list shows at first, and then adds.
+   */
   constructor(
     private readonly list: Collection<D>,
-    private readonly size: number,
-    private readonly load: (offset: number) => Promise<Collection<D>>,
+    private readonly load: (page: Page) => Promise<Collection<D>>,
+    { size = 30, rows = 10 }: { readonly size?: number; readonly rows?: number } = {},
   ) {
+    this.size = size
+    list.pageSize = rows
     list.onNextPage = ({ limit }) => this.loadMore(limit)
   }
 
   /** Shows the first page in place of all documents. False when these aren't wanted any more. */
   async begin(isWanted: () => boolean = () => true): Promise<boolean> {
-    const found = await this.load(0)
+    const found = await this.loadFrom(0)
     if (!isWanted()) return false
     this.shown = found
     this.isComplete = found.length < this.size
@@ -48,10 +55,14 @@ export class Pages<D extends Document> {
     return true
   }
 
+  private loadFrom(offset: number): Promise<Collection<D>> {
+    return this.load({ maxRows: this.size, offset })
+  }
+
   private async loadMore(limit: number): Promise<void> {
     const { shown } = this
     if (!shown || this.isComplete || shown.length - limit > this.size / 2) return
-    const next = [...(await this.load(shown.length))]
+    const next = [...(await this.loadFrom(shown.length))]
     if (shown !== this.shown) return
     this.isComplete = next.length < this.size
     for (const document of next) shown.add(document)

@@ -110,7 +110,7 @@ export class TicketList extends screenOf('NorbexLibrary.TicketList', {
       }
       row.btnElimina.onClick = () => this.remove(ticket)
     })
-    this.pages = new Pages(this.list, PAGE_SIZE, (offset) => this.read(offset))
+    this.pages = new Pages(this.list, ({ offset }) => this.read(offset), { size: PAGE_SIZE })
   }
 
   async load(neighbours: Neighbours): Promise<void> {
