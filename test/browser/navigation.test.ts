@@ -99,6 +99,19 @@ test('paper shows all of a page that scrolls', async () => {
   await page.close()
 })
 
+test('whoever can’t see the next page hears its title, and reads on from there', async () => {
+  const page = await context.newPage()
+  await page.goto(`${server.origin}/client/gallery.html?group=Navigation&platform=md&dark=true`)
+  const focused = () => page.evaluate(() => document.activeElement?.textContent)
+  await page.getByText('Pagina 1').waitFor()
+  await page.locator(SHOWN).getByRole('button', { name: 'Avanti' }).focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('Pagina 2')
+  await page.evaluate(() => history.back())
+  await expect.poll(focused).toBe('Pagina 1')
+  await page.close()
+})
+
 declare let whiteFrames: number
 
 function watchForWhite(): void {

@@ -8,6 +8,8 @@ import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
 
 const USUAL_DURATION = 250
+/** What a page is called. */
+const TITLES = '.toolbar-title:not(:empty), h1, h2, h3, h4, h5, h6'
 
 export class IonNavController extends AltContainer {
   private readonly goBack = (event: PopStateEvent): void => {
@@ -49,6 +51,17 @@ export class IonNavController extends AltContainer {
   override turn(from: number, to: number, animation: AnimationDefinition): boolean {
     this.client.mainFrame.preventClick(animation.duration ?? USUAL_DURATION)
     return super.turn(from, to, animation)
+  }
+
+  /**
+   * What had the focus went away with its page. A screen reader now says where its user is, and reads on from there.
+   */
+  protected override onTurned(): void {
+    if (document.activeElement !== document.body) return
+    const title = this.pageNode(this.selectedPage ?? 0)?.querySelector<HTMLElement>(TITLES)
+    if (!title) return
+    title.tabIndex = -1
+    title.focus({ preventScroll: true })
   }
 
   /** The bar of the dialog on top, or else of the page. */
