@@ -135,6 +135,8 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   private readonly actions = new Actions(this.app)
   protected prodotto!: VProdotto
   private gruppi!: Collection<VCategoriaOpzioni>
+  /** What opens the options of each group, by the group's key. */
+  private readonly openers = new Map<string | null, { focus(): void }>()
 
   /** True when customers can tick any number of options. */
   protected get hasVariants(): boolean {
@@ -249,6 +251,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     element: ProdottoDettaglio['page']['content']['cntAssemblato']['tplCatOpz'],
   ): void {
     const { labelCategoria, itmCatOpzione, QuantitaOpt, lblPrezzoOpt } = element
+    this.openers.set(gruppo.Codice, itmCatOpzione)
     const isFixed = [...gruppo.collOpzioni].some(({ Fisso }) => Fisso)
     QuantitaOpt.visible = !this.app.esercente && this.canTakeSeveral(gruppo)
     const show = (): void => {
@@ -325,11 +328,14 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const testo = String(this.page.content.cntBundle.itmBundle.fldBundle.value ?? '').trim()
     // A lost connection may have kept the options back when the screen opened.
     if (prodotto.Assemblato && !this.gruppi.loaded) await this.loadCatOpzioni()
-    const isMissing = [...this.gruppi].some(
+    const missing = [...this.gruppi].find(
       (gruppo) => gruppo.Obbligatorio && this.chosenIn(gruppo).length === 0,
     )
     if (prodotto.FilePdf && !testo) return showMessage(app, MANCA_TESTO)
-    if (!prodotto.FilePdf && isMissing) return showMessage(app, MANCANO_OPZIONI)
+    if (!prodotto.FilePdf && missing) {
+      await showMessage(app, MANCANO_OPZIONI)
+      return this.openers.get(missing.Codice)?.focus()
+    }
     await putIntoCart(app, prodotto, {
       Quantita: prodotto.Quantita ?? 1,
       options: chosenOptions(prodotto),
