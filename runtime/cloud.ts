@@ -2,7 +2,7 @@
 
 export { inOwnSession } from './application/serverSessions'
 export { keepCopies } from './channel/copies/cloudCopies'
-export { forBlock, forNetwork, giveBack, mayUse } from './channel/cloud/limits'
+export { forNetwork, giveBack, mayUse } from './channel/cloud/limits'
 export type { Limit } from './channel/cloud/limits'
 export { ActiveDirectory } from './connectors/activeDirectory'
 export { RemoteFS, RemotePlugin } from './connectors/cloudConnectors'

@@ -22,7 +22,7 @@ export function perNetwork(
   what: string,
   most: number,
 ): (session: Session, amount?: number) => Promise<boolean> {
-  return (session, amount) => mayUse(session, dbVyk(session), [forNetwork(session, what, most)], { amount })
+  return (session, amount) => mayUse(session, dbVyk(session), forNetwork(session, what, most), { amount })
 }
 
 /**
@@ -38,8 +38,8 @@ export async function limited<A extends Esito>(
 ): Promise<A | Esito> {
   const account = `tries ${session.appAttiva?.Codice} ${name.slice(0, 200)}`
   const limits = [
-    forNetwork(session, account, TRIES_FOR_NAME),
-    forNetwork(session, 'tries', TRIES_FROM_NETWORK),
+    ...forNetwork(session, account, TRIES_FOR_NAME),
+    ...forNetwork(session, 'tries', TRIES_FROM_NETWORK),
   ]
   const database = dbVyk(session)
   // The failure is noted before the outcome is known. Otherwise any number of tries could run at once.

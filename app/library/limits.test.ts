@@ -24,6 +24,11 @@ test('a network is counted through all its connections and addresses, and only f
   expect(await write(8, '2001:db8:1:2::1')).toBe(8)
   expect(await write(8, '2001:db8:1:2:ffff::1')).toBe(2)
   expect(await write(8, '2001:db8:1:3::1')).toBe(8)
+  // Whoever has many networks gets no further than with four of them.
+  const neighbours: number[] = []
+  for (const network of [4, 5, 6, 7]) neighbours.push(await write(8, `2001:db8:1:${network}::1`))
+  expect(neighbours).toEqual([8, 8, 6, 0])
+  expect(await write(8, '2001:db8:2:1::1')).toBe(8)
   // Half an hour later.
   await cloud.sql.query(`update z_limit set until = until - interval '30 minutes'`)
   expect(await write(8, '2001:db8:1:2::1')).toBe(5)

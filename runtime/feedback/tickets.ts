@@ -113,7 +113,7 @@ async function add(
   command: TicketCommand,
   picture: unknown,
 ): Promise<Reply> {
-  if (!(await mayUse(session, database, [forNetwork(session, 'tickets', MOST)]))) return { err: TOO_MANY }
+  if (!(await mayUse(session, database, forNetwork(session, 'tickets', MOST)))) return { err: TOO_MANY }
   const { application, dttobj } = session
   // An app elsewhere says itself which one it is.
   const { id, projectID, forkChainID, name } = session.isSS ? asRecord(command.appinfo) : application.info

@@ -4,7 +4,7 @@ import { isGuid } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
 import { asRecord } from '../../../common/values'
 import type { Session } from '../../../runtime'
-import { forBlock, forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
+import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
@@ -38,7 +38,6 @@ const NUMBERS = ['Latitudine', 'Longitudine'] as const
 
 /** New customers from one network in an hour. Each of them costs a mail to whatever address was typed. */
 const MOST_ACCOUNTS = 50
-const MOST_OF_BLOCK = 4 * MOST_ACCOUNTS
 
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
   const form = asRecord(sent)
@@ -57,10 +56,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   cliente.IDApp = session.appAttiva.Codice
   cliente.TipoLogin = vlTipoLogin.Standard
   cliente.inserted = true
-  const limits = [
-    forNetwork(session, 'registra', MOST_ACCOUNTS),
-    forBlock(session, 'registra', MOST_OF_BLOCK),
-  ]
+  const limits = forNetwork(session, 'registra', MOST_ACCOUNTS)
   if (!(await mayUse(session, dbVyk(session), limits))) return { ...refusal(TROPPI_TENTATIVI), errori: {} }
   if (!(await cliente.save())) {
     await giveBack(session, dbVyk(session), limits)

@@ -62,14 +62,18 @@ const COUNT = `insert into z_limit as known (id, until)
   where greatest(known.until, now()) + (excluded.until - now()) <= now() + $3 * interval '1 second'
   returning id`
 
-/** A limit for everybody who shares the session's network. That may be a family, an office or a street. */
-export function forNetwork({ device }: Session, what: string, most: number): Limit {
-  return { id: `${what} ${networkOf(device.ipAddress ?? '')}`, most }
-}
+/** So many networks of one owner may use up their limits. Neighbours may share them, so it must be more than one. */
+const NETWORKS_OF_BLOCK = 4
 
-/** A limit for all networks that the owner of the session's may have. Neighbours share it, so it must be wider. */
-export function forBlock({ device }: Session, what: string, most: number): Limit {
-  return { id: `${what} around ${blockOf(device.ipAddress ?? '')}`, most }
+/**
+ * Limits for everybody who shares the session's network, which may be a family, an office or a street, and for all networks
+ * that its owner may have.
+ */
+export function forNetwork({ device }: Session, what: string, most: number): Limit[] {
+  const address = device.ipAddress ?? ''
+  const [network, block] = [networkOf(address), blockOf(address)]
+  const own = { id: `${what} ${network}`, most }
+  return block === network ? [own] : [own, { id: `${what} ${block}`, most: NETWORKS_OF_BLOCK * most }]
 }
 
 /** Counts one more use of each limit. False when one of them is used up: then none of them counts. */

@@ -24,6 +24,8 @@ import { serializeObject } from '../taggedValues'
 const REQUEST_ID_LENGTH = 24
 /** Documents that may be saved from one network in an hour. Many phones can share the network of their carrier. */
 const MOST_SAVED = 5000
+/** A document counts once for each piece of so many characters. */
+const PIECE = 4000
 
 const ANSWERED: JsonOptions = {
   skipStatus: false,
@@ -105,7 +107,8 @@ async function saveOnce(
   for (const name of classes) mustBeWritable(session, name)
   const [first] = classes
   const store = storeOf(session, first)
-  if (store) await mustHaveRoom(session, store, sent.length)
+  const pieces = Math.ceil((JSON.stringify(sent)?.length ?? 0) / PIECE)
+  if (store) await mustHaveRoom(session, store, Math.max(sent.length, pieces))
   if (!store || !isRequestId(key)) return { result: (await save()).result }
   const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
     const { result, isStored } = await save()
@@ -116,8 +119,8 @@ async function saveOnce(
 
 /** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */
 async function mustHaveRoom(session: Session, store: Database, documents = 1): Promise<void> {
-  const limit = forNetwork(session, 'save', MOST_SAVED)
-  if (!(await mayUse(session, store, [limit], { amount: documents })))
+  const limits = forNetwork(session, 'save', MOST_SAVED)
+  if (!(await mayUse(session, store, limits, { amount: documents })))
     throw new StatusError('Too many saves: try again later', 429)
 }
 

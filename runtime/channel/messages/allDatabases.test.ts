@@ -19,14 +19,15 @@ describe.each(kinds)('%s', (kind) => {
     const session = database.app!
 
     const messages = new MessageStore(session, database, 'News')
-    const ts = new Date('2026-12-24T18:30:00.250Z')
+    // Of this hour, with thousandths.
+    const ts = new Date(Math.floor(Date.now() / 1000) * 1000 + 250)
     const news = {
       uid: uid('a'),
       device: 'till',
       topics: { town: "L'Aquila" },
       body: ['🍕'],
       ts,
-      ttl: 60,
+      ttl: 3600,
     }
     await messages.store({ ...news })
     await expect(messages.store({ ...news })).rejects.toThrow()
@@ -48,7 +49,7 @@ describe.each(kinds)('%s', (kind) => {
       answerOnce(session, database, 'r1', async () => ({ answer: { run: ++runs }, isStored: true }))
     expect([await request(), await request(), runs]).toEqual([{ run: 1 }, { run: 1 }, 1])
 
-    const limits = [forNetwork(session, 'tries', 2), { id: 'all', most: 5 }]
+    const limits = [...forNetwork(session, 'tries', 2), { id: 'all', most: 5 }]
     const use = () => mayUse(session, database, limits)
     expect([await use(), await use(), await use()]).toEqual([true, true, false])
     await giveBack(session, database, limits)

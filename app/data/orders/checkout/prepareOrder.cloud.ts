@@ -99,7 +99,7 @@ async function tryCoupon(
   subTotal: number,
 ): Promise<TriedCoupon> {
   if (!code) return refusal('')
-  const [database, limits] = [dbVyk(session), [forNetwork(session, 'coupons', MOST_UNKNOWN)]]
+  const [database, limits] = [dbVyk(session), forNetwork(session, 'coupons', MOST_UNKNOWN)]
   // It is counted before the outcome is known. Otherwise any number of tries could run at once.
   if (!(await mayUse(session, database, limits))) return refusal(TROPPI_TENTATIVI)
   const coupon = await findCoupon(session, IDNegozio, code)
