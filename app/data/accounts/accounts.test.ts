@@ -191,8 +191,9 @@ test('who registers gets no free hand with mails: neither in number nor in what 
   const names = ['vinto 500 euro: truffa.example oggi', 'https://truffa.example', 'x'.repeat(101)]
   for (const Username of names)
     expect((await Utente.registra(phone, { ...form('eva'), Username })).errori).toHaveProperty('Username')
-  const long = { ...form('eva'), Telefono: '3'.repeat(21), Citta: 'x'.repeat(51) }
-  expect(Object.keys((await Utente.registra(phone, long)).errori)).toEqual(['Telefono', 'Citta'])
+  const tooLong = { Telefono: '3'.repeat(21), Citta: 'x'.repeat(51), IndirizzoGeo: 'x'.repeat(2001) }
+  const { errori } = await Utente.registra(phone, { ...form('eva'), ...tooLong })
+  expect(Object.keys(errori).toSorted()).toEqual(Object.keys(tooLong).toSorted())
   for (const Username of ['mario.rossi', 'mario@rossi.test'])
     expect((await Utente.registra(phone, { ...form(`m${Username.length}`), Username })).errori).toEqual({})
 
@@ -249,6 +250,11 @@ test('nobody fills the mailbox of somebody else, who can sign in meanwhile', asy
   const answers = await Promise.all(Array.from({ length: 15 }, ask))
   expect(answers.filter(({ EsitoBool }) => EsitoBool)).toHaveLength(10)
   expect(mails).toHaveLength(10)
+  for (const address of ['192.0.2.1', '192.0.2.2', '2001:db8::1']) {
+    link.cloudSession().device.ipAddress = address
+    await Promise.all(Array.from({ length: 15 }, ask))
+  }
+  expect(mails).toHaveLength(20)
   expect((await signIn(link, 'dora')).EsitoBool).toBe(true)
 })
 

@@ -10,24 +10,22 @@ import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Dispositivo } from './dispositivo'
 
 /** The tokens of browsers are long. */
-const LONGEST_TEXT = 2000
+const LONGEST_TOKEN = 2000
+const LONGEST_NAME = 200
 /** New phones from one network in an hour. */
 const mayRegister = perNetwork('devices', 200)
 
 /** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
   const values = asRecord(sent)
-  const DeviceID = readText(values.DeviceID).slice(0, LONGEST_TEXT)
+  const DeviceID = readText(values.DeviceID).slice(0, LONGEST_NAME)
   const IDApp = session.appAttiva?.Codice
   // Phones without an id would share one record, and get each other's messages.
   if (!DeviceID || !IDApp) return false
-  const [Nome, OS, OSVersione, Lingua, TokenNotifiche] = [
-    values.Nome,
-    values.OS,
-    values.OSVersione,
-    values.Lingua,
-    values.TokenNotifiche,
-  ].map((value) => readText(value).slice(0, LONGEST_TEXT) || null)
+  const [Nome, OS, OSVersione, Lingua] = [values.Nome, values.OS, values.OSVersione, values.Lingua].map(
+    (value) => readText(value).slice(0, LONGEST_NAME) || null,
+  )
+  const TokenNotifiche = readText(values.TokenNotifiche).slice(0, LONGEST_TOKEN) || null
   const IDUtente = session.visitor.user ?? null
   const said = { IDUtente, OS, OSVersione, TokenNotifiche, DataUltimaAttivazione: new Date() }
   const database = dbVyk(session)

@@ -3,12 +3,13 @@
 import { plainText } from '../../../common/texts'
 import { as, cloudPart, fn, op, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import { mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { PuntoOrdine } from '../../tables/orderTables'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
-import { limited } from '../../library/limits.cloud'
+import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
 import { readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
@@ -64,6 +65,9 @@ export const utente = cloudPart(Utente, {
 
 type Passwords = [oldPwd: string, newPwd: string, confPwd: string]
 
+/** Mails to one person in an hour, whoever asks for them. Then he has got some that still open his account. */
+const MOST_MAILS = 20
+
 /** Anybody may ask for this mail. The number of mails to one person is limited, so that nobody can fill his mailbox. */
 async function recuperaPassword(session: Session, email: string): Promise<Esito> {
   const send = async (): Promise<Esito> => {
@@ -71,6 +75,8 @@ async function recuperaPassword(session: Session, email: string): Promise<Esito>
     const user = await findUser(session, { Email: email })
     if (!user) return refusal('Email non esistente')
     if (user.TipoLogin === vlTipoLogin.Facebook) return refusal('Devi effettuare il login con Facebook')
+    const limits = [{ id: `mails to ${user.Codice}`, most: MOST_MAILS }]
+    if (!(await mayUse(session, dbVyk(session), limits))) return refusal(TROPPI_TENTATIVI)
     return (await sendForgottenPassword(session, user))
       ? { EsitoBool: true, Testo: '' }
       : refusal('Non è stato possibile inviare la mail')
