@@ -41,6 +41,8 @@ export async function removeOldRows(session: Session, now = Date.now()): Promise
         op('<', carrello.DataCreazione, before(CART_DAYS)),
       ],
     },
+    // A customer's cart goes with him, but whoever has ordered once stays for good.
+    { table: tables.Carrello.name, where: [op('<', carrello.DataCreazione, before(UNUSED_DAYS))] },
     { table: LogTable.name, where: [op('<', log.DataCreazione, before(DIARY_DAYS))] },
     // Push services have forgotten such a phone, too.
     {

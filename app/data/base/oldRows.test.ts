@@ -15,6 +15,7 @@ test('old entries and the carts of old guests go, all else stays', async () => {
   for (const [age, Tipo] of [
     [100, 1],
     [100, 2],
+    [500, 2],
     [1, 1],
   ]) {
     const when = `now() - interval '${age} days'`

@@ -23,7 +23,10 @@ import { Carrello } from './carrello'
 import { priceLine, fillLine, errorOfLine, isOneCart } from './cartLines'
 
 const MOST_PIECES = 9999
+/** Whoever adds a line has the whole cart read. */
+const MOST_LINES = 100
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
+const CARRELLO_PIENO = { t: 'Il carrello è pieno' }
 const SCELTA_IMPOSSIBILE = { t: vlMessage.ErroreInatteso }
 
 export const carrello = cloudPart(Carrello, {
@@ -49,6 +52,9 @@ export const carrello = cloudPart(Carrello, {
     const lines = await cartLines(line.app)
     if (isOneCart([...lines, line])) step.skip = await addToKnownLine(lines, line)
     else step.cancel = true
+    if (step.skip || lines.length < MOST_LINES) return
+    line.setError(translatorOf(line.app)(CARRELLO_PIENO), 'IDProdotto')
+    step.cancel = true
   },
 })
 

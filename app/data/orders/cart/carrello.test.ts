@@ -11,10 +11,11 @@ import type { Session } from '../../../../runtime'
 let cloud: AppCloud
 let phone: Session
 let product: string
+let other: string
 
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
-  product = (await findProducts(cloud))[0]!.Codice
+  ;[product, other] = (await findProducts(cloud)).map(({ Codice }) => Codice) as [string, string]
   await addTowns(cloud.sql, [SECOND])
 })
 afterAll(() => cloud.close())
@@ -60,11 +61,11 @@ test('only goods of the own town, with their own options, in whole pieces', asyn
         where g."IDProdotto" = $1 group by g."Codice"`,
       of,
     )
-  const [composed, other] = await column(
+  const [composed, foreignGoods] = await column(
     `select p."Codice" from "Prodotto" p join "CategoriaOpzione" g on g."IDProdotto" = p."Codice" join "Negozio" n on n."Codice" = p."IDNegozio"
       where p."Attivo" and p."Tipo" = 'V' and "IDApp" = 'vyk001' group by 1 order by count(*) desc, 1 limit 2`,
   )
-  const [own, others] = [await options(composed!), await options(other!)]
+  const [own, others] = [await options(composed!), await options(foreignGoods!)]
   const line = (keys: readonly string[], Quantita = 1) =>
     addLine(phone, composed!, { Scelte: keys.map((IDOpzione) => ({ IDOpzione, Quantita })) })
   expect(await line(own)).toMatchObject({ Quantita: 1 })
@@ -79,4 +80,27 @@ test('a line that another phone of the customer has removed can’t be changed a
   await cloud.sql.query('truncate "Carrello"')
   line.Quantita = 5
   expect(await line.save()).toBe(false)
+})
+
+test('a cart takes no more lines than people need, and the pieces of a full one still change', async () => {
+  ;({ phone } = await signIn(cloud))
+  const { Codice } = await addLine(phone, product)
+  await cloud.sql.query(
+    `insert into "Carrello" select (jsonb_populate_record(c, jsonb_build_object('Codice', gen_random_uuid(), 'DescOpzioni', n))).*
+       from "Carrello" c, generate_series(2, 100) n where "Codice" = $1`,
+    [Codice],
+  )
+  await expect(addLine(phone, other)).rejects.toThrow('Il carrello è pieno')
+  await addLine(phone, product)
+  expect(await column('select "Quantita"::int from "Carrello" where "Codice" = $1', Codice)).toEqual([2])
+  expect(await column('select count(*)::int from "Carrello"')).toEqual([100])
+})
+
+test('nobody fills the disk with what the cloud keeps to answer a save once more', async () => {
+  ;({ phone } = await signIn(cloud))
+  const TestoBundle = 'x'.repeat(900_000)
+  let saves = 0
+  for (; saves < 100; saves++) if (!(await addLine(phone, product, { TestoBundle }).catch(() => null))) break
+  expect(saves).toBeLessThan(30)
+  await expect(addLine(phone, product)).resolves.toBeTruthy()
 })
