@@ -112,8 +112,6 @@ test('a sound is recorded and played', async () => {
   await expect
     .poll(async () => {
       await page.evaluate(async (cnt) => {
-        // On a busy machine a recording may be empty, which is an error of its own.
-        kit.sent.length = 0
         kit.device.processRequest({ obj: 'device-media', id: 'startRecord', cnt })
         await new Promise((resolve) => setTimeout(resolve, 700))
         kit.device.processRequest({ obj: 'device-media', id: 'stopRecord', cnt })
