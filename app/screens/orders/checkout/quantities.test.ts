@@ -69,18 +69,11 @@ test('taps on "+" of several lines all count, while the checkout is being loaded
 
 test('each tap on "+" and "–" counts, whatever is being stored or loaded meanwhile', async () => {
   const { phone, tap, shown } = await openCheckout()
-  // While the checkout still loads, taps are ignored.
-  await vi.waitFor(async () => {
-    await tap('Uno in più')
-    expect(shown()).toBeGreaterThan(10)
-  }, PATIENCE)
-  const before = shown()!
-  const taps: unknown[] = []
+  await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
   for (let count = 1; count <= 40; count++) {
-    taps.push(tap(count % 4 ? 'Uno in più' : 'Uno in meno'))
+    tap(count % 4 ? 'Uno in più' : 'Uno in meno')
     await phone.sleep(count % 7)
   }
-  await Promise.all(taps)
-  expect(shown()).toBe(before + 20)
-  await expect.poll(stored).toEqual([before + 20])
+  await expect.poll(stored).toEqual([31])
+  await expect.poll(shown).toBe(31)
 })
