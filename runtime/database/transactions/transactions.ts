@@ -47,13 +47,15 @@ export abstract class Transactions extends Execution {
     const transaction = await this.beginTransaction()
     const isTogether = last !== undefined && transaction.canCommitUnderLock
     let result: T
+    let text = ''
     try {
+      if (isTogether) text = this.createSqlStatement(last.statement, [])
       result = await transaction.run(() => this.runBefore(isTogether ? undefined : last, routine))
     } catch (error) {
       await transaction.rollback()
       throw error
     }
-    if (isTogether) await transaction.commitUnderLock(last.lock, this.createSqlStatement(last.statement, []))
+    if (isTogether) await transaction.commitUnderLock(last.lock, text)
     else await transaction.commit()
     return result
   }

@@ -7,7 +7,7 @@ import { isGuid, sameKey } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
 import { desc, fn, inBackground, op, set, source, tableOf, value } from '../../../../runtime'
 import type { QueryObject, Session } from '../../../../runtime'
-import { forNetwork, mayUse } from '../../../../runtime/cloud'
+import { mayUse } from '../../../../runtime/cloud'
 import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
@@ -46,8 +46,6 @@ const GIA_INVIATO = {
 const JUST_NOW = 600_000
 /** Orders of a customer in an hour. Each costs mails and messages, and shops have to answer it. */
 const MOST_ORDERS = 99
-/** Orders from one network in an hour. A stranger may register many customers, and orders stay for good. */
-const MOST_OF_NETWORK = 1000
 const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
 export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
@@ -134,10 +132,7 @@ async function placeOrder(session: Session, IDUtente: string, request: OrderRequ
   const [prepared, cliente, mayOrder] = await Promise.all([
     prepareOrder(session, request.scelte),
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
-    mayUse(session, dbVyk(session), [
-      { id: `orders of ${IDUtente}`, most: MOST_ORDERS, share: 5 },
-      ...forNetwork(session, 'orders', MOST_OF_NETWORK),
-    ]),
+    mayUse(session, dbVyk(session), [{ id: `orders of ${IDUtente}`, most: MOST_ORDERS, share: 5 }]),
   ])
   if (!mayOrder) throw new Refusal(TROPPI_TENTATIVI)
   if (!cliente) throw new Error('The customer has no profile')

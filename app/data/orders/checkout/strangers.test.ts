@@ -21,8 +21,6 @@ import type { StandIn } from '../../../../tools/standIns/standIn'
 import { openStripe } from '../../../../runtime/connectors/stripe/stripe'
 import type { Stripe } from '../../../../runtime/connectors/stripe/stripe'
 import type { DocumentClass, Session } from '../../../../runtime'
-import { forNetwork, mayUse } from '../../../../runtime/cloud'
-import { dbVyk } from '../../../tables/dbVyk'
 import { Coupon, VCoupon } from '../../promotions/coupon'
 import { Carrello } from '../cart/carrello'
 import { Ordine } from '../ordine'
@@ -164,15 +162,4 @@ test('nobody finds a coupon by trying words, nor sends a shop orders without end
   for (let i = 0; i < 100; i++)
     outcomes.push((await Ordine.inviaOrdine(stranger, { ...sent, Codice: crypto.randomUUID() })).Testo)
   expect(outcomes.at(-1)).toContain('Troppi tentativi')
-
-  // Neither do many customers of one network, who may all be the same person.
-  const { phone, cloudSession } = await signIn(cloud)
-  const session = cloudSession()
-  const ofNetwork = forNetwork(session, 'orders', 1000)
-  await cloud.sql.query('truncate z_limit')
-  expect(await mayUse(session, dbVyk(session), ofNetwork, { amount: 1000 })).toBe(true)
-  const other = await request(phone, scelte)
-  expect((await Ordine.inviaOrdine(phone, other)).Testo).toContain('Troppi tentativi')
-  session.device.ipAddress = '192.0.2.1'
-  expect((await Ordine.inviaOrdine(phone, other)).Testo).not.toContain('Troppi tentativi')
 })
