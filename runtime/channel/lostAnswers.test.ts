@@ -156,8 +156,8 @@ test('a save that is cut while it runs is done once, whichever process gets the 
 
 test('a save that takes longer than a command may ends all the same', async () => {
   const link = await connect()
-  link.phone.sync!.DO.commandTimeout = 200
-  slowness = 700
+  link.phone.sync!.DO.commandTimeout = 3000
+  slowness = 4000
   const shop = newShop(link, 'slow')
   expect([await shop.save(), await names(), await mails()]).toEqual([true, ['slow'], ['slow']])
 })

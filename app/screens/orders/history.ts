@@ -70,7 +70,12 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   override onBuild(): void {
     const { lstAperti, lstOrdini } = this.page.content
-    this.aperti = new OpenOrders(this, lstAperti, (ordine) => this.open(ordine))
+    this.aperti = new OpenOrders(
+      this,
+      lstAperti,
+      (ordine) => this.open(ordine),
+      () => this.showOthers(),
+    )
     this.ordini = listOn(
       this,
       Ordine,
@@ -132,10 +137,12 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   }
 
   private showOthers(): void {
-    const { altri, cntNoOrdini } = this.page.content
+    const { altri, lstOrdini, cntNoOrdini } = this.page.content
     const { unfinished, others } = this
+    const { isWhole } = this.aperti
     renewRows(this.ordini, others)
-    altri.visible = unfinished.length > 0 && others.length > 0
+    lstOrdini.visible = isWhole
+    altri.visible = isWhole && unfinished.length > 0 && others.length > 0
     cntNoOrdini.visible = unfinished.length === 0 && others.length === 0
   }
 

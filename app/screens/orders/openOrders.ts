@@ -15,6 +15,8 @@ import type { ElementOf } from './parts'
 
 /** The cloud answers no longer lists. */
 export const MOST = 1000
+/** So many rows are drawn at first, and then more as the user scrolls. Hardly a shop has more open orders. */
+const ROWS = 100
 const PRENOTAZIONI = 'Prenotazioni da confermare'
 
 export const openOrders = () =>
@@ -23,14 +25,18 @@ export const openOrders = () =>
 export class OpenOrders {
   private readonly rows: Collection<Ordine>
   private fasce: readonly VFasceOrarie[] = []
+  /** Whether the list shows all of them. Until then nothing may stand below it, or they would be overlooked. */
+  isWhole = true
 
+  /** `onWhole`: runs when the user comes to the last ones. */
   constructor(
     private readonly view: View,
     private readonly shown: ElementOf<typeof openOrders>,
     open: (ordine: Ordine) => Promise<void>,
+    onWhole: () => void,
   ) {
     const { giorno, tplOrdine } = shown
-    const rows = view.addPart(new Collection<Ordine>(view, { groupBy: 'DataConsegna' }))
+    const rows = view.addPart(new Collection<Ordine>(view, { groupBy: 'DataConsegna', pageSize: ROWS }))
     rows.setRowClass(Ordine)
     rows.onBind = () => {
       rows.headerTemplate = giorno
@@ -42,6 +48,14 @@ export class OpenOrders {
     rows.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
       showOrderRow(this.session, element, ordine, this.deliveryOf(ordine))
       element.onClick = () => open(ordine)
+    }
+    rows.onNextPage = (page) => {
+      const left = rows.count - page.limit
+      if (left > page.increment) return
+      // Days count as rows, too.
+      page.increment = 2 * left
+      this.isWhole = true
+      onWhole()
     }
     this.rows = rows
   }
@@ -64,6 +78,7 @@ export class OpenOrders {
       .toReversed()
       .toSorted((a, b) => dayOf(a) - dayOf(b) || this.startOf(a) - this.startOf(b))
     renewRows(this.rows, inOrder)
+    this.isWhole = this.rows.count <= this.rows.pageLimit
     this.shown.visible = orders.length > 0
   }
 
