@@ -159,7 +159,8 @@ function hasSameTypes(earlier: Tables, wanted: Tables): boolean {
 
 test.each(seeds(6))('versions come and go, history %i', async (seed) => {
   const random = dice(seed)
-  const company = new Company(random)
+  // How much is written depends on the machine, and may not change what the versions are.
+  const company = new Company(dice(seed))
   const url = await create()
   const first = open(url, FIRST)
   await first.database.updateSchema()
