@@ -2,7 +2,8 @@
 // are wrong.
 
 import { createHmac } from 'node:crypto'
-import pg from 'pg'
+import type pg from 'pg'
+import { overConnection } from './databases'
 
 /** Has one row: a text that only this key gives. */
 export const KEY_TABLE = 'host.cipher_key'
@@ -22,15 +23,11 @@ export async function mustBeSameKey(database: pg.ClientBase | pg.Pool, cipherKey
 }
 
 /** The same for a server that only prepares its start, while the one before still runs. */
-export async function checkKey(databaseUrl: string, cipherKey: string): Promise<void> {
-  const client = new pg.Client(databaseUrl)
-  await client.connect()
-  try {
+export function checkKey(databaseUrl: string, cipherKey: string): Promise<void> {
+  return overConnection(databaseUrl, async (client) => {
     const { rows } = await client.query<{ table: string | null }>(
       `select to_regclass('${KEY_TABLE}') as table`,
     )
     if (rows[0]?.table) await mustBeSameKey(client, cipherKey)
-  } finally {
-    await client.end()
-  }
+  })
 }

@@ -29,12 +29,23 @@ export async function mustHaveRoom(databaseUrl: string, connections: number): Pr
     )
 }
 
-/** The first column of all rows, over a connection of its own. */
-export async function readTexts(databaseUrl: string, statement: string): Promise<string[]> {
+/** The first column of all rows. */
+export function readTexts(databaseUrl: string, statement: string): Promise<string[]> {
+  return overConnection(databaseUrl, async (client) => {
+    const { rows } = await client.query<string[]>({ text: statement, rowMode: 'array' })
+    return rows.map(([text]) => text!)
+  })
+}
+
+/** Works over a connection of its own. */
+export async function overConnection<T>(
+  databaseUrl: string,
+  work: (client: pg.Client) => Promise<T>,
+): Promise<T> {
   const client = new pg.Client(databaseUrl)
   await client.connect()
   try {
-    return (await client.query<string[]>({ text: statement, rowMode: 'array' })).rows.map(([text]) => text!)
+    return await work(client)
   } finally {
     await client.end()
   }
@@ -51,16 +62,14 @@ export function furtherDatabases(databaseUrl: string): string {
 export async function createDatabase(databaseUrl: string, name: string): Promise<string | undefined> {
   const url = new URL(databaseUrl)
   const database = `${decodeURIComponent(url.pathname.slice(1))}-${name}`
-  const client = new pg.Client(url.href)
   try {
-    await client.connect()
-    const { rowCount } = await client.query('select from pg_database where datname = $1', [database])
-    if (!rowCount) await client.query(`create database ${pg.escapeIdentifier(database)}`)
+    await overConnection(url.href, async (client) => {
+      const { rowCount } = await client.query('select from pg_database where datname = $1', [database])
+      if (!rowCount) await client.query(`create database ${pg.escapeIdentifier(database)}`)
+    })
     return undefined
   } catch (error) {
     const { code = '', message } = error as { code?: string; message: string }
     return EXISTS.has(code) ? undefined : message
-  } finally {
-    await client.end()
   }
 }

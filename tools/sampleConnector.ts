@@ -3,7 +3,8 @@
 
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import pg from 'pg'
+import type pg from 'pg'
+import { overConnection } from '../host/databases'
 
 export const SAMPLE_CONNECTOR = 'magazzino'
 /** In the data folder. `npm start` makes it. */
@@ -17,11 +18,13 @@ const PRICES = 'Articolo;Prezzo\nFarina;0,90\nMozzarella;6,50\nPomodori;1,20\n'
 /** Gives the configuration's file. `dataFolder`: that of the running server, whose database server has the store's, too. */
 export async function prepareStore(dataFolder: string, cloud: string): Promise<string> {
   const address = new URL(await readFile(join(dataFolder, 'database-url'), 'utf8'))
-  await run(address.href, `create database ${DATABASE}`).catch((error: pg.DatabaseError) => {
-    if (error.code !== '42P04') throw error
-  })
+  await overConnection(address.href, (client) => client.query(`create database ${DATABASE}`)).catch(
+    (error: pg.DatabaseError) => {
+      if (error.code !== '42P04') throw error
+    },
+  )
   address.pathname = DATABASE
-  await run(address.href, STOCK)
+  await overConnection(address.href, (client) => client.query(STOCK))
   const folder = join(dataFolder, 'connector')
   await mkdir(join(folder, 'listini'), { recursive: true })
   await writeFile(join(folder, 'listini/oggi.csv'), PRICES)
@@ -35,14 +38,4 @@ export async function prepareStore(dataFolder: string, cloud: string): Promise<s
   }
   await writeFile(file, JSON.stringify(configuration, null, 2), { mode: 0o600 })
   return file
-}
-
-async function run(url: string, statements: string): Promise<void> {
-  const client = new pg.Client(url)
-  await client.connect()
-  try {
-    await client.query(statements)
-  } finally {
-    await client.end()
-  }
 }

@@ -63,11 +63,11 @@ export interface Page {
   readonly offset: number
 }
 
+/** The part of a query that names a page. */
+export type QueryPage = Pick<QueryObject, 'top' | 'offset'>
+
 /** A page of a list. Without values it has all rows, from the first one on. */
-export function pageOf(
-  maxResults: number | undefined,
-  numOffset: number | undefined,
-): Pick<QueryObject, 'top' | 'offset'> {
+export function pageOf(maxResults: number | undefined, numOffset: number | undefined): QueryPage {
   return { top: value(maxResults), offset: value(numOffset) }
 }
 

@@ -8,6 +8,7 @@ import { getCoupon } from '../../library/codes'
 import { startOfDay } from '../../library/dates'
 import { readCount } from '../../library/sent'
 import { loadSelected, narrowed, pageOf } from '../base/queries'
+import type { QueryPage } from '../base/queries'
 import { Coupon, VCoupon } from './coupon'
 
 export const vCoupon = cloudPart(VCoupon, {
@@ -28,7 +29,7 @@ export async function setCodeCoupon(coupon: Coupon): Promise<void> {
 }
 
 /** The coupons that anybody may use, and those for this visitor. */
-function getMyCoupon(session: Session, page: ReturnType<typeof pageOf>): Promise<Collection<VCoupon>> {
+function getMyCoupon(session: Session, page: QueryPage): Promise<Collection<VCoupon>> {
   const { master, query } = VCoupon.viewQuery()
   const today = startOfDay()
   const isForAll = op('is null', master.IDUtente)

@@ -5,6 +5,7 @@ import type { Collection, QueryObject, QueryToken, Session, Source } from '../..
 import * as catalogue from '../../tables/catalogueTables'
 import * as shops from '../../tables/shopTables'
 import { containing, loadSelected, narrowed, select } from '../base/queries'
+import type { QueryPage } from '../base/queries'
 import { Negozio } from '../shops/negozio'
 import { shopsQuery } from '../shops/negozioQueries'
 
@@ -24,13 +25,11 @@ export interface ShopSearch extends ShopList {
   readonly vende: boolean
 }
 
-type Page = Pick<QueryObject, 'top' | 'offset'>
-
 /** The active shops, sorted by name. */
 export function loadShops(
   session: Session,
   { IDApp, IDCategoria, nome = '' }: ShopList,
-  page: Page,
+  page: QueryPage,
   condition?: (shop: Source<typeof shops.Negozio>) => QueryToken[],
 ): Promise<Collection<Negozio>> {
   const { shop, query } = shopsQuery()
@@ -55,7 +54,7 @@ export function loadShops(
 export function searchShops(
   session: Session,
   search: ShopSearch,
-  page: Page = {},
+  page: QueryPage = {},
 ): Promise<Collection<Negozio>> {
   const { testo, IDLingua } = search
   return loadShops(session, search, page, (shop) => {

@@ -1,7 +1,7 @@
 // What a tenant's app lists for its customers: languages, categories of shops, and what a shop sells.
 
 import { asc, columnsIn, join, op, source, subquery, tableOf, value } from '../../../runtime'
-import type { Collection, QueryObject, QueryToken, Session, Source } from '../../../runtime'
+import type { Collection, QueryToken, Session, Source } from '../../../runtime'
 import { Prodotto } from '../../tables/catalogueTables'
 import { Negozio } from '../../tables/shopTables'
 import * as tables from '../../tables/tenantTables'
@@ -9,6 +9,7 @@ import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VProdotto } from '../catalogue/vProdotto'
 import { containing, loadSelected, narrowed, select } from '../base/queries'
+import type { QueryPage } from '../base/queries'
 import { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import { Lingua } from './lingua'
 
@@ -110,7 +111,7 @@ export function productsOf(
   IDLingua: string,
   name: string,
   offering: Offering,
-  page: Pick<QueryObject, 'top' | 'offset'>,
+  page: QueryPage,
 ): Promise<Collection<VProdotto>> {
   const { master, text, query } = VProdotto.viewQuery(IDLingua)
   return loadSelected(

@@ -46,6 +46,19 @@ describe('a list that shows the documents of another', () => {
     expect(cart.rows[3]?.collection).toBe(cart)
   })
 
+  test('has each of them once, also when they are loaded again in another order', () => {
+    const list = new Collection(town.session, Tag)
+    for (const tag of cart) list.add(tag)
+    screen.collection = list
+    const loaded = new Collection(town.session, Tag)
+    for (const { Number, Text } of [...cart].toReversed()) loaded.add({ Number, Text })
+    list.copyFromCollection(loaded, { fickle: true })
+    expect([shown(list), shown(screen)]).toEqual([
+      ['c', 'a', 'b'],
+      ['c', 'a', 'b'],
+    ])
+  })
+
   test('can group them', () => {
     const grouped = new Collection(town.session, Tag)
     grouped.groupBy = 'Text'

@@ -41,9 +41,10 @@ export function add(
   if (!takes) return addRow(collection, createLinkedRow(collection, given), shownAt, caller)
   // A document of another class is copied.
   const document = collection.createRow(given.document)
-  const isShown = collection.findDoc(document) >= 0
-  const isMoved = isShown && document.collection === collection
-  if (isShown) removeRows(collection, document)
+  const isMoved = document.collection === collection && collection.findDoc(document) >= 0
+  // It may belong elsewhere, and only be shown here.
+  const isLinked = document.uiProps.refDocuments?.some(({ uiProps }) => uiProps.datamap === collection)
+  if (isMoved || isLinked) removeRows(collection, document)
   if (!isMoved) document.collection?.remove(document)
   addRow(collection, document, shownAt, caller)
   if (!isMoved) takeOver(collection, document)

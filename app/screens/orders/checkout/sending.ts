@@ -47,8 +47,8 @@ const CONFERMA = { t: 'Conferma' }
 
 /**
  * `carta`: a card that the customer has just entered for this order. False when the checkout has to show the cart as the
- * cloud now has it. It hasn't when the order was placed, when the customer has emptied his cart, and when the cloud can't
- * be reached: he has read that, and later learns what has become of the order.
+ * cloud now has it. True when the order was placed or the customer has emptied his cart, and also when the cloud can't be
+ * reached: he has read that, and later learns what has become of the order.
  */
 export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
   const problem = missing(session)

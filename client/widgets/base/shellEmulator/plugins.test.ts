@@ -119,7 +119,7 @@ test('a sound is recorded and played', async () => {
       return ((await ask(page, 'media', 'getDuration', name)) as { result: number }).result
     })
     .toBeGreaterThan(0)
-  expect(await ask(page, 'media', 'size', name)).toEqual({ result: expect.any(Number) as number })
+  expect(((await ask(page, 'media', 'size', name)) as { result: number }).result).toBeGreaterThan(0)
   await page.evaluate(() => void kit.sent.splice(0))
   await page.evaluate((cnt) => kit.device.processRequest({ obj: 'device-media', id: 'play', cnt }), name)
   await expect

@@ -1,3 +1,5 @@
+// Shakes the phone.
+
 import type { PluginRequest } from '../pluginRequest'
 
 export class Vibration {
