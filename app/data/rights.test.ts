@@ -22,7 +22,9 @@ import { secretColumns } from '../tables/secretColumns'
 import { loginKeyOf } from '../session/identity.cloud'
 import type { Claim } from '../session/visitor'
 import { vlRuolo } from '../valueLists/app'
+import { TENANT } from '../../tools/town/tenant'
 import { Utente } from './accounts/utente'
+import { Appl } from './tenants/appl'
 
 /** Of which anybody may see the rows of others. */
 const PUBLIC_TABLES = [
@@ -99,15 +101,29 @@ test.each(Object.entries(VISITORS))(
       // One of them signs out.
       for (const met of Object.keys(operations)) await callAllWays(await connect(), documentClass, met)
     }
-    const seen = [...new Set(plantedIn(heard.join()))].map((text) => text.split('.') as [string, string])
-    expect(seen.filter(([table, column]) => secretColumns.get(table)?.has(column))).toEqual([])
-    expect([...new Set(seen.map(([table]) => table))].toSorted()).toEqual(PUBLIC_TABLES)
+    const seen = [...new Set(plantedIn(heard.join()))]
+    expect(seen.filter(isSecret)).toEqual([])
+    expect([...new Set(seen.map((name) => name.split('.')[0]!))].toSorted()).toEqual(PUBLIC_TABLES)
     expect(await takeChanges(cloud.sql)).toEqual(changes)
     expect([...new Set(plantedIn(written.join()))]).toEqual([])
+    expect(plantedIn(await takeDiary()).filter(isSecret)).toEqual([])
   },
   // Thousands of commands, also on a busy machine.
   300_000,
 )
+
+/** `name`: as "Table.column". */
+function isSecret(name: string): boolean {
+  const [table = '', column = ''] = name.split('.')
+  return secretColumns.get(table)?.has(column) ?? false
+}
+
+/** What the visitor has left there. */
+async function takeDiary(): Promise<string> {
+  const { rows } = await cloud.sql.query(`delete from "LogTable" where "Codice" <> $1 returning *`, [PLANTED])
+  await takeChanges(cloud.sql)
+  return JSON.stringify(rows)
+}
 
 /** Collects what the cloud writes into its log and into the trace, with all statements. */
 function record(link: PhoneAndCloud, written: string[]): PhoneAndCloud {
@@ -193,14 +209,15 @@ async function callAllWays(
   met: string,
 ): Promise<void> {
   const record = Object.fromEntries(properties.map(({ name }) => [name, PLANTED]))
+  const town = { type: 'doc', data: { '@s.type': Appl.schema.className, Codice: TENANT } }
   for (const args of [
-    [],
-    Array<string>(8).fill(PLANTED),
-    Array<string>(8).fill(TYPED),
-    [[PLANTED]],
-    [record],
+    ...[[], Array<string>(8).fill(PLANTED), Array<string>(8).fill(TYPED), [[PLANTED]], [record]].map(
+      (values) => values.map((data) => ({ data })),
+    ),
+    // Where a text is expected, the cloud may write the record as one.
+    Array.from({ length: 8 }, () => town),
   ])
-    await dare(link, { id: 'remoteCall', class: className, met, args: args.map((data) => ({ data })) })
+    await dare(link, { id: 'remoteCall', class: className, met, args })
 }
 
 /** What comes of it shows in what was heard, and in the database. */

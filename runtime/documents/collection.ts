@@ -394,8 +394,9 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   // --- JSON and copies ---
 
+  /** For texts of any kind, which may end in a log or an answer. */
   override toJSON(): CollectionJson {
-    return this.intoJSON()
+    return this.intoJSON({ skipSecrets: true })
   }
 
   override intoJSON(options?: CollectionJsonOptions): CollectionJson {

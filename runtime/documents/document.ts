@@ -572,8 +572,9 @@ export class Document extends DataRow {
 
   // --- JSON and copies ---
 
+  /** For texts of any kind, which may end in a log or an answer. */
   override toJSON(): DocumentJson {
-    return this.intoJSON()
+    return this.intoJSON({ skipSecrets: true })
   }
 
   override intoJSON(options: JsonOptions = {}): DocumentJson {

@@ -15,6 +15,7 @@ import type { DocumentProperty } from '../documentProperty'
 import { replaceAttributes } from './jsonReplacer'
 import type { JsonReplacer } from './jsonReplacer'
 import { ALL_LEVELS } from '../levels'
+import { isSecret } from '../secretColumns'
 
 export type DocumentJson = Record<string, unknown>
 
@@ -33,6 +34,8 @@ export interface JsonOptions {
   skipOriginals?: boolean
   /** Only columns of the class's own table are written. */
   skipUnbounds?: boolean
+  /** Columns that never leave the cloud aren't written. */
+  skipSecrets?: boolean
   /** Levels of children that are written. */
   childLevel?: number
   replacer?: JsonReplacer
@@ -70,8 +73,12 @@ export function intoJSON(document: Document, given: JsonOptions): DocumentJson {
   const skipsType = options.skipType === 'base' ? tellsClass(document) : options.skipType === true
   if (!skipsType) json[TYPE] = document.schema.className
   if (document.rowError && !options.skipErrors) json[ERROR] = document.rowError
-  for (const property of document.schema.properties)
-    if (!options.skipUnbounds || property.isMaster()) writeProperty(document, property, json, options)
+  const { schema, app } = document
+  for (const property of schema.properties) {
+    if (options.skipUnbounds && !property.isMaster()) continue
+    if (options.skipSecrets && isSecret(app.application, schema, property)) continue
+    writeProperty(document, property, json, options)
+  }
   if (options.childLevel > 0)
     writeChildren(document, json, skipsType ? { ...options, skipType: 'base' } : options)
   return replaceAttributes(document, json, options.replacer)

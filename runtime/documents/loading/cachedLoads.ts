@@ -15,7 +15,7 @@ export function mayCache(document: Document): boolean {
 /** `read` loads the document. When a copy has brought a part of it, `read` loads the rest. */
 export async function loadCached(document: Document, read: () => Promise<boolean>): Promise<boolean> {
   const cache = cacheOf(document)
-  const id = hasKeys(document) ? getCacheId(document) : JSON.stringify(document)
+  const id = hasKeys(document) ? getCacheId(document) : JSON.stringify(document.intoJSON())
   for (;;) {
     const text = getFromCache(document, cache)
     if (text !== undefined) {
