@@ -24,14 +24,13 @@ afterAll(async () => {
 })
 
 /** A window whose walks aren't kept. */
-async function newRecording(): Promise<{ page: Page; saved: () => Walk }> {
+async function newRecording(): Promise<{ page: Page; saved: Promise<Walk> }> {
   const page = await newWindow(browser)
-  let walk: Walk | undefined
-  await page.route('**/dev/walks', async (route) => {
-    walk = (route.request().postDataJSON() as Walk | null) ?? walk
-    await route.fulfill({ json: [] })
-  })
-  return { page, saved: () => walk! }
+  const saved = page
+    .waitForRequest((request) => request.url().endsWith('/dev/walks') && request.method() === 'POST')
+    .then((request) => request.postDataJSON() as Walk)
+  await page.route('**/dev/walks', (route) => route.fulfill({ json: [] }))
+  return { page, saved }
 }
 
 async function replay(steps: readonly Step[]): Promise<Progress> {
@@ -69,7 +68,7 @@ test(
     await press('Stop')
     await press('Save')
 
-    const { steps } = saved()
+    const { steps } = await saved
     expect(steps.map((step) => step.do)).toEqual(['type', 'tap', 'check', 'tap', 'type', 'see'])
     expect(JSON.stringify(steps)).not.toContain('segreta')
     expect(await replay(steps)).toEqual({ done: steps.length })
@@ -147,13 +146,14 @@ test(
     await page.mouse.up()
     await press('Stop')
     await press('Save')
-    expect(saved().steps.map((step) => step.do)).toEqual(['tap', 'type', 'tap', 'drag', 'drag', 'see'])
+    const walk = await saved
+    expect(walk.steps.map((step) => step.do)).toEqual(['tap', 'type', 'tap', 'drag', 'drag', 'see'])
 
     const other = await newWindow(browser)
     const replayed = await openDevelopmentPage(other, server.origin)
     const progress = await other.evaluate(
       (recorded) => window.Preview.replay(recorded, { patience: 60_000 }),
-      saved(),
+      walk,
     )
     expect(progress).toEqual({ done: 6 })
     const texts = replayed.getByText(new RegExp(`^(${first}|${second}|${third})$`))

@@ -52,19 +52,19 @@ function comes(text: Locator): Promise<boolean> {
 
 test('the link in the log shows the sessions, and what happened in one of them', async () => {
   await expect(openPhone(server.origin, 'nessuno')).rejects.toThrow(REFUSAL)
-  const open = async (): Promise<Page> => {
-    const page = await newPage()
-    await page.goto(server.host.traceLink())
-    // Nothing may have been written yet.
-    return (await comes(page.getByText(REFUSAL))) ? page : open()
-  }
-  const viewer = await open()
-  await viewer.getByText(REFUSAL).click()
+  const files = new FS(new NodeDriver({ rootPath: server.appFolder, publicUrl: '' }))
+  const session = await vi.waitUntil(
+    async () =>
+      (await findSessions(files, new Date(0), new Date())).find(({ problem }) => problem === REFUSAL),
+    60_000,
+  )
+  const viewer = await newPage()
+  await viewer.goto(server.host.traceLink())
+  // On a busy machine the phone may have asked twice.
+  await viewer.getByText(REFUSAL).first().click()
   await viewer.getByText('Utente.accedi').first().waitFor()
 
-  const files = new FS(new NodeDriver({ rootPath: server.appFolder, publicUrl: '' }))
-  const [session] = await findSessions(files, new Date(0), new Date())
-  await viewer.goto(server.host.traceLink(traceAddressOf(session!)))
+  await viewer.goto(server.host.traceLink(traceAddressOf(session)))
   await viewer.getByText('Utente.accedi').first().waitFor()
 })
 
