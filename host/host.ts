@@ -33,6 +33,7 @@ import { RestRequests } from './requests/restRequests'
 import { ServerSessions } from './sessions/serverSessions'
 import { mustBeUsable } from './settings'
 import type { HostSettings } from './settings'
+import { requestPace } from './limits/requestPace'
 import { MOST_ARRIVING, openSockets } from './limits/sockets'
 import { firstMessages, mostConnections, sendConfiguration, startParameters } from './startValues'
 import { TemporaryFiles } from './requests/temporaryFiles'
@@ -163,6 +164,7 @@ export async function startHost(
   )
   const folders = publicFolders(appRoot, join(distFolder, 'public'), pageHeaders)
   const addresses: Address[] = [
+    requestPace(addressOf),
     ...(settings.development ? [onlyUnderOwnName(settings.publicUrl)] : []),
     ...more,
     {
