@@ -7,6 +7,9 @@ import { vlDateFormat, vlDatePart, vlMinuteFormat } from '../valueLists/makerLib
 import { pad } from './numbers'
 
 export const TOWN_TIME_ZONE = 'Europe/Rome'
+const zone = moment.tz.zone(TOWN_TIME_ZONE)!
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
 
 /** A text without an offset is a time of the town. */
 export type DateValue = Date | Moment | number | string
@@ -21,13 +24,26 @@ export function startOfDay(value?: DateValue): Moment {
 }
 
 export function isSameDay(a: DateValue, b: DateValue): boolean {
-  return inTown(a).isSame(inTown(b), 'day')
+  return dayOf(a) === dayOf(b)
 }
 
-/** The minutes that have passed since midnight. */
-export function minuteOfDay(value?: DateValue): number {
-  const time = inTown(value)
-  return time.hours() * 60 + time.minutes()
+/** The minutes that the clock shows since midnight. */
+export function minuteOfDay(value: DateValue = Date.now()): number {
+  return Math.floor((clockOf(value) - dayOf(value) * DAY) / MINUTE)
+}
+
+/** Counts the days of the town. */
+function dayOf(value: DateValue): number {
+  return Math.floor(clockOf(value) / DAY)
+}
+
+/**
+ * What the town's clock shows, in milliseconds since it showed the beginning of 1970. Lists of shops ask so often for days
+ * and minutes that moments would take most of their time.
+ */
+function clockOf(value: DateValue): number {
+  const time = (typeof value === 'string' ? inTown(value) : value).valueOf()
+  return time - zone.utcOffset(time) * MINUTE
 }
 
 export function formatData(data: DateValue, mask: string = vlDateFormat.Data, isoLang = 'it'): string {
@@ -65,7 +81,8 @@ export function isAfter(date1: DateValue, date2: DateValue): boolean {
 
 /** Compares days. The first and the last day belong to the period. */
 export function isBetWeen(dataCheck: DateValue, dataStart: DateValue, dataEnd: DateValue): boolean {
-  return inTown(dataCheck).isBetween(inTown(dataStart), inTown(dataEnd), 'day', '[]')
+  const day = dayOf(dataCheck)
+  return dayOf(dataStart) <= day && day <= dayOf(dataEnd)
 }
 
 /** 75 seconds are "01:15". There can be more than 59 minutes. */

@@ -1,23 +1,52 @@
 // Lets a few callers run at a time. Of those who wait, the next is the one who has asked for least and used least
-// lately. Whoever asks for masses therefore waits himself, and doesn't make others wait.
+// lately. Whoever asks for masses therefore waits himself, and doesn't make others wait. Nor does he when he comes as
+// many: a network that uses much gets only few places.
 
 /** Less use than this makes no difference, and after this time half of the use is forgotten. Both in milliseconds. */
 const SMALL_USE = 100
 const HALF_LIFE = 5000
 /** Forgetting is made up for after so many milliseconds, because hundreds of callers are compared each time. */
 const FORGET_INTERVAL = 50
+/** What a network has used that always has a routine running, and how many may run while it uses more. */
+const MUCH_USE = 7000
+const FEW = 2
+/** Networks are forgotten when there are so many. */
+const MOST_REMEMBERED = 10_000
 
-interface Use {
-  running: number
-  spent: number
+class Use {
+  running = 0
+  private spent = 0
   /** When some of the use was forgotten last. */
-  forgotten: number
+  private forgotten = performance.now()
+
+  spentBy(now: number): number {
+    const time = now - this.forgotten
+    if (time >= FORGET_INTERVAL) {
+      this.spent *= 0.5 ** (time / HALF_LIFE)
+      this.forgotten = now
+    }
+    return this.spent
+  }
+
+  end(start: number, now: number): void {
+    this.running--
+    this.spent = this.spentBy(now) + now - start
+  }
+}
+
+/** Ends the use of a place. Only the first call counts. */
+type Leave = () => void
+
+interface Line {
+  readonly network: Use
+  readonly callers: ((leave: Leave) => void)[]
 }
 
 export class FairPlaces {
-  /** The waiting callers of each owner. */
-  private readonly waiting = new Map<object, (() => void)[]>()
-  private readonly uses = new WeakMap<object, Use>()
+  /** Those who wait, by their owner. */
+  private readonly lines = new Map<object, Line>()
+  private readonly owners = new WeakMap<object, Use>()
+  private readonly networks = new Map<string, Use>()
 
   constructor(
     private free: number,
@@ -28,10 +57,9 @@ export class FairPlaces {
     private readonly longest = Infinity,
   ) {}
 
-  async run<T>(owner: object, routine: () => Promise<T>): Promise<T> {
-    if (this.free > 0) this.free--
-    else await new Promise<void>((goOn) => this.line(owner).push(goOn))
-    const leave = this.enter(owner)
+  /** `owner`: who wants it. Many owners may share a network. */
+  async run<T>(owner: object, network: string, routine: () => Promise<T>): Promise<T> {
+    const leave = await this.enter(owner, this.useOf(network))
     const timer = this.longest === Infinity ? undefined : setTimeout(leave, this.longest)
     try {
       return await routine()
@@ -41,57 +69,64 @@ export class FairPlaces {
     }
   }
 
-  private line(owner: object): (() => void)[] {
-    const line = this.waiting.get(owner) ?? []
-    this.waiting.set(owner, line)
-    return line
+  private enter(owner: object, network: Use): Leave | Promise<Leave> {
+    if (this.free > 0 && hasRoom(network, performance.now())) return this.take(owner, network)
+    return new Promise((goOn) => {
+      const line = this.lines.get(owner) ?? { network, callers: [] }
+      line.callers.push(goOn)
+      this.lines.set(owner, line)
+    })
   }
 
-  /** Gives a function that ends the use of the place. Only its first call counts. */
-  private enter(owner: object): () => void {
+  private take(owner: object, network: Use): Leave {
+    const uses = [this.owners.get(owner) ?? new Use(), network]
+    this.owners.set(owner, uses[0]!)
+    this.free--
+    for (const use of uses) use.running++
     const start = performance.now()
-    const use = this.uses.get(owner) ?? { running: 0, spent: 0, forgotten: start }
-    this.uses.set(owner, use)
-    use.running++
     let isOver = false
     return () => {
       if (isOver) return
       isOver = true
       const now = performance.now()
-      use.running--
-      use.spent = spentBy(use, now) + now - start
-      this.letNextEnter(now)
+      for (const use of uses) use.end(start, now)
+      this.free++
+      while (this.free > 0 && this.letNextEnter(now));
     }
   }
 
-  private letNextEnter(now: number): void {
+  /** False when nobody waits who may. */
+  private letNextEnter(now: number): boolean {
     let next: object | undefined
     let least = Infinity
-    for (const [owner, { length }] of this.waiting) {
-      const use = this.uses.get(owner)
-      const share = length + (use ? use.running + Math.trunc(spentBy(use, now) / SMALL_USE) : 0)
+    for (const [owner, { network, callers }] of this.lines) {
+      if (!hasRoom(network, now)) continue
+      const use = this.owners.get(owner)
+      const share = callers.length + (use ? use.running + Math.trunc(use.spentBy(now) / SMALL_USE) : 0)
       if (share >= least) continue
       next = owner
       least = share
       // Nobody can have a smaller share.
       if (least === 1) break
     }
-    if (!next) {
-      this.free++
-      return
-    }
-    const line = this.waiting.get(next)!
+    if (!next) return false
+    const line = this.lines.get(next)!
+    const goOn = line.callers.shift()!
     // The owner goes behind all others who have used as little.
-    this.waiting.delete(next)
-    if (line.length > 1) this.waiting.set(next, line.slice(1))
-    line[0]!()
+    this.lines.delete(next)
+    if (line.callers.length > 0) this.lines.set(next, line)
+    goOn(this.take(next, line.network))
+    return true
+  }
+
+  private useOf(network: string): Use {
+    const use = this.networks.get(network) ?? new Use()
+    if (this.networks.size > MOST_REMEMBERED) this.networks.clear()
+    this.networks.set(network, use)
+    return use
   }
 }
 
-function spentBy(use: Use, now: number): number {
-  const time = now - use.forgotten
-  if (time < FORGET_INTERVAL) return use.spent
-  use.spent *= 0.5 ** (time / HALF_LIFE)
-  use.forgotten = now
-  return use.spent
+function hasRoom(network: Use, now: number): boolean {
+  return network.running < FEW || network.spentBy(now) < MUCH_USE
 }

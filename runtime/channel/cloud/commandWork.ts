@@ -1,5 +1,6 @@
 // Does the commands of a phone, and answers them.
 
+import { networkOf } from '../../../common/networks'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { toError } from '../../errors/exceptions'
@@ -51,13 +52,15 @@ export class CommandWork {
       this.sendAnswer(message, { error: serializeError(new Error('Too many commands at once')) })
       return
     }
-    const { places, placesForMasses } = this.sync.app.application
+    const { application, device } = this.sync.app
+    const { places, placesForMasses } = application
+    const network = networkOf(device.ipAddress ?? '')
     await this.places.run(async () => {
       try {
-        await places.run(this.sync, () => this.doCommand(message, FEW))
+        await places.run(this.sync, network, () => this.doCommand(message, FEW))
       } catch (error) {
         if (!(error instanceof MassesError)) throw error
-        await placesForMasses.run(this.sync, () => this.doCommand(message, Infinity))
+        await placesForMasses.run(this.sync, network, () => this.doCommand(message, Infinity))
       }
     })
   }
