@@ -125,6 +125,13 @@ async function takeDiary(): Promise<string> {
   return JSON.stringify(rows)
 }
 
+test('who looks for a record learns nothing of those of others, not even that some would fit', async () => {
+  const { phone } = await cloud.connect(await claimOf('ada'))
+  const found = new Utente(phone, { IDApp: TENANT, Username: 'ada;gino', Email: 'ada@:adb;gino@:ginp' })
+  expect(await found.load({ useQBE: true })).toBe(true)
+  expect(found.Username).toBe('ada')
+})
+
 /** Collects what the cloud writes into its log and into the trace, with all statements. */
 function record(link: PhoneAndCloud, written: string[]): PhoneAndCloud {
   const write = (...what: unknown[]): unknown => written.push(JSON.stringify(what))

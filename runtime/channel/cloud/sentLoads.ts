@@ -137,7 +137,14 @@ async function loadDocument(
   if (answer) return answer
   const found = new Collection(plugin.sync.app, document.constructor)
   const { childLevel, useQBE, mayBring } = options
-  const loaded = await document.load({ childLevel, useQBE, mayBring, reload: true })
+  const loaded = await document.load({
+    childLevel,
+    useQBE,
+    mayBring,
+    reload: true,
+    // Whether a document of somebody else fits must not show in the answer, not even as one too many.
+    narrow: (rows, query) => addConditions(rows, query, conditions),
+  })
   if (loaded && holds(conditions, (name) => document.getColumn(name))) found.add(document)
   return found
 }

@@ -6,6 +6,7 @@ import { dataMapLists, documentLists } from '../../values/runtime'
 import type { RowValues } from '../../dataMaps/dataRow'
 import { DataRow } from '../../dataMaps/dataRow'
 import type { Database } from '../../database/database'
+import type { QueryObject } from '../../database/query'
 import { toError } from '../../errors/exceptions'
 import type { Session } from '../../session/session'
 import { allDone } from '../allDone'
@@ -46,6 +47,8 @@ export interface DocumentLoadOptions {
   reload?: boolean
   remote?: boolean
   mayBring?: ChildChoice
+  /** Narrows the search for the document. */
+  narrow?: (found: Collection, query: QueryObject) => void
   dataStore?: Database | undefined
 }
 
@@ -149,10 +152,11 @@ async function findOne(document: Document, options: DocumentLoadOptions): Promis
   const { app } = document
   const valued = valuedProperties(document)
   if (valued.length === 0) throw new Error('No property valued')
-  const { useQBE = false, remote = document.remote, childLevel, reload, mayBring } = options
+  const { useQBE = false, remote = document.remote, childLevel, reload, mayBring, narrow } = options
   const collection = new Collection(app, document.class)
   collection.searchOptions.likeType = likeTypes.noLike
   for (const { name } of valued) collection.addFilter(name, document.getColumn(name), false, useQBE)
+  if (narrow) collection.beforeLoad = (query) => narrow(collection, query)
   await collection.load({
     loadType: loadTypes.load,
     useQBE,
