@@ -1,5 +1,6 @@
 // The products of each shop. Shops of one kind use the same menu. Each leaves something out and has its own prices.
 
+import { isPricedByOptions } from '../../app/data/catalogue/productPrice'
 import { vlPathFiles } from '../../app/valueLists/app'
 import { KINDS } from './kinds'
 import { readMenu, readOptions } from './menus'
@@ -57,15 +58,16 @@ export class Catalogue {
     owner: { IDNegozio: string; IDCategoriaProdotto: string },
   ): void {
     const { rows, pictures } = this
-    const { name, kind, price, description, isEnquiry, hasLeaflet } = product
+    const { name, kind, description, isEnquiry, hasLeaflet } = product
+    const Prezzo = this.priceOf(product, level)
     const IDProdotto = rows.add('Prodotto', `${shop.name} ${name.ITA}`, {
       ...owner,
-      Prezzo: Math.round(price * level * 10) / 10,
+      Prezzo,
       Tipo: kind,
       Assemblato: kind !== null,
       Attivo: true,
       Whatsapp: isEnquiry,
-      MostraPrezzo: true,
+      MostraPrezzo: Prezzo > 0,
       Posizione,
       jsnTags: JSON.stringify(KINDS[shop.kind].tags.slice(0, 1)),
     })
@@ -81,6 +83,16 @@ export class Catalogue {
       CtaPdf: hasLeaflet ? both('Vedi il listino / See the price list') : null,
     })
     for (const option of product.options) this.addOptions(IDProdotto, option)
+  }
+
+  /** Where the options make the price, shops say from how much on. */
+  private priceOf({ kind, price, options }: Product, level: number): number {
+    if (!isPricedByOptions({ Prezzo: price, Assemblato: true, Tipo: kind }))
+      return Math.round(price * level * 10) / 10
+    return options
+      .map((name) => this.group(name))
+      .filter(({ isRequired }) => isRequired)
+      .reduce((sum, group) => sum + Math.min(...group.options.map((option) => option.price)), 0)
   }
 
   private addOptions(IDProdotto: string, name: string): void {
@@ -118,8 +130,8 @@ const PRICE_LIST = [
 ]
 
 function sectionsOf({ kind, takesBookingsOnly }: Shop, place: number): Section[] {
+  if (takesBookingsOnly) return readMenu('torte-su-misura')
   const menu = readMenu(kind)
-  if (takesBookingsOnly) return bookingsOf(menu)
   // The first shop of a kind sells everything. Each of the others leaves out another section.
   const kept = menu.filter(
     (_section, index) => place === 0 || menu.length < 4 || index !== place % menu.length,
@@ -130,14 +142,6 @@ function sectionsOf({ kind, takesBookingsOnly }: Shop, place: number): Section[]
     left -= products.length
     return { ...section, products }
   })
-}
-
-/** The same products, but customers have to reserve each for a certain day. */
-function bookingsOf(menu: readonly Section[]): Section[] {
-  return menu.map((section) => ({
-    ...section,
-    products: section.products.map((product) => ({ ...product, kind: 'P', options: ['persone', 'crema'] })),
-  }))
 }
 
 function capitalized(text: string): string {

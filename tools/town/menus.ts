@@ -14,6 +14,7 @@ export interface Section {
 
 export interface Product {
   name: Text
+  /** 0 where the options make the price. */
   price: number
   icon: string
   description: Text
