@@ -78,7 +78,7 @@ test.concurrent.for(Object.entries(ENGINES))(
     await visitor.type('.stripe-cardNumber', '4242424242424242')
     await visitor.type('.stripe-cardExpiry', '1299')
     await visitor.type('.stripe-cardCvc', '123')
-    for (const what of ['Conferma', 'Ok']) await visitor.tap(what)
+    await visitor.tap('Conferma')
     await visitor.reads('inviato con successo')
     await visitor.tap('Ok')
     expect(await visitor.reads('Ordine completato')).toContain('17,00 €')

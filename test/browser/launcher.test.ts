@@ -99,6 +99,6 @@ test('she orders from the phone and pays by card', async () => {
   await visitor.type('.stripe-cardNumber', '4242424242424242')
   await visitor.type('.stripe-cardExpiry', '1299')
   await visitor.type('.stripe-cardCvc', '123')
-  for (const what of ['Conferma', 'Ok']) await visitor.tap(what)
+  await visitor.tap('Conferma')
   await visitor.reads('inviato con successo')
 })

@@ -148,7 +148,9 @@ test('an order may be for next year, but not for a day on which its shop will be
     `insert into "ChiusuraNegozio" ("Codice", "IDNegozio", "DataDal", "DataAl", "Attivo") values ($1, $2, $3, $3, true)`,
     [closure, products[0]!.IDNegozio, Giorno],
   )
-  expect((await Ordine.inviaOrdine(phone, later)).Testo).toMatch('scegline')
+  const day = inTown(Giorno).locale('it').format('D MMMM')
+  const Testo = `Questo negozio è chiuso dal ${day} al ${day}: scegli un'altra data.`
+  expect(await Ordine.inviaOrdine(phone, later)).toEqual({ EsitoBool: false, Testo })
   await cloud.sql.query('delete from "ChiusuraNegozio" where "Codice" = $1', [closure])
   expect((await Ordine.inviaOrdine(phone, later)).EsitoBool).toBe(true)
 })

@@ -24,6 +24,15 @@ export function currentClosure<C extends ClosedPeriod>(
   )
 }
 
+/** Why nothing can be ordered for a day within it. */
+export function refusalDuring(
+  { DataDal, DataAl }: ClosedPeriod,
+  { translate = inItalian, language = 'it' }: Reader = {},
+): string {
+  const [dal, al] = [DataDal, DataAl].map((day) => formatData(day!, 'D MMMM', language))
+  return translate(CHIUSO_IN_DATA, { dal, al })
+}
+
 /** How many products a shop has, counting active ones in active categories. */
 export interface ProductCounts {
   readonly nProd: number
@@ -54,6 +63,7 @@ export interface Opening {
 /** Why nobody can order there now. */
 export const NEGOZIO_CHIUSO = { t: 'Questo negozio è chiuso attualmente.' }
 
+const CHIUSO_IN_DATA = { t: "Questo negozio è chiuso dal @dal al @al: scegli un'altra data." }
 const CHIUSO = { id: '2dOSDWqYlelt+AIqfW7Sbg==', t: 'CHIUSO' }
 const PREORDINA = { id: 'yb0fFOz+K3G9+vccygGi5w==', t: 'Preordina per le <b>@dalle</b> @giorno' }
 const DI_GIORNO = { id: 'YdQt2NCGudwsw3aMkokzEQ==', t: 'di @quando' }

@@ -18,7 +18,7 @@ import { resMap } from '../../resMap'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { showMessage, whileWaiting } from '../shared/messages'
+import { showMessage, showToast, whileWaiting } from '../shared/messages'
 import { topBar } from '../shared/topBar'
 
 /** What the checkout gets from this screen. */
@@ -97,7 +97,8 @@ export class CartaDiCredito extends screenOf('CartaDiCredito', {
       Utente.setCartaCredito(app, paymentMethodId),
     )
     if (!EsitoBool) return showMessage(app, Testo || DATI_ERRATI, RIFIUTATA)
-    await showMessage(app, SALVATA)
+    // Whoever reads that may put his phone away, so the order doesn't wait for an answer.
+    showToast(app, SALVATA)
     // The user has left the screen, so he doesn't want to pay now.
     if (!this.hasGone) Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }

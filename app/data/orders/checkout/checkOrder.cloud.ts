@@ -11,7 +11,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { longTexts, TESTO_LUNGO } from '../../base/lengths'
 import { productsOnSale } from '../../catalogue/onSale.cloud'
 import { VPremio } from '../../promotions/premio'
-import { currentClosure, NEGOZIO_CHIUSO } from '../../shops/opening'
+import { currentClosure, NEGOZIO_CHIUSO, refusalDuring } from '../../shops/opening'
 import { ChiusuraNegozio } from '../../shops/chiusuraNegozio'
 import { orderableBands } from '../../shops/timeBands'
 import { servedBands } from '../../shops/servedBands.cloud'
@@ -149,7 +149,8 @@ async function checkOpening(
   const translate = translatorOf(session)
   const chiusure = [...(await ChiusuraNegozio.loadCollection(session, { IDNegozio, Attivo: true }))]
   if (currentClosure(chiusure)) throw new Refusal(translate(NEGOZIO_CHIUSO))
-  if (giorno && currentClosure(chiusure, giorno)) throw new Refusal(translate(FASCIA_PASSATA))
+  const closure = giorno ? currentClosure(chiusure, giorno) : undefined
+  if (closure) throw new Refusal(refusalDuring(closure, { translate, language: session.langCode }))
 }
 
 async function checkBand(

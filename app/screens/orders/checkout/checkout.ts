@@ -16,7 +16,8 @@ import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { DAY, deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
-import { currentClosure } from '../../../data/shops/opening'
+import { currentClosure, refusalDuring } from '../../../data/shops/opening'
+import type { ClosedPeriod } from '../../../data/shops/opening'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import { isReservation, loadCart } from '../../../session/cart'
@@ -136,7 +137,23 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.findShop()
     app.isSending = true
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
-    if (!isOver) await this.refresh()
+    if (isOver) return
+    await this.refresh()
+    this.leadToGap()
+  }
+
+  /** What the customer hasn't chosen yet may be out of sight. */
+  private leadToGap(): void {
+    if (isReservation(this.app)) return
+    const { IDNegozioTipoConsegna, Latitudine, IDFasciaOraria, IDMetodoPagamento } = this.app.doDatiOrdine!
+    const { TipoConsegna, Indirizzo, FasciaOraria, MetodoPagamento } = this.page.content.Consegna.lstConsegna
+    const rows = [
+      { row: TipoConsegna, chosen: IDNegozioTipoConsegna },
+      { row: Indirizzo, chosen: !Indirizzo.visible || Latitudine },
+      { row: FasciaOraria, chosen: IDFasciaOraria },
+      { row: MetodoPagamento, chosen: IDMetodoPagamento },
+    ]
+    rows.find(({ chosen }) => !chosen)?.row.focus()
   }
 
   private goOnShopping(): void {
@@ -255,9 +272,12 @@ export class Carrello extends screenOf('Carrello', design) {
     const dati = this.app.doDatiOrdine!
     const day = inTown(dati.DataConsegna!)
     const isToday = day.isSame(startOfDay(), 'day')
-    const bands = (await this.isClosedOn(day))
-      ? []
-      : await Negozio.getCollFasceOrarie(this.app, this.shop, day.day(), isToday)
+    const closure = await this.closureOn(day)
+    if (closure) {
+      const reader = { translate: translatorOf(this.app), language: this.app.langCode }
+      return showMessage(this.app, refusalDuring(closure, reader))
+    }
+    const bands = await Negozio.getCollFasceOrarie(this.app, this.shop, day.day(), isToday)
     const chosen = await choose(this.app, {
       title: { t: 'Fascia oraria' },
       rows: [...bands],
@@ -271,10 +291,10 @@ export class Carrello extends screenOf('Carrello', design) {
     this.showCheckout()
   }
 
-  private async isClosedOn(day: Moment): Promise<boolean> {
-    if (!this.app.appAttiva?.MdlChiusura) return false
+  private async closureOn(day: Moment): Promise<ClosedPeriod | undefined> {
+    if (!this.app.appAttiva?.MdlChiusura) return undefined
     const shop = await this.findShop()
-    return currentClosure([...((await shop?.collChiusureAttive.load()) ?? [])], day) !== undefined
+    return currentClosure([...((await shop?.collChiusureAttive.load()) ?? [])], day)
   }
 
   private async choosePayment(): Promise<void> {

@@ -27,14 +27,14 @@ interface Options {
 const DI_ORDINE = {
   title: 'Ordine completato!!!',
   sent: 'Il tuo ordine è stato inviato correttamente!',
-  Nota: 'Se la consegna è da effettuarsi in un luogo pubblico, indica qui le informazioni aggiuntive necessarie in fase di consegna, affinché il regalo giunga a destinazione.',
-  NotaAltriProdotti: 'Non hai trovato qualche prodotto?<br>Richiedilo qui.',
+  Nota: 'Note per i fattorini',
+  NotaAltriProdotti: 'Altri prodotti richiesti',
 }
 const DI_PRENOTAZIONE = {
   title: 'Richiesta inviata!!!',
   sent: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
-  Nota: 'Puoi indicare una data e un orario di preferenza.',
-  NotaAltriProdotti: 'Per qualsiasi dubbio o informazione scrivi qui.',
+  Nota: 'Le tue preferenze',
+  NotaAltriProdotti: 'Dubbi e informazioni',
 }
 /** The titles of the notes, as a shop reads them. */
 const DEL_NEGOZIO = { Nota: 'Note del cliente', NotaAltriProdotti: 'Altri prodotti richiesti' }
