@@ -241,6 +241,8 @@ export const mobileWidgets = {
       textColor: { words: 'text-', values: COLOURS },
       backColor: { words: 'back-', values: COLOURS },
       alignment: { words: 'text-', values: ['left', 'center', 'right'] },
+      /** "polite": screen readers say the text whenever it changes. */
+      live: { attribute: 'aria-live' },
     },
   },
 

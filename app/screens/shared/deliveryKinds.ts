@@ -11,6 +11,7 @@ const kind = (name: string, iconName: string) =>
     tooltip: { text: name, position: 'bottom' },
     children: {
       icoCons: icon({ icon: iconName, color: 'primary' }),
+      lblTipo: text({ type: 'span', text: name, className: 'for-readers' }),
       lblCostoConsegna: text({ type: 'span' }),
     },
   })

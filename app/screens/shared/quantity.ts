@@ -8,7 +8,7 @@ export const quantityButtons = (className = 'px-3') =>
     children: {
       label: text({ type: 'p', text: 'Seleziona la quantità:', className: 'm-0 mr-auto' }),
       btnSottrai: button({ icon: 'remove', round: true, size: 'small', title: 'Uno in meno' }),
-      Qta: text({ type: 'p', className: 'm-0 px-3' }),
+      Qta: text({ type: 'p', className: 'm-0 px-3', live: 'polite' }),
       btnAggiungi: button({ icon: 'add', round: true, size: 'small', title: 'Uno in più' }),
     },
   })

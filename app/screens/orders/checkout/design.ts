@@ -80,7 +80,7 @@ export const design = {
                                 size: 'small',
                                 title: 'Uno in meno',
                               }),
-                              Qta: text({ type: 'p', className: 'm-0 px-2' }),
+                              Qta: text({ type: 'p', className: 'm-0 px-2', live: 'polite' }),
                               btnAggiungi: button({
                                 icon: 'add',
                                 round: true,

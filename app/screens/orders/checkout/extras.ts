@@ -24,7 +24,7 @@ const COUNTS = 'checkmark-circle'
 const PER_FATTORINI =
   'Campanello poco visibile, Cognome alternativo o Dati mancanti? Comunica eventuali note ai fattorini in modo che la consegna sia puntuale'
 const PER_NEGOZIO = 'Non hai trovato qualche prodotto?<br>Richiedilo qui.'
-const PREFERENZE = 'Indica ulteriori preferenze.'
+const PREFERENZE = 'Puoi indicare una data e un orario di preferenza.<br>Indica ulteriori preferenze.'
 const DUBBI = 'Per qualsiasi dubbio o informazione scrivi qui.'
 const PREMI = { t: 'Premi disponibili' }
 const NESSUN_PREMIO = { t: 'Nessun premio disponibile' }
