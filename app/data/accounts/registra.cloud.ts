@@ -36,8 +36,11 @@ const TEXTS = [
 ] as const
 const NUMBERS = ['Latitudine', 'Longitudine'] as const
 
-/** New customers from one network in an hour. Each of them costs a mail to whatever address was typed. */
-const MOST_ACCOUNTS = 50
+/**
+ * New customers from one network in an hour. Each of them costs a mail to whatever address was typed, but on the evening of
+ * the launch a whole town may come through one phone company.
+ */
+const MOST_ACCOUNTS = 200
 
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
   const form = asRecord(sent)
