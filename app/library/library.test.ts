@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
+import { FS } from '../../runtime/fs/fs'
+import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import { checkRegularEmail, isCorrectCF, isCorrectPwd } from './checks'
 import { getCoupon, getRandomPwd } from './codes'
 import { concatArray, getMatchingArray } from './lists'
 import { shareOf, toCents, toEuro } from './money'
 import { formatNumToLocal, getRandomInt, pad, roundOne, roundTwo } from './numbers'
 import { getArrPolygon, getDistance, positionIsInside } from './positions'
+import { readText } from './sent'
 import {
   capitalizeFirstLetter,
   decodeHTML,
@@ -69,6 +72,12 @@ test('distances in whole metres', () => {
   expect(getDistance(45, 12, 45.01, 12)).toBe(1111)
   expect(getDistance(45, 12, 45, 12.01)).toBe(786)
   expect(getDistance(0, 0, 0, 180)).toBe(Math.floor(6_371_000 * Math.PI))
+})
+
+test('only texts and plain values of a phone become texts, and no files or records with what they know', () => {
+  const file = new FS(new NodeDriver({ rootPath: '/srv', publicUrl: '' })).file('a.txt')
+  const sent = [' pm_1 ', 5, true, null, undefined, file, { toString: 'x' }, ['pm_1']]
+  expect(sent.map(readText)).toEqual(['pm_1', '5', 'true', '', '', '', '', ''])
 })
 
 test('a zone has its southern and western border, whatever else its text holds', () => {

@@ -1,11 +1,12 @@
 // Reads the arguments that phones send to operations. They can be anything.
 
 import { isGuid } from '../../common/ids'
-import { plainText } from '../../common/texts'
-import { isNull } from '../../common/values'
-
+/**
+ * Nothing but texts and plain values becomes a text. A record could be a document or a file, which would tell what its phone
+ * may not know.
+ */
 export function readText(value: unknown): string {
-  return isNull(value) ? '' : plainText(value).trim()
+  return ['string', 'number', 'boolean'].includes(typeof value) ? String(value).trim() : ''
 }
 
 export function readNumber(value: unknown): number | null {

@@ -1,13 +1,13 @@
 // Registers a customer. When no answer came, the phone may send the form again, and gets the first answer.
 
 import { isGuid } from '../../../common/ids'
-import { plainText } from '../../../common/texts'
 import { asRecord } from '../../../common/values'
 import type { Session } from '../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
+import { readText } from '../../library/sent'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
@@ -45,15 +45,15 @@ const MOST_ACCOUNTS = 200
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
   const form = asRecord(sent)
   const code = typeof form.Codice === 'string' && isGuid(form.Codice) ? form.Codice.toUpperCase() : null
-  const password = plainText(form.Pwd ?? '')
+  const password = readText(form.Pwd)
   if (!session.appAttiva || !code) return { ...refusal(VERIFICARE.t), errori: {} }
   const first = await findFirst(session, code)
   if (first) return { ...(await signInAgain(session, first, password)), errori: {} }
-  const rule = isCorrectPwd(password.trim())
+  const rule = isCorrectPwd(password)
   if (!rule.EsitoBool) return { ...rule, errori: { Pwd: rule.Testo } }
 
   const cliente = new Cliente(session, { Codice: code })
-  for (const name of TEXTS) cliente.assignValue(name, plainText(form[name] ?? '') || null)
+  for (const name of TEXTS) cliente.assignValue(name, readText(form[name]) || null)
   for (const name of NUMBERS) if (typeof form[name] === 'number') cliente.assignValue(name, form[name])
   cliente.IDLingua = await offeredLanguage(session, cliente.IDLingua ?? undefined)
   cliente.IDApp = session.appAttiva.Codice

@@ -1,6 +1,5 @@
 // What the cloud does with logins.
 
-import { plainText } from '../../../common/texts'
 import { as, cloudPart, fn, op, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { mayUse } from '../../../runtime/cloud'
@@ -35,21 +34,20 @@ export const utente = cloudPart(Utente, {
     accedi: {
       by: 'everybody',
       run: (session, username, password, ruolo) =>
-        accedi(session, plainText(username), plainText(password), readNumber(ruolo)),
+        accedi(session, readText(username), readText(password), readNumber(ruolo)),
     },
     accediFacebook: { by: 'everybody', run: (session, token) => accediFacebook(session, readText(token)) },
     registra: { by: 'everybody', run: registra },
     recuperaPassword: {
       by: 'everybody',
-      run: (session, email) => recuperaPassword(session, normalized(plainText(email)) ?? ''),
+      run: (session, email) => recuperaPassword(session, normalized(readText(email)) ?? ''),
     },
     updatePassword: {
       by: 'user',
-      run: (session, ...passwords) =>
-        updatePassword(session, ...(passwords.map((text) => plainText(text).trim()) as Passwords)),
+      run: (session, ...passwords) => updatePassword(session, ...(passwords.map(readText) as Passwords)),
     },
-    esci: { by: 'everybody', run: (session, deviceId, guest) => esci(session, plainText(deviceId), guest) },
-    usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, plainText(idLingua)) },
+    esci: { by: 'everybody', run: (session, deviceId, guest) => esci(session, readText(deviceId), guest) },
+    usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, readText(idLingua)) },
     getSaldoPunti: { by: 'user', run: (session) => getSaldoPunti(session) },
     apreOpzioni: { by: 'everybody', run: (session, password) => apreOpzioni(session, readText(password)) },
     setDispositivoRemota: { by: 'everybody', run: setDispositivoRemota },

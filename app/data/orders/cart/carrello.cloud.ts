@@ -3,11 +3,10 @@
 
 import { sameKey } from '../../../../common/ids'
 import { isRecord } from '../../../../common/values'
-import { plainText } from '../../../../common/texts'
 import { cloudPart } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { dbVyk } from '../../../tables/dbVyk'
-import { readNumber } from '../../../library/sent'
+import { readNumber, readText } from '../../../library/sent'
 import { translatorOf } from '../../../library/translation'
 import { vlMessage, vlTipoCarrello } from '../../../valueLists/app'
 import { productsOnSale } from '../../catalogue/onSale.cloud'
@@ -116,7 +115,7 @@ async function fillNewLine(line: Carrello): Promise<void> {
 function readChoices(sent: unknown): SentChoice[] {
   if (!Array.isArray(sent)) return []
   return sent.filter(isRecord).map(({ IDOpzione, Quantita }) => ({
-    IDOpzione: plainText(IDOpzione),
+    IDOpzione: readText(IDOpzione),
     Quantita: readNumber(Quantita) ?? Number.NaN,
   }))
 }
