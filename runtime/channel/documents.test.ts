@@ -30,6 +30,7 @@ import { cloudPart, registerCloudParts } from '../documents/cloudPart'
 import { documentClass, registerDocuments } from '../documents/documentClass'
 import { columnsOf, defineSchema } from '../documents/documentSchema'
 import type { Session } from '../session/session'
+import type { Command } from './syncCmd'
 import { autoConnectTypes } from './types'
 
 const SESSION = { session: true }
@@ -611,6 +612,36 @@ test('a document that an operation reads from a text or a record is as much the 
   const text = JSON.stringify(await stolen(guest, foreign))
   expect(await Bottega.rfc(guest, 'scriviComunque', [text])).toBe(true)
   expect(await stored(foreign)).toMatchObject({ Nome: 'Rubato' })
+})
+
+test('nothing that a phone sends escapes the checks by having another form', async () => {
+  const { phone } = await connect(LOGIN)
+  const code = await insertShop('Forno')
+  const send = (command: Command): Promise<unknown> => phone.sync!.DO.sendCommand(command)
+  const shop = { '@s.type': 'Test.Bottega', '@s.loaded': true, Codice: code, IDApp: TOWN }
+  const call = (argument: object): Command => ({
+    id: 'remoteCall',
+    class: 'Test.Bottega',
+    met: 'votaTutti',
+    args: [argument],
+  })
+  const rows = Array.from({ length: 3000 }, () => ['2'])
+  for (const [command, refusal] of [
+    [{ id: 'remoteSave', doc: JSON.stringify(shop) }, 'Documents must travel as records'],
+    [{ id: 'remoteSaveCollection', coll: [JSON.stringify(shop)] }, 'Documents must travel as records'],
+    [call({ type: 'coll', data: JSON.stringify([shop]) }), 'Documents must travel as records'],
+    [call({ type: 'dm', data: { md: { cols: [{ nm: 'a', dt: 'dt' }] }, rows } }), 'Too many documents'],
+    [{ id: 'remoteSave', doc: { ...shop, '@s.type': ['Test.Bottega'] } }, 'Class Test.Bottega not found'],
+  ] as const)
+    await expect(send(command)).rejects.toThrow(refusal)
+
+  // Children in a text would keep what phones may not say. In a list, any text would fit.
+  const tags = JSON.stringify([{ '@s.type': 'Test.Etichetta', '@s.inserted': true }])
+  await expect(send({ id: 'remoteSave', doc: { ...shop, collTag: tags } })).resolves.toBeDefined()
+  const changed = { ...shop, '@o.Nome': 'Forno', Nome: ['Rubato'] }
+  await send({ id: 'remoteSave', doc: changed })
+  expect(await stored(code)).toMatchObject({ Nome: 'Forno' })
+  expect((await sql.query('select from "NegozioTag"')).rowCount).toBe(0)
 })
 
 function newShop(phone: Session): Bottega {

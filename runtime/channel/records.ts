@@ -1,5 +1,5 @@
 // Counts the records in a message. Making documents of them, or writing documents as records, takes far longer than
-// counting.
+// counting. The rows of a data map are lists in a list, and count, too.
 
 import { isRecord } from '../../common/values'
 
@@ -13,7 +13,11 @@ export function hasMoreRecords(value: unknown, most: number): boolean {
     if (!isList && !isRecord(next)) continue
     if (!isList) count++
     // Nearly all values are plain.
-    for (const item of isList ? next : Object.values(next)) if (typeof item === 'object') left.push(item)
+    for (const item of isList ? next : Object.values(next)) {
+      if (typeof item !== 'object') continue
+      left.push(item)
+      if (isList && Array.isArray(item)) count++
+    }
   }
   return count > most
 }

@@ -62,13 +62,13 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
   const { type, data } = sent
   switch (type) {
     case 'coll': {
-      const collection = Collection.fromJSON(session, data)
+      const collection = Collection.fromJSON(session, notText(data))
       if (isRecord(sent.lastKeys))
         collection.pages.note(0, { brought: collection.length, lastKeys: sent.lastKeys })
       return collection
     }
     case 'doc':
-      return Document.fromJSON(session, data)
+      return Document.fromJSON(session, notText(data))
     case 'dm': {
       const map = new DataMap(session)
       map.loadFromJSON(data)
@@ -83,6 +83,13 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
     default:
       return 'data' in sent ? data : sent
   }
+}
+
+/** Nobody counts the documents in a text, or asks what they are. */
+export function notText(json: unknown): unknown {
+  if ([json].flat().some((one) => typeof one === 'string'))
+    throw new Error('Documents must travel as records')
+  return json
 }
 
 /** A phone can only name files that it has sent to its own session. */

@@ -26,6 +26,7 @@ import { MassesError } from './commandWork'
 import { readCriteria } from './sentCriteria'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
+import { notText } from '../taggedValues'
 import { EXACT_KEYS } from '../types'
 
 const { none, keyset } = dataMapLists.dataPagingModes
@@ -67,7 +68,7 @@ export async function handleRemoteLoad(
     mostLists: isSmall ? FEW_CHILD_LISTS : MOST_CHILD_LISTS,
   }
   const options = { ...loadOptions(command.opts), mayBring: allowedChildren(session, measure) }
-  const source = Document.fromJSON(session, command.doc)
+  const source = Document.fromJSON(session, notText(command.doc))
   const { loadType } = asRecord(command.opts)
   switch (loadType) {
     case loadTypes.load:
@@ -301,7 +302,7 @@ function checkedOrder(
   )
   const checked = items.flatMap((item) => {
     const [name = '', direction = ''] = isRecord(item)
-      ? Object.entries(item)[0]!
+      ? (Object.entries(item)[0] ?? [])
       : String(item).trim().split(/\s+/)
     if (!isSearchable(session, schema, name)) return []
     return [{ [name]: /^desc$/i.test(String(direction)) ? 'desc' : 'asc' }]

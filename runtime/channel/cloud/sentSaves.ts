@@ -18,7 +18,7 @@ import { visibleJson } from './documentFilter'
 import { forNetwork, mayUse } from './limits'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
-import { serializeObject } from '../taggedValues'
+import { notText, serializeObject } from '../taggedValues'
 
 /** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
@@ -36,7 +36,7 @@ const ANSWERED: JsonOptions = {
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
   return saveOnce(session, command, [command.doc], async () => {
-    const document = Document.fromJSON(session, command.doc)
+    const document = Document.fromJSON(session, notText(command.doc))
     const options = saveOptions(command.opts)
     await mustAllowSave(session, document)
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
@@ -61,7 +61,7 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
   const session = plugin.sync.app
   const sent = Array.isArray(command.coll) ? command.coll : []
   return saveOnce(session, command, sent, async () => {
-    const collection = Collection.fromJSON(session, sent)
+    const collection = Collection.fromJSON(session, notText(sent))
     const documents = [...collection] as Document[]
     if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
     const pieces = session.application.longWork.begin(session)

@@ -2,6 +2,7 @@
 
 import { isNull } from '../../../common/values'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
+import type { Session } from '../../session/session'
 import type { DataColumn } from '../dataColumn'
 import type { DataRow, RowValues } from '../dataRow'
 
@@ -26,8 +27,38 @@ export function toRecord(row: DataRow, options: RowJsonOptions = {}): RowValues 
 export function loadFromArray(row: DataRow, read: unknown): void {
   if (!Array.isArray(read)) throw new Error('The values of a row must come as a list')
   for (const column of row.getSchema()?.columns.values() ?? [])
-    row.assignValue(column.name, read[column.index])
+    row.assignValue(column.name, readValue(column, read[column.index], row.app))
 }
+
+/** Dates and bytes travel as texts. */
+export function isText({ datatype }: DataColumn): boolean {
+  const kind = datatype && DATA_TYPE_CLASSES[datatype]
+  return kind === 'dateTime' || kind === 'bytes'
+}
+
+/** Reads what has been written here. Phones can send anything, and get null for what they have written otherwise. */
+export function readValue(column: DataColumn, value: unknown, session: Session): unknown {
+  const { datatype } = column
+  if (isNull(value)) return value
+  if (session.servesPhone) {
+    // No check of a text would see what stands in a list.
+    if (typeof value === 'object' && datatype && datatype !== 'j') return null
+    // Other dates take long to read, and there could be thousands.
+    if (typeof value === 'string' && DATES.get(datatype)?.test(value) === false) return null
+  }
+  if (!isText(column)) return value
+  if (datatype !== 'dt' || typeof value !== 'string' || !ISO_MOMENT.test(value))
+    return column.stringToValue(value, session)
+  const moment = new Date(value)
+  return Number.isNaN(moment.getTime()) ? null : moment
+}
+
+const ISO_MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)$/
+const DATES = new Map<unknown, RegExp>([
+  ['dt', ISO_MOMENT],
+  ['da', /^\d{4}-\d\d-\d\d$/],
+  ['ti', /^\d\d:\d\d(:\d\d(\.\d+)?)?$/],
+])
 
 /** For the debug trace. */
 export function getDebugInfo(row: DataRow): object {
@@ -54,7 +85,5 @@ function isWritten(row: DataRow, column: DataColumn, { skipUnbounds }: RowJsonOp
 
 function valueToJson(row: DataRow, column: DataColumn): unknown {
   const value = row.getColumn(column.name)
-  const kind = column.datatype && DATA_TYPE_CLASSES[column.datatype]
-  const asText = !isNull(value) && (kind === 'dateTime' || kind === 'bytes')
-  return asText ? column.valueToString(value, row.app) : value
+  return !isNull(value) && isText(column) ? column.valueToString(value, row.app) : value
 }

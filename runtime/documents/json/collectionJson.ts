@@ -3,7 +3,7 @@
 import { isRecord } from '../../../common/values'
 import type { Collection } from '../collection'
 import type { Document } from '../document'
-import { fromJSON } from './documentJson'
+import { fromJSON, parsed } from './documentJson'
 import type { CollectionJson, DocumentJson, JsonOptions, JsonReadOptions } from './documentJson'
 import { replaceAttributes } from './jsonReplacer'
 import { bringTo } from '../tree/ownership'
@@ -31,7 +31,7 @@ export function intoJSON(collection: Collection, given: CollectionJsonOptions = 
 
 /** Documents that the collection already has stay the same objects. */
 export function loadFromJSON(collection: Collection, read: unknown, options: JsonReadOptions = {}): void {
-  const json: unknown = typeof read === 'string' ? JSON.parse(read) : read
+  const json = parsed(read, options)
   const { rows } = isRecord(json) ? replaceAttributes(collection, json, options.replacer) : { rows: json }
   if (Array.isArray(rows)) {
     const documents = rows

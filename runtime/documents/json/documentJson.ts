@@ -5,7 +5,7 @@ import { isNull, isRecord } from '../../../common/values'
 import { plainText } from '../../../common/texts'
 import { DataRow } from '../../dataMaps/dataRow'
 import type { RowValues } from '../../dataMaps/dataRow'
-import { DATA_TYPE_CLASSES } from '../../values/convert'
+import { isText, readValue } from '../../dataMaps/rows/rowJson'
 import type { Session } from '../../session/session'
 import type { Document } from '../document'
 import type { DocumentClass } from '../documentClass'
@@ -148,12 +148,6 @@ function written(
   return isText(property) ? property.valueToString(value, document.app) : value
 }
 
-/** Dates and bytes travel as texts. */
-function isText({ datatype }: DocumentProperty): boolean {
-  const kind = datatype && DATA_TYPE_CLASSES[datatype]
-  return kind === 'dateTime' || kind === 'bytes'
-}
-
 function writeChildren(document: Document, json: DocumentJson, options: JsonOptions): void {
   const childLevel = (options.childLevel ?? 0) - 1
   for (const { name } of document.schema.collections) {
@@ -166,9 +160,9 @@ function writeChildren(document: Document, json: DocumentJson, options: JsonOpti
 /** Hooks don't run for what is read. */
 export function loadFromJSON(document: Document, read: unknown, given: JsonReadOptions): void {
   const isSent = given.source !== 'own' && document.isRemoted()
-  const sent = recordOf(read)
+  const sent = recordOf(read, given)
   const isCut = !isSent || given.source === 'cut'
-  const known = isCut ? sent : recordOf(documentPlugin(document.app).cutJson(sent, document.class))
+  const known = isCut ? sent : recordOf(documentPlugin(document.app).cutJson(sent, document.class), given)
   const options: JsonReadOptions = isSent ? { ...given, source: 'cut' } : given
   const json = replaceAttributes(document, known, options.replacer)
   if (isSent) document.intProps.isSent = true
@@ -191,8 +185,13 @@ export function loadFromJSON(document: Document, read: unknown, given: JsonReadO
   }
 }
 
-function recordOf(read: unknown): DocumentJson {
-  const json: unknown = typeof read === 'string' ? JSON.parse(read) : read
+/** JSON can be a text. But what a phone may not say is only cut from records, so no text within them is read. */
+export function parsed(read: unknown, { source }: JsonReadOptions): unknown {
+  return typeof read === 'string' && source !== 'cut' ? (JSON.parse(read) as unknown) : read
+}
+
+function recordOf(read: unknown, options: JsonReadOptions): DocumentJson {
+  const json = parsed(read, options)
   if (!isRecord(json)) throw new Error('A document can only be read from a record')
   return json
 }
@@ -247,25 +246,8 @@ function valueOf(
     if (!DocumentOfType) throw new Error(`Class ${property.objectType} not found`)
     return fromJSON(DocumentOfType, app, value, options)
   }
-  return isText(property) ? readText(document, property, value) : value
+  return readValue(property, value, app)
 }
-
-/** Reads a date in the form that `written` gives. Other forms take long to read, and a phone could send thousands. */
-function readText(document: Document, property: DocumentProperty, value: unknown): unknown {
-  if (property.datatype === 'dt' && typeof value === 'string' && ISO_MOMENT.test(value)) {
-    const moment = new Date(value)
-    return Number.isNaN(moment.getTime()) ? null : moment
-  }
-  const isStrange = typeof value === 'string' && DATES.get(property.datatype)?.test(value) === false
-  return isStrange && document.isRemoted() ? null : property.stringToValue(value, document.app)
-}
-
-const ISO_MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)$/
-const DATES = new Map<unknown, RegExp>([
-  ['dt', ISO_MOMENT],
-  ['da', /^\d{4}-\d\d-\d\d$/],
-  ['ti', /^\d\d:\d\d(:\d\d(\.\d+)?)?$/],
-])
 
 /** Puts a document into a property. One that is there already takes the new values. */
 function assign(
@@ -293,7 +275,7 @@ export function fromJSON<D extends Document>(
   read: unknown,
   options: JsonReadOptions = {},
 ): D {
-  const json = recordOf(read)
+  const json = recordOf(read, options)
   const { replacer } = options
   const named = receiver && replacer ? replaceAttributes(new receiver(session), json, replacer) : json
   const document = new (classOf(receiver, session, named[TYPE]))(session)
@@ -311,7 +293,8 @@ function classOf<D extends Document>(
     if (isAny) throw new Error('Class not defined')
     return receiver
   }
-  const found = findDocumentClass(session.application, plainText(type))
+  // Whoever checks what a phone may do with the class only reads texts.
+  const found = typeof type === 'string' ? findDocumentClass(session.application, type) : undefined
   if (!found) throw new Error(`Class ${plainText(type)} not found`)
   if (!isAny && !(found.prototype instanceof receiver))
     throw new Error(`Class ${plainText(type)} not extend ${receiver.schema.className}`)
