@@ -217,6 +217,10 @@ test('nobody keeps the server busy or fills its memory', async () => {
   // Each of the dates is read by itself.
   const dates = load({ filters: { DataInserimento: [{ v: '1;'.repeat(100_000) }] } })
   expect(await phone.ask(dates)).toBe('Too many filters')
+  // Each row is compared with the text.
+  const sought = 'The text to look for is too long'
+  expect(await phone.ask(load({ filters: { Nome: [{ v: long }] } }))).toBe(sought)
+  expect(await phone.ask(load({}, { where: { column: 'Nome', is: 'contains', value: long } }))).toBe(sought)
 
   const answers = await Promise.all(Array.from({ length: 1000 }, () => phone.ask(load())))
   expect(answers).toContain('Too many commands at once')

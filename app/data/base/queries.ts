@@ -40,11 +40,15 @@ export function textInLanguage<const T extends TableDefinition>(
   }
 }
 
+/** Nobody looks for more characters. The database would be busy for seconds with a text that fills a message. */
+const LONGEST_SOUGHT = 100
+
 /**
  * The condition that one of the columns contains the text. Capitals and small letters are the same, and an accent at its
  * end may be missing. "%" in the text stands for any text, and "_" for any character.
  */
-export function containing(testo: string, columns: readonly QueryToken[]): QueryToken[] {
+export function containing(sought: string, columns: readonly QueryToken[]): QueryToken[] {
+  const testo = sought.slice(0, LONGEST_SOUGHT)
   if (!testo) return []
   const texts = new Set([testo, withAccent(testo)])
   const finds = (column: QueryToken) => Array.from(texts, (text) => op('like', column, value(`%${text}%`)))

@@ -23,7 +23,7 @@ import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess
 import type { RowCondition, RowConditions } from './documentAccess'
 import { isSearchable, visibleJson } from './documentFilter'
 import { MassesError } from './commandWork'
-import { readCriteria } from './sentCriteria'
+import { MOST_SOUGHT, readCriteria } from './sentCriteria'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { notText } from '../taggedValues'
@@ -222,6 +222,7 @@ async function loadByExample(
   collection.beforeLoad = (query) => {
     // These filters replace those of the template, which can express neither alternatives nor ranges.
     takeFilters(collection, command.filters)
+    mustBeShort(collection)
     addConditions(collection, query, conditions)
     addCriteria(collection, query, options.where)
   }
@@ -261,6 +262,12 @@ function takeFilters(collection: Collection, sent: unknown): void {
       collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
     }
   }
+}
+
+function mustBeShort({ columnsData }: Collection): void {
+  const texts = [...columnsData.values()].flatMap(({ filters }) => filters.map(({ v }) => v))
+  if (texts.reduce((sum, v) => sum + (typeof v === 'string' ? v.length : 0), 0) > MOST_SOUGHT)
+    throw new StatusError('The text to look for is too long', BAD_REQUEST)
 }
 
 /** The phone's filters may have alternatives. The conditions of its rights must hold for all of them. */
