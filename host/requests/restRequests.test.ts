@@ -45,3 +45,20 @@ test('an answer that comes after its request gave up does not go to the next req
   requests.answer('S1', { code: 200, text: 'second' })
   expect(second.received).toBe('second')
 })
+
+test('the application reads an address as the host does, also when a name comes twice', async () => {
+  const send = vi.fn(() => false)
+  const workers = { leastBusy: () => ({ send }) } as unknown as WorkerPool
+  const uploads = new Uploads({ files: {} as TemporaryFiles, publicUrl: '', limit: 1000 })
+  const request = Object.assign(Readable.from([]), { headers: {} }) as unknown as IncomingMessage
+  const query = new URLSearchParams('mode=rest&mode=x')
+  await new RestRequests(workers, () => undefined, uploads, '/app').handle(
+    request,
+    new FakeResponse() as unknown as ServerResponse,
+    query,
+    '',
+  )
+  expect(send).toHaveBeenCalledWith(
+    expect.objectContaining({ request: expect.objectContaining({ query: { mode: 'rest' } }) }),
+  )
+})

@@ -59,7 +59,9 @@ export class RestRequests {
     }
     await this.pass(response, { sid: asked ?? generateUID36(), worker }, async () => ({
       ...(await this.uploads.receive(request, remoteAddress)),
-      query: Object.fromEntries(query),
+      // Of a name that comes twice the first value counts, as it has here. Otherwise the application could take the request for
+      // something else, and never answer.
+      query: Object.fromEntries([...query].toReversed()),
       remoteAddress,
     }))
   }
