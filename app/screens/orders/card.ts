@@ -30,7 +30,7 @@ export interface NewCard {
 const IN_CORSO = { t: 'Salvataggio in corso...' }
 const RIFIUTATA = { t: "Errore nell'inserimento della carta:" }
 const DATI_ERRATI = { t: 'Inserimento fallito, ricontrolla i dati della carta.' }
-const SALVATA = { t: "Carta di credito salvata correttamente.<br>L'ordine verrà ora processato." }
+const SALVATA = { t: "Carta di credito salvata correttamente. L'ordine verrà ora processato." }
 
 const brand = (name: string, alt: string) => image({ src: resMap.get(name)!, alt, className: 'card-brand' })
 

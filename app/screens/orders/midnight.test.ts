@@ -1,16 +1,24 @@
 // Screens that stay open over midnight.
 
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
-import { addLine, choose, findProducts, request, signIn } from '../../../test/support/customers'
+import {
+  addLine,
+  choose,
+  findProducts,
+  request,
+  signIn,
+  TOWN_LAUNCHER,
+} from '../../../test/support/customers'
 import type { Product } from '../../../test/support/customers'
 import { PATIENCE } from '../../../test/support/patience'
 import { loadCart } from '../../session/cart'
 import { newCheckout } from '../../session/checkout'
 import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
+import { Appl } from '../../data/tenants/appl'
 import { Carrello } from './checkout/checkout'
 import { MieiOrdini } from './history'
 
@@ -50,6 +58,38 @@ test('a checkout offers no hours of yesterday', async () => {
     expect(popup.mock.lastCall).toMatchObject([{ title: 'Fascia oraria' }])
   }, PATIENCE)
   expect(fldDateConsegna.value).toBe('2026-12-24')
+})
+
+test('whoever comes too late for today is led to the next day on which his shop delivers', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: EVENING })
+  await cloud.sql.query(
+    `insert into "ChiusuraNegozio" ("Codice", "IDNegozio", "DataDal", "DataAl", "Attivo")
+       values (gen_random_uuid(), $1, '2026-12-24', '2027-01-06', true)`,
+    [product.IDNegozio],
+  )
+  onTestFinished(async () => {
+    await cloud.sql.query('delete from "ChiusuraNegozio"')
+  })
+  const { phone } = await signIn(cloud)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  await addLine(phone, product.Codice, { Quantita: 3 })
+  await loadCart(phone)
+  newCheckout(phone)
+  const questions: string[] = []
+  vi.spyOn(phone, 'popup').mockImplementation(async (options) => {
+    if (options.type !== 'alert') return null
+    questions.push(String(options.message ?? options.title))
+    return options.message ? 1 : { value: '0' }
+  })
+  const screen = phone.createView('Carrello', {}).show() as Carrello
+  const { FasciaOraria, DataConsegna } = screen.page.content.Consegna.lstConsegna
+  await vi.waitFor(async () => {
+    if (questions.length === 0) await FasciaOraria.onClick!({}, FasciaOraria)
+    expect(questions).toHaveLength(2)
+  }, PATIENCE)
+  expect(questions[0]).toContain('Vuoi ordinare per giovedì 7 gennaio?')
+  expect(DataConsegna.label.fldDateConsegna.value).toBe('2027-01-07')
+  expect(phone.doDatiOrdine!.IDFasciaOraria).toBeTruthy()
 })
 
 test('a shop reads at night that the orders for tomorrow are due today', async () => {

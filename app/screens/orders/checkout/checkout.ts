@@ -16,8 +16,7 @@ import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { DAY, deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
-import { currentClosure, refusalDuring } from '../../../data/shops/opening'
-import type { ClosedPeriod } from '../../../data/shops/opening'
+import { refusalDuring } from '../../../data/shops/opening'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import { isReservation, loadCart } from '../../../session/cart'
@@ -30,6 +29,7 @@ import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../sh
 import { describeBand, euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
+import { bandsOn, closureOn, nextDayAfter } from './deliveryDay'
 import { design } from './design'
 import { Extras } from './extras'
 import { Quantities } from './quantities'
@@ -42,6 +42,8 @@ const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
 }
 const INVIA = 'Invia ordine'
+const NESSUNA_FASCIA = { t: 'Nessuna fascia oraria disponibile in questa data' }
+const ALTRO_GIORNO = { t: 'Vuoi ordinare per @giorno?' }
 const DA_SCEGLIERE = 'secondo la consegna'
 
 export class Carrello extends screenOf('Carrello', design) {
@@ -269,21 +271,18 @@ export class Carrello extends screenOf('Carrello', design) {
 
   private async chooseBand(): Promise<void> {
     this.leavePastDay()
+    const shop = await this.findShop()
+    if (!shop) return showMessage(this.app, NESSUNA_FASCIA)
     const dati = this.app.doDatiOrdine!
     const day = inTown(dati.DataConsegna!)
-    const isToday = day.isSame(startOfDay(), 'day')
-    const closure = await this.closureOn(day)
-    if (closure) {
-      const reader = { translate: translatorOf(this.app), language: this.app.langCode }
-      return showMessage(this.app, refusalDuring(closure, reader))
-    }
-    const bands = await Negozio.getCollFasceOrarie(this.app, this.shop, day.day(), isToday)
+    const rows = await bandsOn(this.app, shop, day)
+    if (rows.length === 0) return this.offerLaterDay(shop, day)
     const chosen = await choose(this.app, {
       title: { t: 'Fascia oraria' },
-      rows: [...bands],
+      rows,
       label: describeBand,
       isChosen: ({ Codice }) => Codice === dati.IDFasciaOraria,
-      empty: { t: 'Nessuna fascia oraria disponibile in questa data' },
+      empty: NESSUNA_FASCIA,
     })
     if (!chosen) return
     Object.assign(dati, { IDFasciaOraria: chosen.Codice, DescFasciaOraria: describeBand(chosen) })
@@ -291,10 +290,19 @@ export class Carrello extends screenOf('Carrello', design) {
     this.showCheckout()
   }
 
-  private async closureOn(day: Moment): Promise<ClosedPeriod | undefined> {
-    if (!this.app.appAttiva?.MdlChiusura) return undefined
-    const shop = await this.findShop()
-    return currentClosure([...((await shop?.collChiusureAttive.load()) ?? [])], day)
+  /** Nobody should have to try one day after the other. */
+  private async offerLaterDay(shop: Negozio, day: Moment): Promise<void> {
+    const { app } = this
+    const [translate, language] = [translatorOf(app), app.langCode]
+    const [closure, later] = await whileWaiting(app, ATTENDI, () =>
+      Promise.all([closureOn(app, shop, day), nextDayAfter(app, shop, day)]),
+    )
+    const reason = closure ? refusalDuring(closure, { translate, language }) : translate(NESSUNA_FASCIA)
+    if (!later) return showMessage(app, reason)
+    const question = translate(ALTRO_GIORNO, { giorno: formatData(later, 'dddd D MMMM', language) })
+    if (!(await showConfirmMessage(app, `${reason}<br><br>${question}`))) return
+    this.takeDay(later.format(DAY))
+    await this.chooseBand()
   }
 
   private async choosePayment(): Promise<void> {
