@@ -14,6 +14,8 @@ import { MieiOrdini } from './history'
 
 /** More than one request brings. */
 const EARLIER = 70
+/** More than the list draws at once. */
+const MANY = 130
 
 let cloud: AppCloud
 beforeAll(async () => {
@@ -34,7 +36,7 @@ async function place(): Promise<string> {
 }
 
 /** Copies of an order, as new as that, in which the shop has begun to work. */
-async function copy(key: string, count: number): Promise<void> {
+async function copy(key: string, count: number, year = '27'): Promise<void> {
   const columns = async (table: string, without: string[]): Promise<string> => {
     const { rows } = await cloud.sql.query<{ names: string }>(
       `select string_agg(quote_ident(column_name), ',') names from information_schema.columns
@@ -46,7 +48,7 @@ async function copy(key: string, count: number): Promise<void> {
   const order = await columns('Ordine', ['Codice', 'Numero'])
   const part = await columns('OrdineNegozio', ['Codice', 'IDOrdine', 'Stato'])
   await cloud.sql.query(
-    `with copies as materialized (select gen_random_uuid() "key", '27' || lpad(n::text, 6, '0') "number" from generate_series(1, ${count}) n),
+    `with copies as materialized (select gen_random_uuid() "key", '${year}' || lpad(n::text, 6, '0') "number" from generate_series(1, ${count}) n),
           orders as (insert into "Ordine" ("Codice", "Numero", ${order})
             select "key", "number", ${order} from copies, "Ordine" where "Codice" = '${key}')
      insert into "OrdineNegozio" ("Codice", "IDOrdine", "Stato", ${part})
@@ -54,24 +56,30 @@ async function copy(key: string, count: number): Promise<void> {
   )
 }
 
-test('each order stands once, with its present state, and keeps its row while others come', async () => {
-  const oldest = await place()
-  await copy(oldest, EARLIER)
-  await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'L' where "Codice" <> $1`, [oldest])
+/** The merchant looks at the orders of his shop. */
+async function openReceived() {
   const { phone } = await signIn(cloud, 'gino')
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: 'borgochiaro' })
   phone.esercente = await Esercente.loadByKey(phone, { Codice: phone.utente!.IDCodice })
   const screen = phone.createView('MieiOrdini', {}).show() as MieiOrdini
   const { lstAperti, lstOrdini } = screen.page.content
   type Row = typeof lstOrdini.tplOrdine
-  const rows = (): { id: string; text: string }[] =>
-    [lstAperti, lstOrdini]
+  const rows = (...lists: (typeof lstAperti | typeof lstOrdini)[]): { id: string; text: string }[] =>
+    (lists.length > 0 ? lists : [lstAperti, lstOrdini])
       .flatMap(({ elements }) => elements ?? [])
       .filter((row): row is Row => 'right' in row)
       .map(({ id, label, right }) => ({
         id,
         text: `${label.txtNumOrdine.innerText} ${right.txtStato.innerText}`,
       }))
+  return { phone, screen, rows }
+}
+
+test('each order stands once, with its present state, and keeps its row while others come', async () => {
+  const oldest = await place()
+  await copy(oldest, EARLIER)
+  await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'L' where "Codice" <> $1`, [oldest])
+  const { phone, screen, rows } = await openReceived()
   const read = (): string[] => rows().map(({ text }) => text)
   await expect.poll(read, { timeout: PATIENCE }).toHaveLength(EARLIER + 1)
   expect(new Set(read()).size).toBe(EARLIER + 1)
@@ -95,4 +103,37 @@ test('each order stands once, with its present state, and keeps its row while ot
   const kept = new Set(rows().map(({ id }) => id))
   const stillOpen = before.filter(({ text }) => !text.startsWith('#2700001'))
   expect(stillOpen.filter(({ id }) => !kept.has(id))).toEqual([])
+})
+
+test('many open orders come as the shop scrolls, each once, and the others only below the last of them', async () => {
+  await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'C'`)
+  await copy(await place(), MANY, '28')
+  const { phone, screen, rows } = await openReceived()
+  const { altri, lstAperti, lstOrdini } = screen.page.content
+  const open = (): string[] => rows(lstAperti).map(({ text }) => text.split(' ')[0]!)
+  await expect.poll(() => open().length, { timeout: PATIENCE }).toBeGreaterThan(90)
+  const begun = open()
+  expect(begun.length).toBeLessThan(MANY)
+  expect([altri.visible, lstOrdini.visible]).toEqual([false, false])
+
+  // One comes and one goes while he reads.
+  const latest = await place()
+  const gone = begun[5]!
+  await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'C' where "Numero" = $1`, [gone.slice(1)])
+  showOrderNews(phone, latest, true)
+  await screen.onMessage({ type: ORDERS_CHANGED })
+  await expect.poll(open, { timeout: PATIENCE }).not.toContain(gone)
+  expect([altri.visible, lstOrdini.visible]).toEqual([false, false])
+
+  await lstAperti.fire('onNextPage', { pos: 5000 })
+  await expect.poll(() => open().length, { timeout: PATIENCE }).toBe(MANY + 1)
+  expect(new Set(open()).size).toBe(MANY + 1)
+  const { rows: stored } = await cloud.sql.query<{ Numero: string }>(
+    'select "Numero" from "Ordine" where "Codice" = $1',
+    [latest],
+  )
+  expect(open()).toContain(`#${stored[0]!.Numero}`)
+  expect([altri.visible, lstOrdini.visible]).toEqual([true, true])
+  const others = (): string[] => rows(lstOrdini).map(({ text }) => text.split(' ')[0]!)
+  await expect.poll(others, { timeout: PATIENCE }).toContain(gone)
 })

@@ -73,10 +73,16 @@ export class OpenOrders {
   show(orders: readonly Ordine[]): void {
     // A reservation has its wanted time in the notes, and not in this column.
     for (const ordine of orders) if (isOfReservation(ordine.StatoNegozio)) ordine.DataConsegna = null
-    const dayOf = ({ DataConsegna }: Ordine): number => DataConsegna?.getTime() ?? 0
+    // Each time is read once, and not for each comparison: that took seconds on a phone.
+    const starts = new Map(this.fasce.map((fascia) => [fascia, fascia.Dalle ? minuteOfDay(fascia.Dalle) : 0]))
     const inOrder = orders
+      .map((ordine) => {
+        const fascia = this.bandOf(ordine)
+        return { ordine, day: ordine.DataConsegna?.getTime() ?? 0, start: fascia ? starts.get(fascia)! : 0 }
+      })
       .toReversed()
-      .toSorted((a, b) => dayOf(a) - dayOf(b) || this.startOf(a) - this.startOf(b))
+      .toSorted((a, b) => a.day - b.day || a.start - b.start)
+      .map(({ ordine }) => ordine)
     renewRows(this.rows, inOrder)
     this.isWhole = this.rows.count <= this.rows.pageLimit
     this.shown.visible = orders.length > 0
@@ -88,11 +94,6 @@ export class OpenOrders {
 
   private bandOf({ IDFasciaOraria }: Ordine): VFasceOrarie | undefined {
     return this.fasce.find(({ Codice }) => sameKey(Codice, IDFasciaOraria))
-  }
-
-  private startOf(ordine: Ordine): number {
-    const from = this.bandOf(ordine)?.Dalle
-    return from ? minuteOfDay(from) : 0
   }
 
   private deliveryOf(ordine: Ordine): { text: string; icon: string } {
