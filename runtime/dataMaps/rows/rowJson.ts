@@ -26,8 +26,11 @@ export function toRecord(row: DataRow, options: RowJsonOptions = {}): RowValues 
 
 export function loadFromArray(row: DataRow, read: unknown): void {
   if (!Array.isArray(read)) throw new Error('The values of a row must come as a list')
-  for (const column of row.getSchema()?.columns.values() ?? [])
+  for (const column of row.getSchema()?.columns.values() ?? []) {
+    // A short message can name a thousand columns for a thousand empty rows.
+    if (column.index >= read.length) break
     row.assignValue(column.name, readValue(column, read[column.index], row.app))
+  }
 }
 
 /** Dates and bytes travel as texts. */
