@@ -19,6 +19,8 @@ import { TicketList } from './screens/trace/tickets.cloud'
 import { Debug, SessionList } from './screens/trace/viewer.cloud'
 import { mailTranslations } from './data/orders/notices/mailTranslations'
 import { tellTester } from './mail/ticketNews.cloud'
+import { accountMailTranslations } from './data/accounts/accountMailTranslations'
+import { english } from './texts/english'
 import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 
 /** The app on the cloud. */
@@ -40,7 +42,8 @@ export function registerCloud(application: Application): void {
       ? plainText(answer.Testo ?? '').replaceAll('<br>', ' ')
       : undefined
   registerCloudParts(application, cloudParts)
-  addTranslations(application, mailTranslations)
+  for (const texts of [{ en: english }, mailTranslations, accountMailTranslations])
+    addTranslations(application, texts)
   for (const screen of [SessionList, Debug, TicketList])
     application.classes.register(screen.designs.at(-1)!.name, screen)
   application.housekeeping = async (session) => {

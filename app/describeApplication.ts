@@ -26,8 +26,8 @@ const MANDATORY = 'x9jFFm+uQdjw1bQ2fNRh0A=='
 /** For each language, the texts by their translation ids. */
 export type Translations = Readonly<Record<string, Readonly<Record<string, string>>>>
 
+/** The runtime's texts are in English, the app's own in Italian: see session/language.ts. */
 const translations: Translations = {
-  en: { [MANDATORY]: '@prop cannot be null' },
   it: { [MANDATORY]: '@prop non può essere vuoto' },
 }
 

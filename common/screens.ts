@@ -40,7 +40,10 @@ export interface DialogReference {
   offset?: number
 }
 
-/** An entry of the page's head. Its other fields are attributes of the element; "title" sets the page's title to `value`. */
+/**
+ * An entry of the page's head. Its other fields are attributes of the element; "title" sets the page's title to `value`, and
+ * the attributes of "html" are those of the whole page.
+ */
 export interface HeadEntry {
   /** The element's tag. */
   headType: string

@@ -1,8 +1,8 @@
 // Text helpers: translation, letter case, HTML and XML entities, numbered messages, stack texts.
 
 /**
- * A text of the app with its translation id; `t` is the text in the app's default language, by which translations find
- * texts without an id.
+ * A text of the app with its translation id; `t` is the text in the app's default language, by which translations also
+ * find it.
  */
 export interface TranslatableText<T = string> {
   id?: string
@@ -165,12 +165,11 @@ function isTranslatable<T>(text: T | TranslatableText<T>): text is TranslatableT
   return typeof text === 'object' && text !== null && 't' in text
 }
 
-function translate<T>(text: TranslatableText<T>, map: LanguageMap | undefined): T | string {
-  // A text without an id is known by its own words.
-  const id = text.id ?? text.t
-  if (!map || typeof id !== 'string' || !id || !text.lc) return text.t
-  const table = map.languages.get(text.lc) ?? map.languages.get(map.defaultLangCode ?? '')
-  return table?.get(id) || text.t
+function translate<T>({ id, t: text, lc }: TranslatableText<T>, map: LanguageMap | undefined): T | string {
+  if (!map || !lc) return text
+  const table = map.languages.get(lc) ?? map.languages.get(map.defaultLangCode ?? '')
+  // Many texts have no id. Translations know them by their words.
+  return (id && table?.get(id)) || (typeof text === 'string' && table?.get(text)) || text
 }
 
 function parameterText(value: unknown): string {

@@ -1,7 +1,9 @@
 // Checks mail addresses, passwords and tax codes.
 
+import type { TranslatableText } from '../../common/texts'
 import { refusal } from './esitoFx'
 import type { Esito } from './esitoFx'
+import { inItalian } from './translation'
 
 const NAME_PIECE = String.raw`[^<>()[\]\\.,;:@"\s]+`
 const NAME = String.raw`${NAME_PIECE}(?:\.${NAME_PIECE})*|".+"`
@@ -13,22 +15,27 @@ export function checkRegularEmail(strEmail: string | null | undefined): boolean 
 }
 
 /** What a password must contain, and the name of each part in the message when it is missing. */
-const PASSWORD_PARTS: readonly (readonly [part: RegExp, name: string])[] = [
-  [/[A-Z]/, 'un carattere MAIUSCOLO'],
-  [/[a-z]/, 'un carattere minuscolo'],
-  [/\d/, 'un numero'],
-  [/[!@#$%^&*()\-_+<>]/, 'un carattere speciale: ! @ # $ % ^ & * ( ) - _ + < >'],
+const PASSWORD_PARTS: readonly (readonly [part: RegExp, name: TranslatableText])[] = [
+  [/[A-Z]/, { t: 'un carattere MAIUSCOLO' }],
+  [/[a-z]/, { t: 'un carattere minuscolo' }],
+  [/\d/, { t: 'un numero' }],
+  [/[!@#$%^&*()\-_+<>]/, { t: 'un carattere speciale: ! @ # $ % ^ & * ( ) - _ + < >' }],
 ]
 
+const TROPPO_CORTA = { t: 'La password deve essere lunga almeno @ln caratteri' }
+const INCOMPLETA = { t: 'La password deve contenere almeno @parts' }
+
 /** `ln`: the least number of characters. */
-export function isCorrectPwd(strPwd: string, ln = 8): Esito {
-  if (strPwd.length < ln) return refusal(`La password deve essere lunga almeno ${ln} caratteri`)
-  const missing = PASSWORD_PARTS.filter(([part]) => !part.test(strPwd)).map(([, name]) => name)
+export function isCorrectPwd(strPwd: string, ln = 8, translate = inItalian): Esito {
+  if (strPwd.length < ln) return refusal(translate(TROPPO_CORTA, { ln }))
+  const missing = PASSWORD_PARTS.filter(([part]) => !part.test(strPwd)).map(([, name]) => translate(name))
   return missing.length > 0
-    ? refusal(`La password deve contenere almeno ${missing.join(', ')}`)
+    ? refusal(translate(INCOMPLETA, { parts: missing.join(', ') }))
     : { EsitoBool: true, Testo: '' }
 }
 
+const CODICE_CORTO = { t: 'Il codice fiscale deve essere lungo @n caratteri' }
+const CODICE_ERRATO = { t: 'Il codice fiscale non è corretto' }
 const TAX_CODE_LENGTH = 16
 /** When two people would have the same code, some digits are replaced by letters. These stand for 0 to 9. */
 const DIGIT_LETTERS = 'LMNPQRSTUV'
@@ -44,15 +51,14 @@ const MONTHS_OF_31_DAYS = 'ACELMRT'
 const WOMAN = 40
 
 /** Checks an Italian tax code, but not its last letter, which is a check sum. */
-export function isCorrectCF(strCodFis: string): Esito {
-  if (strCodFis.length !== TAX_CODE_LENGTH)
-    return refusal(`Il codice fiscale deve essere lungo ${TAX_CODE_LENGTH} caratteri`)
+export function isCorrectCF(strCodFis: string, translate = inItalian): Esito {
+  if (strCodFis.length !== TAX_CODE_LENGTH) return refusal(translate(CODICE_CORTO, { n: TAX_CODE_LENGTH }))
   const [, year, month, day, place, number] = TAX_CODE.exec(strCodFis.toUpperCase()) ?? []
   const isCorrect =
     year !== undefined &&
     isDayOfBirth(numberOf(day!), month!, numberOf(year)) &&
     numberOf(number!) >= (place === 'Z' ? 100 : 1)
-  return isCorrect ? { EsitoBool: true, Testo: '' } : refusal('Il codice fiscale non è corretto')
+  return isCorrect ? { EsitoBool: true, Testo: '' } : refusal(translate(CODICE_ERRATO))
 }
 
 function numberOf(digits: string): number {

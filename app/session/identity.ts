@@ -12,6 +12,7 @@ import { Carrello } from '../data/orders/cart/carrello'
 import { mustTakeCart, restoreCart } from './cart'
 import { keepCheckout, newCheckout } from './checkout'
 import { claimIdentity, launcherOf } from './cloudChannel'
+import { loadTexts, speak } from './language'
 import { registerPhone } from './shell'
 import type { Claim } from './visitor'
 
@@ -120,11 +121,16 @@ async function withProfile(session: Session, user: Utente): Promise<Person> {
   const profile = { Codice: user.IDCodice }
   const isMerchant = user.Ruolo === vlRuolo.Esercente
   const { IDLingua } = user
+  const usaLingua = async (): Promise<string> => {
+    const used = await Utente.usaLingua(session, IDLingua!)
+    await loadTexts(session, used)
+    return used
+  }
   const [cliente, esercente, language] = await Promise.all([
     isMerchant ? null : Cliente.loadByKey(session, profile),
     isMerchant ? Esercente.loadByKey(session, profile) : null,
     // The town may have withdrawn the language that the user had chosen. The cloud then uses another one.
-    IDLingua && IDLingua !== session.appAttiva?.IDLinguaDefault ? Utente.usaLingua(session, IDLingua) : null,
+    IDLingua && IDLingua !== session.appAttiva?.IDLinguaDefault ? usaLingua() : null,
   ])
   return { user, cliente, esercente, language }
 }
@@ -136,7 +142,7 @@ function becomeGuest(session: Session): void {
 }
 
 function use(session: Session, user: Utente, language: string | null): void {
-  user.assignValue('IDLinguaApp', language ?? session.appAttiva?.IDLinguaDefault)
   user.assignValue('IDAppAttiva', session.appAttiva?.Codice)
   session.utente = user
+  speak(session, language ?? session.appAttiva?.IDLinguaDefault)
 }

@@ -21,10 +21,10 @@ export class HeaderList implements ClientObject {
       document.title = String(entry.value)
       return
     }
-    const node = document.createElement(headType)
+    const node = headType === 'html' ? document.documentElement : document.createElement(headType)
     for (const [name, value] of Object.entries(attributes)) node.setAttribute(name, String(value))
     if (innerHTML !== undefined) node.innerHTML = innerHTML
-    document.head.append(node)
+    if (headType !== 'html') document.head.append(node)
   }
 
   /** Removes the first entry that has all these attributes. */

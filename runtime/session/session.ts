@@ -21,6 +21,7 @@ import { SessionTrace } from '../trace/trace'
 import type { Trace } from '../trace/trace'
 import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions } from '../view/description'
+import { translateScreens } from '../view/designTexts'
 import { ElementChanges } from '../view/elementChanges'
 import type { AccessRules } from '../view/session'
 import type { TreeNode } from '../view/treeNode'
@@ -358,7 +359,9 @@ export class Session {
   }
 
   set langCode(code: string | undefined) {
+    const before = this.language
     this.language = code
+    if (code !== before) translateScreens(this, before)
     nextTurn(() => inBackground(this, () => this.acs?.getRules()))
   }
 

@@ -1,9 +1,9 @@
 // Makes an element, or changes one, from its design.
 
-import { t } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { ElementDescription, TranslatableEntry } from './description'
 import { keepPlace } from './designPlaces'
+import { READ_PROPERTIES, setText, translated } from './designTexts'
 import { readStyle } from './elementStyle'
 import { isReserved } from './internalProperties'
 import type { RemElem } from './remElem'
@@ -74,12 +74,12 @@ export function mergeChildren(
 
 /** Sets a property from a design; "&" before the name marks a translatable text. */
 export function setFromDesign(node: TreeNode & { app: RemElem['app'] }, name: string, value: unknown): void {
-  if (!name.startsWith('&')) {
-    Reflect.set(node, name, value)
-    return
-  }
-  const { id = node.pid ?? '', t: text } = value as TranslatableEntry
-  Reflect.set(node, name.slice(1), translate(node, id + name, text))
+  const pid = node.pid ?? ''
+  if (name.startsWith('&')) {
+    const { id = pid, t: text } = value as TranslatableEntry
+    setText(node, { property: name.slice(1), id: id + name, text })
+  } else if (READ_PROPERTIES.has(name)) setText(node, { property: name, id: `${pid}&${name}`, text: value })
+  else Reflect.set(node, name, name === 'tooltip' ? translateTooltip(node, value) : value)
 }
 
 /** The element's design id. Without one it is the way to the element: "Home.page.header". */
@@ -101,17 +101,20 @@ function isMeant(node: TreeNode, { id, oid, name }: ElementDescription): boolean
 }
 
 /** The items of a value list have translatable names `n` and details `d`. */
-function translateItems(element: RemElem, items: unknown[]): unknown[] {
+function translateItems({ app }: RemElem, items: unknown[]): unknown[] {
   return items.map((item) => {
-    if (!isRecord(item) || typeof item['id'] !== 'string') return item
+    if (!isRecord(item)) return item
     const { id, n, d } = item
-    const translated = { ...item }
-    if (n !== undefined) translated['n'] = translate(element, `${id}&text`, n)
-    if (d !== undefined) translated['d'] = translate(element, `${id}&detail`, d)
-    return translated
+    const part = (name: string): string => (typeof id === 'string' ? `${id}&${name}` : '')
+    return {
+      ...item,
+      ...(n !== undefined && { n: translated(app, { id: part('text'), text: n }) }),
+      ...(d !== undefined && { d: translated(app, { id: part('detail'), text: d }) }),
+    }
   })
 }
 
-function translate(node: { app: RemElem['app'] }, id: string, text: unknown): unknown {
-  return t({ id, t: text, lc: node.app.langCode }, node.app.application.i18m)
+function translateTooltip({ app, pid }: TreeNode & { app: RemElem['app'] }, tooltip: unknown): unknown {
+  const of = (text: unknown): unknown => translated(app, { id: `${pid ?? ''}&tooltip`, text })
+  return isRecord(tooltip) ? { ...tooltip, text: of(tooltip.text) } : of(tooltip)
 }

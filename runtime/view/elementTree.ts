@@ -2,6 +2,7 @@
 
 import type { RequirementList } from '../../common/screens'
 import type { SentElement, SentView } from './description'
+import { shareTexts } from './designTexts'
 import { styleEntries, unwrap, writeStyle } from './elementWrapper'
 import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'
@@ -69,6 +70,7 @@ export function cloneElement<E extends RemElem>(source: E, map: CloneMap | undef
   const copy = new (source.constructor as new (view: View, parent: null) => E)(view, null)
   map?.set(source.id, copy)
   copyProperties(unwrap(source), unwrap(copy))
+  shareTexts(source, copy)
   copy.id = source.app.generateCounter()
   source.app.eleMap.set(copy.id, copy)
   if (source.elements) copy.elements = []

@@ -8,6 +8,7 @@ import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
 import { readText } from '../../library/sent'
+import { translatorOf } from '../../library/translation'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
@@ -49,7 +50,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   if (!session.appAttiva || !code) return { ...refusal(VERIFICARE.t), errori: {} }
   const first = await findFirst(session, code)
   if (first) return { ...(await signInAgain(session, first, password)), errori: {} }
-  const rule = isCorrectPwd(password)
+  const rule = isCorrectPwd(password, undefined, translatorOf(session))
   if (!rule.EsitoBool) return { ...rule, errori: { Pwd: rule.Testo } }
 
   const cliente = new Cliente(session, { Codice: code })

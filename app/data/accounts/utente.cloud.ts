@@ -9,6 +9,7 @@ import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
+import { translatorOf } from '../../library/translation'
 import { readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
@@ -96,7 +97,7 @@ async function updatePassword(
     if (!oldPwd || !newPwd || !confPwd) return refusal('È necessario inserire tutti i valori')
     if (!(await knowsPassword(session, user, oldPwd))) return refusal('La vecchia password non corrisponde')
     if (newPwd !== confPwd) return refusal('Le due password non coincidono')
-    const rule = isCorrectPwd(newPwd)
+    const rule = isCorrectPwd(newPwd, undefined, translatorOf(session))
     if (!rule.EsitoBool) return rule
     user.Pwd = await storePassword(newPwd, session.application.cloudServices.cipherKey)
     if (!(await user.save())) return refusal('Non è stato possibile aggiornare la password')

@@ -12,6 +12,8 @@ import { requireColumns } from '../base/required'
 const REGOLA = {
   t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
 }
+/** How many points somebody has. */
+export const PUNTI = { t: '@n punti' }
 const PUNTI_MANCANTI = { t: 'Inserire i punti necessari per ritirare il premio' }
 
 export class Premio extends dataClass(tables.Premio) {}

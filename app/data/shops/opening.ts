@@ -67,7 +67,7 @@ const CHIUSO_IN_DATA = { t: "Questo negozio è chiuso dal @dal al @al: scegli un
 const CHIUSO = { id: '2dOSDWqYlelt+AIqfW7Sbg==', t: 'CHIUSO' }
 const PREORDINA = { id: 'yb0fFOz+K3G9+vccygGi5w==', t: 'Preordina per le <b>@dalle</b> @giorno' }
 const DI_GIORNO = { id: 'YdQt2NCGudwsw3aMkokzEQ==', t: 'di @quando' }
-const DOMANI = 'domani'
+const DOMANI = { t: 'domani' }
 
 /** Texts for shops whose goods aren't delivered in time bands. The first one that fits is used. */
 const LABELS = [
@@ -117,7 +117,9 @@ function preorderFor(
   { translate = inItalian, language = 'it' }: Reader,
 ): string {
   const tomorrow = startOfDay(now).add(1, 'day')
-  const when = isSameDay(date, tomorrow) ? DOMANI : toCapitalize(formatData(date, 'dddd', language))
+  const when = isSameDay(date, tomorrow)
+    ? translate(DOMANI)
+    : toCapitalize(formatData(date, 'dddd', language))
   return translate(PREORDINA, {
     dalle: formatData(band.Dalle!, 'HH:mm'),
     giorno: isSameDay(date, now) ? '' : translate(DI_GIORNO, { quando: when }),

@@ -2,6 +2,7 @@
 
 import { box, button, content, footer, inBackground, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
 import { signIn } from '../../session/identity'
 import { vlRuolo } from '../../valueLists/app'
 import { Utente } from '../../data/accounts/utente'
@@ -25,6 +26,7 @@ interface FacebookStatus {
   readonly authResponse?: { readonly accessToken: string }
 }
 
+const RISERVATA = { t: 'Area riservata' }
 const PERMISSIONS = ['public_profile', 'email']
 const MANCANO = { t: 'Inserire username e password' }
 const IN_CORSO = { t: 'Login in corso' }
@@ -82,7 +84,7 @@ export class Login extends screenOf('Login', {
     this.ruolo = ruolo
     const isMerchant = ruolo === vlRuolo.Esercente
     const { content: form, footer: foot, header: top } = this.page
-    top.navbar.title.innerText = isMerchant ? 'Area riservata' : 'Login'
+    if (isMerchant) top.navbar.title.innerText = translatorOf(this.app)(RISERVATA)
     foot.cntRegistrati.visible = !isMerchant
     const actions = new Actions(this.app)
     togglePassword(form.Password)

@@ -3,6 +3,7 @@
 import { box, button, content, page, screenOf } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import { isBlank } from '../../library/texts'
+import { speak } from '../../session/language'
 import { Cliente } from '../../data/accounts/cliente'
 import { Esercente } from '../../data/accounts/esercente'
 import type { Profile } from '../../data/accounts/profile'
@@ -113,6 +114,6 @@ async function save(session: Session, profile: Profile, missing = ''): Promise<v
   if (!(await record.saveRecord(session, profile, missing))) return
   const { IDLingua } = profile
   if (IDLingua && IDLingua !== session.utente?.IDLinguaApp)
-    session.utente?.assignValue('IDLinguaApp', await Utente.usaLingua(session, IDLingua))
+    speak(session, await Utente.usaLingua(session, IDLingua))
   Main.pop(session)
 }

@@ -6,6 +6,7 @@ import { generateUID36 } from '../../../common/ids'
 import type { TranslatableText } from '../../../common/texts'
 import { isCorrectPwd } from '../../library/checks'
 import { isBlank } from '../../library/texts'
+import { translatorOf } from '../../library/translation'
 import { signIn } from '../../session/identity'
 import { vlTipoLogin } from '../../valueLists/app'
 import { Cliente } from '../../data/accounts/cliente'
@@ -160,7 +161,7 @@ interface Refusal {
 async function refusalOf(cliente: Cliente): Promise<Refusal | undefined> {
   for (const name of ['Pwd', 'PwdConf'] as const) cliente[name] = cliente[name]?.trim() ?? null
   if (!(await cliente.validate())) return { text: VERIFICARE }
-  const rule = isCorrectPwd(cliente.Pwd ?? '')
+  const rule = isCorrectPwd(cliente.Pwd ?? '', undefined, translatorOf(cliente.app))
   if (!rule.EsitoBool) return { text: rule.Testo, field: 'Pwd' }
   if (cliente.Pwd !== cliente.PwdConf) return { text: DIVERSE, field: 'PwdConf' }
   return isBlank(cliente.Telefono ?? '') ? { text: SENZA_TELEFONO, field: 'Telefono' } : undefined

@@ -16,6 +16,7 @@ import {
   title,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
 import { Negozio as Shop } from '../../data/shops/negozio'
 import { NegozioLingua } from '../../data/shops/negozioLingua'
@@ -30,6 +31,8 @@ import { showPicture } from '../shared/pictures'
 import { BACK } from '../shared/topBar'
 import { nothingHere } from './nothingHere'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
+
+const VEDI_INFO = { t: 'Clicca su <b>info e costi</b>' }
 
 interface Options {
   readonly obj: Shop
@@ -149,7 +152,7 @@ export class Negozio extends screenOf('Negozio', {
     this.texts = texts
     this.categorie.collection = categorie
     cntNoData.visible = categorie.length === 0
-    if (cntNoData.visible) cntNoData.innerHTML = 'Clicca su <b>info e costi</b>'
+    if (cntNoData.visible) cntNoData.innerHTML = translatorOf(app)(VEDI_INFO)
     orari.visible = !MdlOrarioPreordina && Boolean(texts?.OrariApertura)
     orari.label.innerText = texts?.OrariApertura ?? ''
     apertura.visible = Boolean(MdlOrarioPreordina && stato.MsgApertura)

@@ -30,8 +30,9 @@ const PER_ORDINI = { t: 'Per ordini da @da a @a €' }
 const ORDINI_SUPERIORI = { t: 'Per ordini superiori a @da' }
 const DISTANZA = { t: 'Distanza da @da a @a' }
 const DISTANZA_SUPERIORE = { t: 'Per distanza superiore a @da' }
-const GRATUITA = 'Gratuita'
-const VISUALIZZA_PDF = 'Visualizza il pdf'
+const GRATUITA = { t: 'Gratuita' }
+const SITO = { t: 'Sito web' }
+const VISUALIZZA_PDF = { t: 'Visualizza il pdf' }
 
 const contact = (iconName: string, name = '') =>
   item({
@@ -80,7 +81,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
           Indirizzo: contact('vyk-pin-mappa'),
           consegna: deliveryKinds(),
           telefono: contact('vyk-telefono'),
-          sitoweb: contact('vyk-link', 'Sito web'),
+          sitoweb: contact('vyk-link', SITO.t),
           pdf: contact('vyk-documento'),
           OrariApertura: section('Orari di apertura'),
           OrariConsegna: section('Orari di consegna'),
@@ -111,7 +112,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
       row.txtScaglione.innerText = isFree
         ? translate(ORDINI_SUPERIORI, { da })
         : translate(PER_ORDINI, { da, a })
-      row.txtCosto.innerText = isFree ? GRATUITA : `${amount(tier.Costo)} €`
+      row.txtCosto.innerText = isFree ? translate(GRATUITA) : `${amount(tier.Costo)} €`
       row.txtCosto.textColor = isFree ? 'primary' : null
     })
     this.distanze = listOn(
@@ -151,7 +152,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
     const address = shop.IndirizzoGeo ?? shop.Indirizzo
     showContact(Indirizzo, address, () => openDirections(app, address))
     showContact(telefono, shop.Telefono, () => callNumber(app, shop.Telefono!))
-    showContact(sitoweb, shop.SitoWeb && 'Sito web', () =>
+    showContact(sitoweb, shop.SitoWeb && translatorOf(app)(SITO), () =>
       app.open(formatHttpUrl(shop.SitoWeb ?? ''), '_blank'),
     )
   }
@@ -159,7 +160,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
   private showTexts(shop: Negozio, texts: NegozioLingua): void {
     const { app } = this
     const shown = this.page.content
-    showContact(shown.pdf, texts.LinkPdf && (texts.CtaPdf || VISUALIZZA_PDF), () =>
+    showContact(shown.pdf, texts.LinkPdf && (texts.CtaPdf || translatorOf(app)(VISUALIZZA_PDF)), () =>
       app.open(pictureOf(app, 'Negozio', texts.LinkPdf) ?? '', '_blank'),
     )
     for (const name of ['OrariApertura', 'OrariConsegna', 'CostiConsegna'] as const) {

@@ -29,7 +29,7 @@ import { euro } from '../orders/parts'
 import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
-import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
+import { DA, deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { askShop } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
@@ -213,7 +213,8 @@ export class ProdottiList extends screenOf('ProdottiList', {
     showPicture(cntImgProdotto, this.app, 'Prodotto', prodotto.Immagine1)
     texts.lblNomeProdotto.innerText = prodotto.Nome ?? ''
     texts.lblDescProdotto.innerText = prodotto.Sottotitolo ?? ''
-    texts.lblPrezzoProdotto.innerText = `${isPricedByOptions(prodotto) ? 'da ' : ''}${euro(prodotto.Prezzo)}`
+    const from = isPricedByOptions(prodotto) ? translatorOf(this.app)(DA) : ''
+    texts.lblPrezzoProdotto.innerText = `${from}${euro(prodotto.Prezzo)}`
     texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true
     icoBundle.visible = Boolean(prodotto.FilePdf)
     btnAggiungi.visible = isCustomer && !prodotto.Whatsapp

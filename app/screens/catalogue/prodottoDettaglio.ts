@@ -16,6 +16,7 @@ import {
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import { toEuro } from '../../library/money'
+import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaOpzioni } from '../../data/catalogue/opzione'
 import type { VOpzione } from '../../data/catalogue/opzione'
@@ -42,8 +43,11 @@ const CARICAMENTO = { t: 'Caricamento dati in corso..' }
 const MANCANO_OPZIONI = { t: 'Compila tutte le opzioni obbligatorie' }
 const MANCA_TESTO = { t: 'È necessario compilare il box per aggiungere al carrello' }
 const NESSUNA_OPZIONE = { t: 'Nessuna opzione disponibile' }
-const SCEGLI = 'Scegli un’opzione'
-const NESSUNA = 'Nessuna'
+const SCEGLI = { t: 'Scegli un’opzione' }
+const NESSUNA = { t: 'Nessuna' }
+const VISUALIZZA_PDF = { t: 'VISUALIZZA PDF' }
+const QUANTITA = { t: '@nome: quantità' }
+const CADAUNO = { t: 'Prezzo cad.: @prezzo' }
 
 export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   page: page({
@@ -193,7 +197,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     btnAggiungi.visible = isCustomer && !isEnquiry
     btnWhatsapp.visible = isCustomer && isEnquiry
     cntBundle.visible = isBundle
-    cntBundle.btnPdf.label = prodotto.CtaPdf || 'VISUALIZZA PDF'
+    cntBundle.btnPdf.label = prodotto.CtaPdf || translatorOf(app)(VISUALIZZA_PDF)
     cntBundle.itmBundle.visible = isCustomer && !isEnquiry
     cntAssemblato.visible = prodotto.Assemblato === true && !isBundle && !(isCustomer && isEnquiry)
     QuantitaSemplice.visible = isCustomer && !isEnquiry && !isBundle && this.isCounted(prodotto)
@@ -252,17 +256,19 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   ): void {
     const { labelCategoria, itmCatOpzione, QuantitaOpt, lblPrezzoOpt } = element
     this.openers.set(gruppo.Codice, itmCatOpzione)
+    const translate = translatorOf(this.app)
     const isFixed = [...gruppo.collOpzioni].some(({ Fisso }) => Fisso)
     QuantitaOpt.visible = !this.app.esercente && this.canTakeSeveral(gruppo)
     const show = (): void => {
       const chosen = this.chosenIn(gruppo)
-      itmCatOpzione.label.innerText = chosen.map((option) => this.labelOf(option)).join(', ') || SCEGLI
+      itmCatOpzione.label.innerText =
+        chosen.map((option) => this.labelOf(option)).join(', ') || translate(SCEGLI)
       // These are portions of the option, and not pieces of the product.
-      QuantitaOpt.label.innerText = `${chosen[0]?.Nome ?? gruppo.Nome ?? ''}: quantità`
+      QuantitaOpt.label.innerText = translate(QUANTITA, { nome: chosen[0]?.Nome ?? gruppo.Nome })
       QuantitaOpt.Qta.innerText = String(gruppo.QtaOpt ?? 1)
       const price = chosen[0]?.Prezzo ?? 0
       lblPrezzoOpt.visible = QuantitaOpt.visible && price > 0
-      lblPrezzoOpt.innerText = `Prezzo cad.: ${euro(price)}`
+      lblPrezzoOpt.innerText = translate(CADAUNO, { prezzo: euro(price) })
       this.showTotal()
     }
     const changeQuantity = (step: number): void => {
@@ -314,7 +320,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const answer = await choose(this.app, {
       title: { t: Nome ?? '' },
       rows: Obbligatorio || options.length === 0 ? options : [null, ...options],
-      label: (option) => (option ? this.labelOf(option) : NESSUNA),
+      label: (option) => (option ? this.labelOf(option) : translatorOf(this.app)(NESSUNA)),
       isChosen: (option) => option === (before ?? null),
       empty: NESSUNA_OPZIONE,
     })

@@ -25,6 +25,7 @@ import { pictureOf } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
 
 const CONDIVIDI = { t: "Condividi l'app" }
+const VISITA = { t: 'Per info visita @site' }
 const NIENTE = '-'
 
 const paragraph = () => text({ type: 'p', className: 'p-remove-background pt-2', visible: false })
@@ -240,6 +241,6 @@ function showSite(
 ): void {
   const site = session.getParameter(parameter)
   place.visible = Boolean(site)
-  place.label = `Per info visita ${site ?? ''}`
+  place.label = translatorOf(session)(VISITA, { site })
   place.onClick = () => session.open(formatHttpUrl(site ?? ''), '_blank')
 }

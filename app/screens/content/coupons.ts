@@ -4,6 +4,7 @@ import { box, button, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
+import { translatorOf } from '../../library/translation'
 import { vlDestinatarioCoupon, vlTipoCoupon } from '../../valueLists/app'
 import { VCoupon } from '../../data/promotions/coupon'
 import { Negozio } from '../../data/shops/negozio'
@@ -16,6 +17,10 @@ import { topBar } from '../shared/topBar'
 
 const CARICAMENTO = { t: 'Caricamento coupon in corso..' }
 const COPIATO = { t: "Codice coupon copiato negli appunti. Incollalo nell'apposito spazio nel carrello" }
+
+const PERIODO = { t: 'Dal @from al @to' }
+const PER_TUTTI = { t: 'Per tutti' }
+const PER_TE = { t: 'Solo per te!!' }
 
 const line = (caption: string) =>
   box({
@@ -84,11 +89,12 @@ export class CouponLista extends screenOf('CouponLista', {
   override onBuild(): void {
     this.coupon = listOn(this, VCoupon, this.page.content.tplCoupon, (coupon, { cntTesti, cntValore }) => {
       const [from, to] = [coupon.ValiditaDal, coupon.ValiditaAl].map((day) => formatData(day!))
+      const translate = translatorOf(this.app)
       const isForAll = coupon.Destinatario === vlDestinatarioCoupon.Tutti
       cntTesti.txtNegozio.innerText = coupon.NomeNegozio ?? ''
       cntTesti.txtDescrizione.innerText = coupon.Descrizione ?? ''
-      cntTesti.txtDate.innerText = `Dal ${from} al ${to}`
-      cntTesti.cntDestinatario.value.innerText = isForAll ? 'Per tutti' : 'Solo per te!!'
+      cntTesti.txtDate.innerText = translate(PERIODO, { from, to })
+      cntTesti.cntDestinatario.value.innerText = translate(isForAll ? PER_TUTTI : PER_TE)
       cntTesti.cntSpesaMinima.visible = (coupon.SpesaMinima ?? 0) > 0
       cntTesti.cntSpesaMinima.value.innerText = `${formatNumToLocal(coupon.SpesaMinima, true)}€`
       cntValore.txtCodice.innerText = coupon.CodeCoupon ?? ''

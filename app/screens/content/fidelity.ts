@@ -4,9 +4,10 @@ import { box, button, content, image, item, label, list, page, screenOf, text } 
 import type { Collection } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
+import { translatorOf } from '../../library/translation'
 import { Utente } from '../../data/accounts/utente'
 import { PuntoOrdine } from '../../data/orders/puntoOrdine'
-import { pointsRule, VPremio } from '../../data/promotions/premio'
+import { pointsRule, PUNTI, VPremio } from '../../data/promotions/premio'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList, showLogo } from '../shared/emptyState'
 import { CARICAMENTO, whileWaiting } from '../shared/messages'
@@ -14,6 +15,9 @@ import { showPicture } from '../shared/pictures'
 import { listOn, Pages } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
+const FINO_AL = { t: 'Fino al @data' }
+const PT = { t: '@n pt' }
+const SALDO = { t: 'Saldo punti' }
 const CARICAMENTO_STORICO = { t: 'Caricamento storico in corso..' }
 
 export class FidelityCard extends screenOf('FidelityCard', {
@@ -72,8 +76,10 @@ export class FidelityCard extends screenOf('FidelityCard', {
     this.premi = listOn(this, VPremio, cntPremi.tplPremio, (premio, row) => {
       showPicture(row.imgPremio, this.app, 'Premio', premio.Immagine)
       row.lblDesc.txtDescrizione.innerText = premio.Descrizione ?? ''
-      row.lblDesc.txtDisponibilita.innerText = `Fino al ${formatData(premio.DataA!, 'DD/MM/YY')}`
-      row.txtPunti.innerText = `${premio.Punti ?? 0} pt`
+      row.lblDesc.txtDisponibilita.innerText = translatorOf(this.app)(FINO_AL, {
+        data: formatData(premio.DataA!, 'DD/MM/YY'),
+      })
+      row.txtPunti.innerText = translatorOf(this.app)(PT, { n: premio.Punti ?? 0 })
     })
     this.pages = new Pages(this.premi, (page) => VPremio.offered(this.app, page))
   }
@@ -88,7 +94,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
         const [saldo] = await Promise.all([Utente.getSaldoPunti(app), this.pages.begin()])
         cntDesc.lblSaldoPunti.visible = true
         lblPremi.visible = true
-        cntDesc.txtSaldoPunti.innerText = `${saldo} punti`
+        cntDesc.txtSaldoPunti.innerText = translatorOf(app)(PUNTI, { n: saldo })
         txtNoData.visible = this.premi.length === 0
       }),
     )
@@ -136,7 +142,7 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
     const { tplOrdine } = this.page.content.lstOrdini
     this.punti = listOn(this, PuntoOrdine, tplOrdine, (punto, { lblOrdine, cntRight }) => {
       const punti = punto.Punti ?? 0
-      lblOrdine.txtNumOrdine.innerText = `#${punto.NumOrdine || 'Saldo punti'}`
+      lblOrdine.txtNumOrdine.innerText = `#${punto.NumOrdine || translatorOf(this.app)(SALDO)}`
       lblOrdine.txtDataOrdine.innerText = punto.DataOrdine
         ? formatData(punto.DataOrdine, 'DD/MM/YYYY HH:mm')
         : ''

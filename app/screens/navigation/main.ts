@@ -15,6 +15,7 @@ import {
   toolbar,
 } from '../../../runtime'
 import type { Design, Session } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import type { OpenScreen } from '../../session/openScreens'
 import { pictureOf } from '../shared/pictures'
@@ -25,6 +26,7 @@ import { MENU_ENTRIES } from './menuEntries'
 import type { MenuEntry } from './menuEntries'
 import type { OptionsOf, ScreenName } from './screens'
 
+const VERSIONE = { t: 'Ver. @n' }
 const ENTRIES = Object.entries<MenuEntry>(MENU_ENTRIES)
 
 function entryRow(name: string, text: string) {
@@ -125,7 +127,7 @@ export class Main extends screenOf(
     const { menubar, menucontent } = this.split.menu
     const logo = pictureOf(this.app, 'Appl', appAttiva?.Logo2)
     if (logo) menubar.cntLogo.image.src = logo
-    menucontent.version.label.innerText = `Ver. ${norbexParameters?.Version ?? ''}`
+    menucontent.version.label.innerText = translatorOf(this.app)(VERSIONE, { n: norbexParameters?.Version })
     for (const [name, entry] of ENTRIES) this.row(name).onClick = () => this.open(entry)
     this.hideItems()
   }

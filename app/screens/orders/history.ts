@@ -4,6 +4,7 @@
 import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
+import { translatorOf } from '../../library/translation'
 import { noteOrder } from '../../session/newOrders'
 import { isOrderNews } from '../../session/orderNews'
 import { vlStatoOrdine } from '../../valueLists/app'
@@ -20,9 +21,11 @@ import { band } from './parts'
 
 const { Nuovo, PrenotazioneAperta } = vlStatoOrdine
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
-const RICEVUTI = 'Ordini ricevuti'
+const RICEVUTI = { t: 'Ordini ricevuti' }
+const UNO_NUOVO = { t: '1 nuovo' }
+const NUOVI = { t: '@n nuovi' }
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
-const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"
+const NAVIGA = { t: "Naviga all'interno dell'app per trovare quel che cerchi" }
 const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non essere aggiornato."
 /** The number of orders in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 30
@@ -94,8 +97,9 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     const { esercente } = this.app
     const { altri, cntNoOrdini } = this.page.content
     altri.visible = false
-    if (esercente) this.page.header.navbar.title.innerText = RICEVUTI
-    else cntNoOrdini.txtVuoto.innerHTML = VUOTO + NAVIGA
+    const translate = translatorOf(this.app)
+    if (esercente) this.page.header.navbar.title.innerText = translate(RICEVUTI)
+    else cntNoOrdini.txtVuoto.innerHTML = `${translate({ t: VUOTO })}<br><br>${translate(NAVIGA)}`
     showLogo(this.app, cntNoOrdini.imgLogo)
     await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
     this.refresh.enabled = esercente !== null
@@ -128,8 +132,9 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   /** A new row may stand far below what a phone shows. */
   private countNew(): void {
     const { size } = this.app.newOrders
-    const count = size > 0 ? ` · ${size} ${size === 1 ? 'nuovo' : 'nuovi'}` : ''
-    this.page.header.navbar.title.innerText = RICEVUTI + count
+    const translate = translatorOf(this.app)
+    const count = size > 0 ? ` · ${translate(size === 1 ? UNO_NUOVO : NUOVI, { n: size })}` : ''
+    this.page.header.navbar.title.innerText = translate(RICEVUTI) + count
   }
 
   private get others(): readonly Ordine[] {

@@ -4,6 +4,7 @@ import { Collection, list } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import { minuteOfDay } from '../../library/dates'
+import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'
@@ -17,7 +18,7 @@ import type { ElementOf } from './parts'
 export const MOST = 1000
 /** So many rows are drawn at first, and then more as the user scrolls. Hardly a shop has more open orders. */
 const ROWS = 100
-const PRENOTAZIONI = 'Prenotazioni da confermare'
+const PRENOTAZIONI = { t: 'Prenotazioni da confermare' }
 
 export const openOrders = () =>
   list({ visible: false, children: { giorno: band(''), tplOrdine: orderRow() } })
@@ -43,7 +44,9 @@ export class OpenOrders {
       rows.template = tplOrdine
     }
     rows.onHeaderComposition = ({ value }, element) => {
-      ;(element as typeof giorno).text.innerText = value ? dayName(value as Date) : PRENOTAZIONI
+      ;(element as typeof giorno).text.innerText = value
+        ? dayName(this.session, value as Date)
+        : translatorOf(this.session)(PRENOTAZIONI)
     }
     rows.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
       showOrderRow(this.session, element, ordine, this.deliveryOf(ordine))

@@ -3,13 +3,14 @@
 import { box, icon, item, label, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { formatData } from '../../library/dates'
+import { translatorOf } from '../../library/translation'
 import { vlStatoOrdine } from '../../valueLists/app'
 import type { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'
 import { euro, showState } from './parts'
 import type { ElementOf } from './parts'
 
-const APPENA_ARRIVATO = 'Appena arrivato'
+const APPENA_ARRIVATO = { t: 'Appena arrivato' }
 
 const grey = () => text({ className: 'd-block font-13 quiet' })
 
@@ -51,7 +52,7 @@ export function showOrderRow(
   const { Numero, DataOrdine, Totale, NomeDestinatario, CognomeDestinatario } = ordine
   if (consegna) kind.icon = consegna.icon
   const isNew = session.newOrders.has(ordine.Codice ?? '')
-  texts.txtNumOrdine.innerText = `#${Numero}${isNew ? ` · ${APPENA_ARRIVATO}` : ''}`
+  texts.txtNumOrdine.innerText = `#${Numero}${isNew ? ` · ${translatorOf(session)(APPENA_ARRIVATO)}` : ''}`
   row.toggleClass('just-in', isNew)
   const recipient = [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
   texts.txtDataOrdine.innerText = consegna ? recipient : formatData(DataOrdine!, 'DD/MM/YYYY HH:mm')

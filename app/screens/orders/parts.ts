@@ -1,11 +1,16 @@
 // Parts that both the checkout and the summary of an order use.
 
 import { box, icon, item, label, text } from '../../../runtime'
-import type { AnyElement, Design } from '../../../runtime'
+import type { AnyElement, Design, Session } from '../../../runtime'
 import { formatData, startOfDay } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
+import { translatorOf } from '../../library/translation'
 import { vlStatoOrdine } from '../../valueLists/app'
 import type { VFasceOrarie } from '../../data/shops/fasciaOraria'
+
+const SCONTO = { t: 'Sconto' }
+const OGGI = { t: 'Oggi' }
+const DOMANI = { t: 'Domani' }
 
 /** The heading of a section. */
 export const band = (name: string) =>
@@ -52,7 +57,7 @@ export const amounts = () =>
     className: 'p-3',
     children: {
       Subtotale: amountRow('Subtotale'),
-      ImportoCoupon: amountRow('Sconto'),
+      ImportoCoupon: amountRow(SCONTO.t),
       CostoConsegna: amountRow('Costi di consegna'),
       TotaleOrdine: amountRow('Totale ordine', 'font-weight-semibold'),
     },
@@ -80,7 +85,7 @@ interface Sums {
 export function showAmounts(amounts: Amounts, sums: Sums): void {
   amounts.Subtotale.row.amount.innerText = sum(sums.SubTotale)
   amounts.ImportoCoupon.visible = Boolean(sums.IDCoupon)
-  amounts.ImportoCoupon.row.text.innerText = sums.DescCoupon || 'Sconto'
+  amounts.ImportoCoupon.row.text.innerText = sums.DescCoupon || translatorOf(amounts.app)(SCONTO)
   amounts.ImportoCoupon.row.amount.innerText = `- ${sum(sums.ImportoCoupon)}`
   amounts.CostoConsegna.row.amount.innerText = sum(sums.CostoConsegna)
   amounts.TotaleOrdine.row.amount.innerText = sum(sums.Totale)
@@ -108,11 +113,11 @@ function sum(amount: number | null): string {
 }
 
 /** "Oggi", or "giovedì 24 dicembre". Another year is added. */
-export function dayName(day: Date): string {
+export function dayName(session: Session, day: Date): string {
   const days = startOfDay(day).diff(startOfDay(), 'days')
-  if (days === 0 || days === 1) return days === 0 ? 'Oggi' : 'Domani'
+  if (days === 0 || days === 1) return translatorOf(session)(days === 0 ? OGGI : DOMANI)
   const isThisYear = startOfDay(day).isSame(startOfDay(), 'year')
-  return formatData(day, isThisYear ? 'dddd D MMMM' : 'dddd D MMMM YYYY')
+  return formatData(day, isThisYear ? 'dddd D MMMM' : 'dddd D MMMM YYYY', session.langCode)
 }
 
 /** "Pranzo [12:00-14:00]" */

@@ -2,8 +2,12 @@
 
 import { box, icon, text } from '../../../runtime'
 import type { Design } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import type { StatoNegozio } from '../../data/shops/negozio'
+
+/** Before the lowest of several prices. */
+export const DA = { t: 'da ' }
 
 const kind = (name: string, iconName: string) =>
   box({
@@ -32,6 +36,8 @@ export function showDeliveryKinds(shown: DeliveryKinds, offered?: StatoNegozio['
   for (const name of ['Domicilio', 'Asporto', 'Prenotazione'] as const) {
     const found = offered?.find(({ TipoConsegna }) => TipoConsegna === vlTipoConsegna[name])
     shown[name].visible = found !== undefined
-    shown[name].lblCostoConsegna.innerText = found?.TxtCostoMinimo ?? ''
+    // The column is written in Italian: "da € 2,50".
+    const cost = found?.TxtCostoMinimo?.replace(DA.t, translatorOf(shown.app)(DA))
+    shown[name].lblCostoConsegna.innerText = cost ?? ''
   }
 }

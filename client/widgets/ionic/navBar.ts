@@ -6,6 +6,7 @@ import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { getIconSet, hasNewerIcons, setIcon } from '../kit/icons'
+import { ownWords } from '../kit/ownWords'
 import { platformOf } from '../kit/platform'
 import type { Platform } from '../kit/platform'
 import { makePressable } from '../kit/press'
@@ -73,7 +74,7 @@ export class IonNavBar extends IonToolbar {
     const only = platformOf(this.client) === 'md' ? ' bar-button-icon-only' : ''
     const words = `back-button disable-hover bar-button bar-button-default show-back-button${only}`
     this.backButton = create('button', words)
-    this.backButton.setAttribute('aria-label', 'Indietro')
+    this.backButton.setAttribute('aria-label', ownWords('Indietro'))
     this.drawBackButton(this.backButton)
     makePressable(this.backButton)
     // The button works even while other taps are ignored after a swipe.

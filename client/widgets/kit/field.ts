@@ -8,6 +8,7 @@ import type { Client, Element } from '../../widget'
 import { setWords } from './classWords'
 import { create } from './create'
 import { setIcon } from './icons'
+import { ownWords } from './ownWords'
 import { platformOf } from './platform'
 import { keepFocus } from './press'
 
@@ -149,7 +150,7 @@ function createClearButton(client: Client, kind: string, onClear: (event: Event)
   setIcon(client, icon, platformOf(client) === 'ios' ? 'close-circle' : 'close')
   const button = create('button', words, icon)
   button.tabIndex = -1
-  button.setAttribute('aria-label', 'Cancella')
+  button.setAttribute('aria-label', ownWords('Cancella'))
   keepFocus(button)
   button.addEventListener('click', (event) => {
     event.stopPropagation()

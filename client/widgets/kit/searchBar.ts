@@ -1,6 +1,7 @@
 // The parts around a field for searching: its picture, and a button that empties it.
 
 import { create } from './create'
+import { ownWords } from './ownWords'
 import { keepFocus } from './press'
 
 /** `onClear`: called when the user presses that button. The field still has its text then. */
@@ -8,7 +9,7 @@ export function createSearchBar(field: HTMLInputElement, onClear: () => void): H
   field.classList.add('searchbar-input')
   const clear = create('button', 'searchbar-clear-icon disable-hover button button-clear want-click')
   clear.tabIndex = -1
-  clear.ariaLabel = 'Cancella'
+  clear.ariaLabel = ownWords('Cancella')
   keepFocus(clear)
   clear.addEventListener('click', onClear)
   const bar = create(

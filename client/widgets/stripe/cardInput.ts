@@ -15,6 +15,7 @@ import { nextTurn } from '../../../common/turns'
 import { Element, declareCommands, declareProperties, elementCommands } from '../../widget'
 import type { PropertyTable } from '../../widget'
 import { create } from '../kit/create'
+import { ownWords } from '../kit/ownWords'
 import { channelsOf } from '../kit/shownColour'
 import { answerWith, completePayment, completeSetup, openCards } from './cards'
 
@@ -55,7 +56,7 @@ const NEXT_TRY = 5000
 /** The field fills the height of its box, so that a finger hits it anywhere. */
 const LINE_HEIGHT = '42px'
 
-const UNREACHABLE = 'Il servizio di pagamento non è raggiungibile.'
+const unreachable = (): string => ownWords('Il servizio di pagamento non è raggiungibile.')
 
 const commands = declareCommands<CardInput>(['clear', 'pay', 'handleCardSetup'], elementCommands)
 
@@ -131,11 +132,11 @@ export class CardInput extends Element {
       this.mount().catch((error: unknown) => {
         console.error('The fields for a card are not there:', error)
         // Whoever asks later why the order was given up finds it in the trace.
-        if (this.errorMessage !== UNREACHABLE) {
-          const content = { error: { message: UNREACHABLE } }
+        if (this.errorMessage !== unreachable()) {
+          const content = { error: { message: unreachable() } }
           this.client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content }])
         }
-        this.setError(UNREACHABLE)
+        this.setError(unreachable())
         setTimeout(() => this.layOut({}), NEXT_TRY)
       })
     })
@@ -185,7 +186,7 @@ export class CardInput extends Element {
       const words = `stripe-input-row${at + 1}${types.length > 1 ? ' stripeInput-half-half' : ''}`
       return create('div', words, ...containers)
     })
-    if (this.errorMessage === UNREACHABLE) this.setError(undefined)
+    if (this.errorMessage === unreachable()) this.setError(undefined)
     this.domObj.replaceChildren(...lines, this.errorBox)
     for (const [type, field] of this.fields) field.mount(this.domObj.querySelector(`.stripe-${type}`)!)
   }
@@ -263,7 +264,7 @@ export class CardInput extends Element {
   /** The service only needs the field with the card's number, and finds the others by itself. */
   private card(): { stripe: Stripe; card: StripeCardElement | StripeCardNumberElement } {
     const field = this.fields.get('card') ?? this.fields.get('cardNumber')
-    if (!this.stripe || !field) throw new Error(UNREACHABLE)
+    if (!this.stripe || !field) throw new Error(unreachable())
     return { stripe: this.stripe, card: field as unknown as StripeCardElement }
   }
 }

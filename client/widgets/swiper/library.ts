@@ -3,6 +3,7 @@
 import Swiper from 'swiper'
 import * as all from 'swiper/modules'
 import type { SwiperOptions } from 'swiper/types'
+import { ownWords } from '../kit/ownWords'
 import css from './slider.scss?inline'
 
 /** Only these are bundled. */
@@ -29,15 +30,16 @@ const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)
 document.adoptedStyleSheets.push(sheet)
 
-const a11y = {
-  prevSlideMessage: 'Indietro',
-  nextSlideMessage: 'Avanti',
-  firstSlideMessage: 'Prima pagina',
-  lastSlideMessage: 'Ultima pagina',
-  paginationBulletMessage: 'Vai alla pagina {{index}}',
-  slideLabelMessage: '{{index}} di {{slidesLength}}',
-}
+/** Read anew for each slider, because the user may have changed the language. */
+const a11y = () => ({
+  prevSlideMessage: ownWords('Indietro'),
+  nextSlideMessage: ownWords('Avanti'),
+  firstSlideMessage: ownWords('Prima pagina'),
+  lastSlideMessage: ownWords('Ultima pagina'),
+  paginationBulletMessage: ownWords('Vai alla pagina {{index}}'),
+  slideLabelMessage: ownWords('{{index}} di {{slidesLength}}'),
+})
 
 export function createSlider(node: HTMLElement, settings: SwiperOptions): Swiper {
-  return new Swiper(node, { modules, a11y, createElements: true, watchOverflow: true, ...settings })
+  return new Swiper(node, { modules, a11y: a11y(), createElements: true, watchOverflow: true, ...settings })
 }

@@ -25,6 +25,7 @@ const MOST_PIECES = 9999
 /** Whoever adds a line has the whole cart read. */
 const MOST_LINES = 100
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
+const QUANTITA_NON_VALIDA = { t: 'La quantità non è valida' }
 const CARRELLO_PIENO = { t: 'Il carrello è pieno' }
 const SCELTA_IMPOSSIBILE = { t: vlMessage.ErroreInatteso }
 
@@ -42,7 +43,7 @@ export const carrello = cloudPart(Carrello, {
     if (line.inserted) await fillNewLine(line)
     const quantity = line.Quantita ?? 0
     if (!Number.isSafeInteger(quantity) || quantity < 1 || quantity > MOST_PIECES)
-      line.setError('La quantità non è valida', 'Quantita')
+      line.setError(translatorOf(line.app)(QUANTITA_NON_VALIDA), 'Quantita')
     else if (line.inserted || line.updated) priceLine(line)
   },
   async onSave(line, phase, step) {

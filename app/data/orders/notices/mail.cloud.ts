@@ -7,7 +7,8 @@ import { op, source, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { cloudOf, Mailer, MailError } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
-import { translatorOf } from '../../../library/translation'
+import { inItalian, translatorOf } from '../../../library/translation'
+import type { Translate } from '../../../library/translation'
 import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
 import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
 import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'
@@ -88,7 +89,7 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
   const mailer = new Mailer({ application: cloudOf(session) })
   mailer.fromName = app.Nome ?? ''
   mailer.from = session.application.cloudServices.mailSender
-  mailer.subject = `${translatorOf(session)(mail.subject)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
+  mailer.subject = `${translatorFor(session, mail)(mail.subject)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
   addressTo(
     mailer,
     session,
@@ -142,10 +143,15 @@ export async function composeLetter(session: Session, dossier: Dossier, letter: 
 }
 
 function greetingOf(session: Session, { cliente }: Dossier, { mail, answer }: Letter): string {
-  const translate = translatorOf(session)
+  const translate = translatorFor(session, mail)
   const nome = htmlEscape(fullName(cliente?.Cognome, cliente?.Nome))
   const frase = mail.sentence ? `,<br>${translate(mail.sentence, { esito: answer })}` : ''
   return translate(mail.greeting) + nome + frase
+}
+
+/** Shops read Italian, whatever their customer does. */
+function translatorFor(session: Session, { recipient }: OrderMail): Translate {
+  return recipient === 'cliente' ? translatorOf(session) : inItalian
 }
 
 /** The texts in the reader's language, or else in the town's. */

@@ -5,6 +5,7 @@ import { htmlEscape } from '../../../../common/texts'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import { cell, described, NUMBER, row, typed } from '../../../mail/markup'
+import { vlTipoConsegna } from '../../../valueLists/app'
 import { vlDateFormat } from '../../../valueLists/makerLibrary'
 import type { Cliente } from '../../accounts/cliente'
 import type { VProdotto } from '../../catalogue/vProdotto'
@@ -44,7 +45,7 @@ export function valuesOf(body: MailBody): Record<string, string> {
     notaSped: ordine.Nota && `Note: ${ordine.Nota}`,
     dataConsegna: ordine.DataConsegna ? formatData(ordine.DataConsegna) : '-',
     fasciaOraria: ordine.DescFasciaOraria || '-',
-    tipoConsegna: ordine.DescTipoConsegna || '-',
+    tipoConsegna: (reader ? vlTipoConsegna.getText(ordine.TipoConsegna) : ordine.DescTipoConsegna) || '-',
   }
   return {
     ...Object.fromEntries(Object.entries(testi).map(([place, text]) => [place, typed(text)])),

@@ -5,7 +5,7 @@ import { join, op, source, subquery, tableOf, value } from '../../../../runtime'
 import type { QueryToken, Session } from '../../../../runtime'
 import * as accounts from '../../../tables/accountTables'
 import * as tables from '../../../tables/orderTables'
-import { translatorOf } from '../../../library/translation'
+import { inItalian, translatorOf } from '../../../library/translation'
 import { dispositivo, tokensWhere } from '../../../push/recipients.cloud'
 import { editionOf, sendPush, MERCHANT } from '../../../push/sendPush.cloud'
 import { writeColumns } from '../../base/writeColumns.cloud'
@@ -31,13 +31,12 @@ export async function pushToMerchants(
   // Nothing is stored about push messages. But the mail is sent after them: once it has an outcome, they have been
   // sent.
   if (parte.EsitoMail !== null) return
-  const translate = translatorOf(session)
   const { avviso, title, body } = parte.Prenotazione ? PRENOTAZIONE : ORDINE
   const numero = { numero: ordine.Numero }
   const notifica = {
     title: 'Zentaro Merchant',
-    body: translate(avviso, numero),
-    payload: { id: ordine.Codice, title: translate(title), body: translate(body, numero) },
+    body: inItalian(avviso, numero),
+    payload: { id: ordine.Codice, title: inItalian(title), body: inItalian(body, numero) },
   }
   // Merchants sign in to the app of their town. Some may still have the one that was made for merchants.
   const editions = [

@@ -6,6 +6,7 @@ import { cloudOf, sendSms } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
+import { vlTipoConsegna } from '../../../valueLists/app'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import type { Dossier, ShopPart } from './dossier.cloud'
 
@@ -60,7 +61,7 @@ function textOf({ ordine, app }: Dossier, parte: ShopPart['parte']): string {
     '',
     `Data: ${ordine.DataConsegna ? formatData(ordine.DataConsegna) : ''}`,
     `Oraria: ${ordine.DescFasciaOraria ?? ''}`,
-    `Consegna: ${ordine.DescTipoConsegna ?? ''}`,
+    `Consegna: ${vlTipoConsegna.getText(ordine.TipoConsegna)}`,
     `Nome: ${ordine.CognomeDestinatario ?? ''} ${ordine.NomeDestinatario ?? ''}`,
     `Telefono: ${ordine.Telefono ?? ''}`,
     `Indirizzo: ${ordine.IndirizzoGeo ?? ''}`,

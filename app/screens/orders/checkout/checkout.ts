@@ -41,10 +41,10 @@ const SVUOTATO = { t: 'Hai svuotato il carrello' }
 const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
 }
-const INVIA = 'Invia ordine'
+const INVIA = { t: 'Invia ordine' }
 const NESSUNA_FASCIA = { t: 'Nessuna fascia oraria disponibile in questa data' }
 const ALTRO_GIORNO = { t: 'Vuoi ordinare per @giorno?' }
-const DA_SCEGLIERE = 'secondo la consegna'
+const DA_SCEGLIERE = { t: 'secondo la consegna' }
 
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
@@ -331,6 +331,7 @@ export class Carrello extends screenOf('Carrello', design) {
   // --- What the page shows ---
 
   private showCheckout(): void {
+    const translate = translatorOf(this.app)
     const dati = this.app.doDatiOrdine!
     const { Prodotti, Consegna, Totale } = this.page.content
     const shop = dati.DoNegozio as Negozio | null
@@ -357,12 +358,15 @@ export class Carrello extends screenOf('Carrello', design) {
     const isBelow = !isToBook && (dati.SubTotale ?? 0) < ordMin
     Prodotti.ordineMinimo.visible = isBelow
     if (isBelow)
-      Prodotti.ordineMinimo.innerText = ORDINE_MINIMO.t.replace('@ordMin', formatNumToLocal(ordMin, true))
+      Prodotti.ordineMinimo.innerText = translate(ORDINE_MINIMO, {
+        ordMin: formatNumToLocal(ordMin, true),
+      })
     showAmounts(Totale, dati)
     // Before a kind of delivery is chosen, nobody knows what the delivery costs.
-    if (!dati.TipoConsegna) Totale.CostoConsegna.row.amount.innerText = DA_SCEGLIERE
+    if (!dati.TipoConsegna) Totale.CostoConsegna.row.amount.innerText = translate(DA_SCEGLIERE)
     // The sums may be out of sight, and nobody should order without having seen the price.
     const isPriced = !isToBook && Boolean(dati.Totale) && Boolean(dati.TipoConsegna)
-    this.page.footer.container.btnInviaOrdine.label = isPriced ? `${INVIA} · ${euro(dati.Totale)}` : INVIA
+    const price = isPriced ? ` · ${euro(dati.Totale)}` : ''
+    this.page.footer.container.btnInviaOrdine.label = translate(INVIA) + price
   }
 }

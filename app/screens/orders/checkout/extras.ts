@@ -2,6 +2,7 @@
 
 import { box, button, Collection, input, item, text } from '../../../../runtime'
 import type { Session, View } from '../../../../runtime'
+import { translatorOf } from '../../../library/translation'
 import { isReservation } from '../../../session/cart'
 import { keepCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
@@ -9,7 +10,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
 import { DatiOrdine } from '../../../data/orders/checkout/datiOrdine'
 import { DATI_FATTURAZIONE } from '../../../data/orders/checkout/orderRequest'
-import { pointsRule, VPremio } from '../../../data/promotions/premio'
+import { pointsRule, PUNTI, VPremio } from '../../../data/promotions/premio'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { formField, pressWithEnter, switchRow } from '../../shared/forms'
@@ -21,11 +22,15 @@ import type { ElementOf } from '../parts'
 const LONGEST_NOTE = 599
 const COUNTS = 'checkmark-circle'
 
-const PER_FATTORINI =
-  'Campanello poco visibile, Cognome alternativo o Dati mancanti? Comunica eventuali note ai fattorini in modo che la consegna sia puntuale'
-const PER_NEGOZIO = 'Non hai trovato qualche prodotto?<br>Richiedilo qui.'
-const PREFERENZE = 'Puoi indicare una data e un orario di preferenza.<br>Indica ulteriori preferenze.'
-const DUBBI = 'Per qualsiasi dubbio o informazione scrivi qui.'
+const PER_FATTORINI = {
+  t: 'Campanello poco visibile, Cognome alternativo o Dati mancanti? Comunica eventuali note ai fattorini in modo che la consegna sia puntuale',
+}
+const PER_NEGOZIO = { t: 'Non hai trovato qualche prodotto?<br>Richiedilo qui.' }
+const PREFERENZE = {
+  t: 'Puoi indicare una data e un orario di preferenza.<br>Indica ulteriori preferenze.',
+}
+const DUBBI = { t: 'Per qualsiasi dubbio o informazione scrivi qui.' }
+const APPLICA = { t: 'Applica' }
 const PREMI = { t: 'Premi disponibili' }
 const NESSUN_PREMIO = { t: 'Nessun premio disponibile' }
 
@@ -156,10 +161,11 @@ export class Extras {
   /** Shows the checkout as the customer has left it. */
   open(): void {
     const { Note, Altro, Coupon, Fattura } = this.shown
+    const translate = translatorOf(this.session)
     const isToBook = isReservation(this.session)
     this.dati.document = this.record
-    Note.NotaOrdine.caption.innerHTML = isToBook ? PREFERENZE : PER_FATTORINI
-    Note.NotaAltriProdotti.caption.innerHTML = isToBook ? DUBBI : PER_NEGOZIO
+    Note.NotaOrdine.caption.innerHTML = translate(isToBook ? PREFERENZE : PER_FATTORINI)
+    Note.NotaAltriProdotti.caption.innerHTML = translate(isToBook ? DUBBI : PER_NEGOZIO)
     Altro.visible = !isToBook
     Fattura.visible = !isToBook
     Fattura.cntDatiFatturazione.visible = this.record.Fattura === true
@@ -173,7 +179,7 @@ export class Extras {
     const { Premio } = this.shown
     const saldo = session.utente?.Codice ? await Utente.getSaldoPunti(session) : 0
     Premio.visible = true
-    Premio.saldo.txtSaldoPunti.innerText = `${saldo} punti`
+    Premio.saldo.txtSaldoPunti.innerText = translatorOf(session)(PUNTI, { n: saldo })
     Premio.txtSogliaSpesa.innerText = pointsRule(session)
     const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
     const premi = isDomicilio ? await VPremio.offered(session) : []
@@ -225,22 +231,27 @@ export class Extras {
     const premio = await choose(this.session, {
       title: PREMI,
       rows: this.premi,
-      label: describe,
+      label: (each) => this.describe(each),
       picture: ({ Immagine }) => pictureOf(this.session, 'Premio', Immagine),
       isChosen: ({ Codice }) => Codice === this.record.IDPremio,
       empty: NESSUN_PREMIO,
     })
     if (!premio) return
     this.useReward(premio)
-    noteStep(this.session, 'Premio', describe(premio))
+    noteStep(this.session, 'Premio', this.describe(premio))
   }
 
   private useReward(premio: VPremio | null): void {
     const { itmScegliPremio, btnClearPremio } = this.shown.Premio
     this.record.IDPremio = premio?.Codice ?? null
-    this.record.DescPremio = premio && describe(premio)
+    this.record.DescPremio = premio && this.describe(premio)
     showDetail(itmScegliPremio, this.record.DescPremio)
     btnClearPremio.visible = premio !== null
+  }
+
+  /** "Pizza - 10 punti" */
+  private describe({ Descrizione, Punti }: VPremio): string {
+    return `${Descrizione ?? ''} - ${translatorOf(this.session)(PUNTI, { n: Punti ?? 0 })}`
   }
 
   // --- Coupon ---
@@ -249,7 +260,7 @@ export class Extras {
     const { fldCoupon, btnApplicaCoupon } = this.shown.Coupon.itmCoupon
     const isTyped = Boolean(fldCoupon.value)
     btnApplicaCoupon.visible = isTyped || Boolean(this.record.IDCoupon)
-    btnApplicaCoupon.label = 'Applica'
+    btnApplicaCoupon.label = translatorOf(this.session)(APPLICA)
     btnApplicaCoupon.icon = null
   }
 
@@ -273,9 +284,4 @@ export class Extras {
       await showMessage(session, esito.Testo)
     }
   }
-}
-
-/** "Pizza - 10 punti" */
-function describe({ Descrizione, Punti }: VPremio): string {
-  return `${Descrizione ?? ''} - ${Punti ?? 0} punti`
 }

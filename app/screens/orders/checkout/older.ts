@@ -1,6 +1,7 @@
 // Earlier forms of the checkout, with sheets that rise from the bottom. Our own checkout
 // doesn't call them: they are for a town whose app keeps the older one.
 
+import type { TranslatableText } from '../../../../common/texts'
 import type { Session, StripeHandler } from '../../../../runtime'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
 import { translatorOf } from '../../../library/translation'
@@ -67,7 +68,7 @@ export function setPopupCreditCard(
 
 export async function showPopTipoConsegna(session: Session): Promise<void> {
   const rows = await NegozioTipoConsegna.loadCollection(session, { IDNegozio: shopOf(session), Attivo: true })
-  const chosen = await pick(session, 'Tipo Consegna', [...rows], ({ TipoConsegna }) => {
+  const chosen = await pick(session, { t: 'Tipo Consegna' }, [...rows], ({ TipoConsegna }) => {
     const { n: text = '', d: icon = '' } = vlTipoConsegna.decodeValue(TipoConsegna, session) ?? {}
     return { text, icon }
   })
@@ -80,7 +81,7 @@ export async function showPopFasciaOraria(session: Session): Promise<void> {
   const day = inTown(session.doDatiOrdine!.DataConsegna ?? Date.now())
   const isToday = day.isSame(startOfDay(), 'day')
   const rows = await Negozio.getCollFasceOrarie(session, shopOf(session), day.day(), isToday)
-  const chosen = await pick(session, 'Orario consegna', [...rows], ({ Descrizione, Dalle, Alle }) => {
+  const chosen = await pick(session, { t: 'Orario consegna' }, [...rows], ({ Descrizione, Dalle, Alle }) => {
     const [from, to] = [Dalle, Alle].map((time) => (time ? formatData(time, 'HH:mm') : ''))
     return { text: `${Descrizione ?? ''} | ${from}-${to}` }
   })
@@ -93,7 +94,7 @@ export async function showPopFasciaOraria(session: Session): Promise<void> {
 
 export async function showPopModPagamento(session: Session): Promise<void> {
   const rows = await VModPagameto.loadCollection(session, { IDApp: session.appAttiva?.Codice })
-  const chosen = await pick(session, 'Modalità pagamento', [...rows], ({ Descrizione }) => ({
+  const chosen = await pick(session, { t: 'Modalità pagamento' }, [...rows], ({ Descrizione }) => ({
     text: Descrizione ?? '',
   }))
   if (chosen)
@@ -105,14 +106,14 @@ export async function showPopModPagamento(session: Session): Promise<void> {
 
 async function pick<Row>(
   session: Session,
-  title: string,
+  title: TranslatableText,
   rows: readonly Row[],
   show: (row: Row) => { readonly text: string; readonly icon?: string },
 ): Promise<Row | undefined> {
   const buttons = rows.map((row, id) => ({ id, ...show(row) }))
   const answer = await session.popup({
     type: 'actionsheet',
-    title: translatorOf(session)({ t: title }),
+    title: translatorOf(session)(title),
     buttons,
   })
   return answer === undefined ? undefined : rows[answer]

@@ -35,8 +35,9 @@ const SENZA_RISPOSTA = {
   t: "Nessuna risposta dal server: l'ordine potrebbe essere partito. Controlla nei tuoi ordini.",
 }
 
-const CARTA_USATA = (last4: string): string =>
-  `Vuoi pagare con la carta di credito (****-${last4}) che hai usato per il tuo ultimo ordine?`
+const CARTA_USATA = {
+  t: 'Vuoi pagare con la carta di credito (****-@last4) che hai usato per il tuo ultimo ordine?',
+}
 const CARTA_NUOVA = { t: 'No, inserisci nuova' }
 const NEGOZIO_CHIUSO = {
   t: 'Questo negozio è chiuso attualmente.<br>Vuoi svuotare il carrello e sceglierne un altro?',
@@ -191,7 +192,7 @@ async function cardInUse(
     return undefined
   }
   const known = carte.find(({ inUso }) => inUso)
-  const question = CARTA_USATA(known?.card.last4 ?? '')
+  const question = translatorOf(session)(CARTA_USATA, { last4: known?.card.last4 })
   if (known && (await showConfirmMessage(session, question, [CARTA_NUOVA, CONFERMA]))) return known.id
   return { screen: carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito' }
 }

@@ -3,6 +3,7 @@
 
 import { Collection, screenOf } from '../../../../runtime'
 import { formatData } from '../../../library/dates'
+import { translatorOf } from '../../../library/translation'
 import { noteStep } from '../../../session/diary'
 import { isOrderNews } from '../../../session/orderNews'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
@@ -25,19 +26,28 @@ interface Options {
 }
 
 const DI_ORDINE = {
-  title: 'Ordine completato!!!',
-  sent: 'Il tuo ordine è stato inviato correttamente!',
-  Nota: 'Note per i fattorini',
-  NotaAltriProdotti: 'Altri prodotti richiesti',
+  title: { t: 'Ordine completato!!!' },
+  sent: { t: 'Il tuo ordine è stato inviato correttamente!' },
+  Nota: { t: 'Note per i fattorini' },
+  NotaAltriProdotti: { t: 'Altri prodotti richiesti' },
 }
 const DI_PRENOTAZIONE = {
-  title: 'Richiesta inviata!!!',
-  sent: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
-  Nota: 'Le tue preferenze',
-  NotaAltriProdotti: 'Dubbi e informazioni',
+  title: { t: 'Richiesta inviata!!!' },
+  sent: {
+    t: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
+  },
+  Nota: { t: 'Le tue preferenze' },
+  NotaAltriProdotti: { t: 'Dubbi e informazioni' },
 }
 /** The titles of the notes, as a shop reads them. */
-const DEL_NEGOZIO = { Nota: 'Note del cliente', NotaAltriProdotti: 'Altri prodotti richiesti' }
+const DEL_NEGOZIO = {
+  Nota: { t: 'Note del cliente' },
+  NotaAltriProdotti: { t: 'Altri prodotti richiesti' },
+}
+const ORDINE = { t: 'Ordine #@n' }
+const SALDO = { t: 'Il tuo saldo punti attuale: @n punti' }
+const PARTITA_IVA = { t: 'Partita IVA: @n' }
+const CODICE_SDI = { t: 'Codice SDI: @n' }
 
 export class ThankYouPage extends screenOf('ThankYouPage', design) {
   private readonly actions = new Actions(this.app)
@@ -84,7 +94,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     shown.cntTop.visible = !bMyOrder
     shown.cntClose.visible = !bMyOrder
     shown.txtNumOrdine.visible = bMyOrder
-    shown.txtNumOrdine.innerText = `Ordine #${ordine.Numero}`
+    shown.txtNumOrdine.innerText = translatorOf(this.app)(ORDINE, { n: ordine.Numero })
     await this.actions.fill(shown, () => this.showOrder(ordine, bMyOrder))
     noteStep(this.app, 'ThankYouPage() ', `Ordine completato - doOrdine ${JSON.stringify(ordine)}`)
   }
@@ -94,10 +104,11 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     const { appAttiva, esercente } = this.app
     const [parte] = await ordine.collOrdNegozio.load()
     const isToBook = parte?.Prenotazione === true
+    const translate = translatorOf(this.app)
     const words = isToBook ? DI_PRENOTAZIONE : DI_ORDINE
     this.isWithoutPrice = isToBook && !ordine.Totale
-    shown.cntTop.lblTitle.innerText = words.title
-    shown.cntTop.txtRow2.innerHTML = words.sent
+    shown.cntTop.lblTitle.innerText = translate(words.title)
+    shown.cntTop.txtRow2.innerHTML = translate(words.sent)
     shown.cntTop.txtNomeApp.innerText = appAttiva?.Nome ?? ''
     showLogo(this.app, shown.cntTop.imgApp)
     this.dettaglio.collection = await ordine.collDettaglio.load()
@@ -149,19 +160,20 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     for (const name of ['Nota', 'NotaAltriProdotti'] as const) {
       const place = holder[name]
       place.visible = areShown && Boolean(ordine[name])
-      place.caption.innerHTML = captions[name]
+      place.caption.innerHTML = translatorOf(this.app)(captions[name])
       place.written.innerText = ordine[name] ?? ''
     }
   }
 
   private showInvoice(ordine: Ordine, isToBook: boolean): void {
     const { Fattura } = this.page.content
+    const translate = translatorOf(this.app)
     const { IndirizzoFatt, CapFatt, CittaFatt, PvFatt } = ordine
     Fattura.visible = ordine.Fattura === true && !isToBook
     Fattura.dati.innerText = [
       ordine.RagSocialeFatt,
-      `Partita IVA: ${ordine.PartitaIvaFatt ?? ''}`,
-      `Codice SDI: ${ordine.CodiceSDI ?? ''}`,
+      translate(PARTITA_IVA, { n: ordine.PartitaIvaFatt }),
+      translate(CODICE_SDI, { n: ordine.CodiceSDI }),
       `Pec: ${ordine.Pec ?? ''}`,
       `${IndirizzoFatt ?? ''}, ${CapFatt ?? ''}, ${CittaFatt ?? ''} (${PvFatt ?? ''})`,
     ].join('\n')
@@ -175,7 +187,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     showRow(Premio.Scelto, IDPremio && DescPremio)
     if (!hasBalance) return
     const saldo = await Utente.getSaldoPunti(this.app)
-    Premio.txtSaldoPunti.innerText = `Il tuo saldo punti attuale: ${saldo} punti`
+    Premio.txtSaldoPunti.innerText = translatorOf(this.app)(SALDO, { n: saldo })
   }
 
   override async onMessage(message: unknown): Promise<void> {

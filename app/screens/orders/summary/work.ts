@@ -1,6 +1,7 @@
 // The merchant's part of the summary. He sees who gets the order and what has to be paid, can call or find the
 // customer, and changes the state.
 
+import type { TranslatableText } from '../../../../common/texts'
 import { box, button, text } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { translatorOf } from '../../../library/translation'
@@ -32,6 +33,9 @@ const RIFIUTA = { t: 'Rifiuta' }
 const ANNULLA = { t: 'Annulla' }
 const GIA_CAMBIATO = { t: "Lo stato dell'ordine è già cambiato su un altro dispositivo." }
 const MOTIVO = { t: 'Il cliente riceverà questo messaggio con la risposta.' }
+const PAGATO = { t: 'Pagato con carta: @euro' }
+const INCASSATO = { t: 'Incassato: @euro' }
+const DA_INCASSARE = { t: 'Da incassare: @euro' }
 const CONFIRM = 1
 
 /** What the customer has written. */
@@ -70,7 +74,7 @@ export const work = () =>
 
 interface Step {
   readonly stato: string
-  readonly label: string
+  readonly label: TranslatableText
 }
 
 interface Screen {
@@ -107,11 +111,13 @@ export class Work {
     place.txtCliente.innerText = [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
     // A reservation has its wanted time in the notes.
     const day = parte.Prenotazione ? null : ordine.DataConsegna
-    place.txtQuando.innerText = [day && dayName(day), ordine.DescFasciaOraria].filter(Boolean).join(', ')
+    place.txtQuando.innerText = [day && dayName(this.screen.session, day), ordine.DescFasciaOraria]
+      .filter(Boolean)
+      .join(', ')
     place.contatti.btnChiama.visible = Boolean(Telefono)
     place.contatti.btnStrada.visible = TipoConsegna === vlTipoConsegna.Domicilio
     place.btnAvanti.visible = nextStep !== undefined
-    place.btnAvanti.label = nextStep?.label ?? ''
+    place.btnAvanti.label = nextStep ? translatorOf(this.screen.session)(nextStep.label) : ''
     place.btnRifiuta.visible = parte.Stato === PrenotazioneAperta
     place.txtIncasso.innerText = await incasso(this.screen.session, ordine, parte)
     place.visible = true
@@ -166,15 +172,15 @@ export class Work {
 function stepAfter(stato: string | null, TipoConsegna: number | null): Step | undefined {
   switch (stato) {
     case Nuovo:
-      return { stato: InLavorazione, label: 'Inizia la preparazione' }
+      return { stato: InLavorazione, label: { t: 'Inizia la preparazione' } }
     case InLavorazione:
       return TipoConsegna === vlTipoConsegna.Domicilio
-        ? { stato: Spedito, label: 'In consegna' }
-        : { stato: Chiuso, label: 'Ritirato' }
+        ? { stato: Spedito, label: { t: 'In consegna' } }
+        : { stato: Chiuso, label: { t: 'Ritirato' } }
     case Spedito:
-      return { stato: Chiuso, label: 'Consegnato' }
+      return { stato: Chiuso, label: { t: 'Consegnato' } }
     case PrenotazioneAperta:
-      return { stato: PrenotazioneAccettata, label: 'Accetta' }
+      return { stato: PrenotazioneAccettata, label: { t: 'Accetta' } }
     default:
       return undefined
   }
@@ -185,7 +191,8 @@ async function incasso(session: Session, ordine: Ordine, parte: OrdineNegozio): 
   const { Totale, IDMetdotoPagamento: Codice } = ordine
   if (!Totale || parte.Stato === PrenotazioneRifiutata) return ''
   const metodo = Codice ? await VModPagameto.loadByKey(session, { Codice }) : null
+  const translate = translatorOf(session)
   const isPaid = metodo?.Carta === true && !isPaymentFailed(ordine)
-  if (isPaid) return `Pagato con carta: ${euro(Totale)}`
-  return `${parte.Stato === Chiuso ? 'Incassato' : 'Da incassare'}: ${euro(Totale)}`
+  if (isPaid) return translate(PAGATO, { euro: euro(Totale) })
+  return translate(parte.Stato === Chiuso ? INCASSATO : DA_INCASSARE, { euro: euro(Totale) })
 }

@@ -4,6 +4,7 @@ import type { Moment } from '../../../../common/moment'
 import type { Client } from '../../../widget'
 import { create } from '../../kit/create'
 import { haptic } from '../../kit/haptic'
+import { ownWords } from '../../kit/ownWords'
 import { Panel } from '../../kit/panel'
 import { makePressable } from '../../kit/press'
 import { Wheel } from '../../kit/wheel'
@@ -45,7 +46,7 @@ export function openPicker(client: Client, options: PickerOptions): () => void {
     ({ part, rows }) =>
       new Wheel(client, {
         rows: rows.map(({ text }) => text),
-        label: LABELS[part],
+        label: ownWords(LABELS[part]),
         onChoice: () => update(),
       }),
   )

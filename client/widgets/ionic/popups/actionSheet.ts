@@ -8,6 +8,7 @@ import { create } from '../../kit/create'
 import { setIcon } from '../../kit/icons'
 import { markup } from '../../kit/markup'
 import { Overlay } from '../../kit/overlay'
+import { ownWords } from '../../kit/ownWords'
 import { platformOf } from '../../kit/platform'
 import { makePressable } from '../../kit/press'
 
@@ -50,7 +51,7 @@ export function showActionSheet(
 
   const overlay = new Overlay(client, node, {
     box: wrapper,
-    label: heading.textContent || 'Scelte',
+    label: heading.textContent || ownWords('Scelte'),
     cbId,
     dismiss: () => close(cancelNumber),
     goBack: () => close(undefined),

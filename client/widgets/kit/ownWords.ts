@@ -1,0 +1,24 @@
+// The words that widgets say by themselves, mostly to screen readers. They follow the language of the page.
+
+const ENGLISH = {
+  Indietro: 'Back',
+  Avanti: 'Next',
+  Cancella: 'Clear',
+  Scelte: 'Choices',
+  Anno: 'Year',
+  Mese: 'Month',
+  Giorno: 'Day',
+  Ora: 'Hour',
+  Minuti: 'Minutes',
+  'Prima pagina': 'First page',
+  'Ultima pagina': 'Last page',
+  'Vai alla pagina {{index}}': 'Go to page {{index}}',
+  '{{index}} di {{slidesLength}}': '{{index}} of {{slidesLength}}',
+  'Il servizio di pagamento non è raggiungibile.': 'The payment service can’t be reached.',
+} as const
+
+export function ownWords(italian: string): string {
+  return document.documentElement.lang === 'en'
+    ? (ENGLISH[italian as keyof typeof ENGLISH] ?? italian)
+    : italian
+}

@@ -1,0 +1,56 @@
+// The texts that elements have from their designs. When the user changes his language, those on open screens change, too.
+
+import { t } from '../../common/texts'
+import type { Session } from './session'
+import type { TreeNode } from './treeNode'
+
+type Node = TreeNode & { readonly app: Session }
+
+interface DesignText {
+  readonly property: string
+  readonly id: string
+  readonly text: unknown
+}
+
+/** Properties whose values people read. Designs can write them without "&". */
+export const READ_PROPERTIES: ReadonlySet<string> = new Set([
+  'label',
+  'title',
+  'placeholder',
+  'alt',
+  'innerHTML',
+  'okText',
+  'cancelText',
+  'doneText',
+])
+
+const texts = new WeakMap<object, DesignText[]>()
+
+export function setText(node: Node, text: DesignText): void {
+  const known = texts.get(node)
+  if (known) known.push(text)
+  else texts.set(node, [text])
+  Reflect.set(node, text.property, translated(node.app, text))
+}
+
+/** `copy`: a copy of a row template. */
+export function shareTexts(source: object, copy: object): void {
+  const known = texts.get(source)
+  if (known) texts.set(copy, known)
+}
+
+/** What the app has changed since stays. `before`: the language that the user has read until now. */
+export function translateScreens(session: Session, before: string | undefined): void {
+  for (const node of session.eleMap.values())
+    for (const text of texts.get(node) ?? [])
+      if (Reflect.get(node, text.property) === translated(session, text, before))
+        Reflect.set(node, text.property, translated(session, text))
+}
+
+export function translated(
+  { application, langCode }: Session,
+  { id, text }: Pick<DesignText, 'id' | 'text'>,
+  language = langCode,
+): unknown {
+  return t({ id, t: text, lc: language ?? '' }, application.i18m)
+}
