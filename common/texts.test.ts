@@ -15,7 +15,13 @@ import type { LanguageMap } from './texts'
 describe('t', () => {
   const languages: LanguageMap = {
     languages: new Map([
-      ['en', new Map([['shop', 'Shop']])],
+      [
+        'en',
+        new Map([
+          ['shop', 'Shop'],
+          ['Carrello', 'Cart'],
+        ]),
+      ],
       ['de', new Map()],
     ]),
   }
@@ -27,6 +33,13 @@ describe('t', () => {
     expect(t({ ...text, lc: 'fr' }, { ...languages, defaultLangCode: 'en' })).toBe('Shop')
     expect(t({ ...text, lc: 'fr' }, languages)).toBe('Negozio')
     expect(t({ id: 'n', t: 5, lc: 'en' }, languages)).toBe(5)
+  })
+
+  test('finds a text by its id, or else by its words', () => {
+    expect(t({ id: 'shop', t: 'Carrello', lc: 'en' }, languages)).toBe('Shop')
+    expect(t({ id: 'none', t: 'Carrello', lc: 'en' }, languages)).toBe('Cart')
+    expect(t({ t: 'Carrello', lc: 'en' }, languages)).toBe('Cart')
+    expect(t({ t: 'Carrello' }, languages)).toBe('Carrello')
   })
 
   test('replaces each parameter once, also when one name begins another or a value looks like a marker', () => {

@@ -18,7 +18,7 @@ export function speak(session: Session, IDLingua: string | null | undefined): vo
   inBackground(session, async () => {
     await loadTexts(session, IDLingua)
     // He may have chosen another one meanwhile, or signed out.
-    const isWanted = session.utente === utente && utente?.IDLinguaApp === IDLingua
+    const isWanted = session.utente === utente && (utente?.IDLinguaApp ?? IDLingua) === IDLingua
     if (isWanted && isKnown(session, code)) speakNow(session, code)
   })
 }

@@ -17,7 +17,9 @@ import { checkCart, loadCart } from './cart'
 import { reopenCheckout } from './checkout'
 import { joinCloud } from './cloudChannel'
 import { becomePerson, findPerson, hasNewerLogin, keep, rememberedClaim, signOut } from './identity'
+import { speak } from './language'
 import { CONNESSIONE } from './lostConnection'
+import { OTHER_LANGUAGE } from './firstLookCookies'
 import { hasOldPage, loadNewPage } from './newVersion'
 import { nameTab } from './newOrders'
 import { keptScreens, reopenScreens } from './openScreens'
@@ -42,6 +44,9 @@ class UnknownAppError extends Error {}
 export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
   session.sessionName = `(S)-app ${formatData(new Date(), 'DD/MM/YY - HH:mm')}`
+  // Somebody who reads another language than strangers also reads in it what the start waits for.
+  const language = session.cookies[OTHER_LANGUAGE]
+  if (typeof language === 'string' && language) speak(session, language)
   const claim = rememberedClaim(session)
   let isRefused = false
   joinCloud(session, claim)

@@ -89,7 +89,7 @@ export const english: Readonly<Record<string, string>> = {
   'SUPPLEMENTO PER DISTANZA': 'DISTANCE SURCHARGE',
   'Sarà aggiunto un costo fisso di @fisso €': 'A fixed fee of @fisso € will be added',
   'Per ordini da @da a @a €': 'Orders from @da to @a €',
-  'Per ordini superiori a @da': 'Orders above @da',
+  'Per ordini superiori a @da': 'Orders from @da €',
   'Distanza da @da a @a': 'Distance from @da to @a',
   'Per distanza superiore a @da': 'Distance above @da',
   Gratuita: 'Free',
@@ -143,7 +143,7 @@ export const english: Readonly<Record<string, string>> = {
   'Eliminare dal carrello il prodotto <b>@nome</b>?': 'Remove <b>@nome</b> from your cart?',
   'Hai svuotato il carrello': 'Your cart is now empty',
   'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.':
-    'The minimum order for this shop is @ordMin €.',
+    'The minimum order for this shop is @ordMin\u00a0€.',
   'Dettaglio ordine': 'Order details',
   'Tipo ordine ': 'Delivery or pick-up ',
   'Tipo di consegna': 'Delivery or pick-up',
@@ -480,7 +480,7 @@ export const english: Readonly<Record<string, string>> = {
   'Per info visita @site': 'More at @site',
   LUNAVERDE: 'LUNAVERDE',
   'Network Delivery e Mobile\nCommerce in franchising Lunaverde':
-    'Lunaverde’s franchise network for delivery\nand mobile commerce',
+    'Lunaverde’s franchise network for\ndelivery and mobile commerce',
   'BUSINESS PARTNER ZENTARO INTERNATIONAL': 'BUSINESS PARTNER ZENTARO INTERNATIONAL',
   'App realizzata da Zentaro International srl': 'App made by Zentaro International srl',
   'I nostri recapiti': 'How to reach us',

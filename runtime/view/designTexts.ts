@@ -43,14 +43,18 @@ export function shareTexts(source: object, copy: object): void {
 export function translateScreens(session: Session, before: string | undefined): void {
   for (const node of session.eleMap.values())
     for (const text of texts.get(node) ?? [])
-      if (Reflect.get(node, text.property) === translated(session, text, before))
+      if (Reflect.get(node, text.property) === inLanguage(session, text, before))
         Reflect.set(node, text.property, translated(session, text))
 }
 
-export function translated(
-  { application, langCode }: Session,
+export function translated(session: Session, text: Pick<DesignText, 'id' | 'text'>): unknown {
+  return inLanguage(session, text, session.langCode)
+}
+
+function inLanguage(
+  { application }: Session,
   { id, text }: Pick<DesignText, 'id' | 'text'>,
-  language = langCode,
+  language: string | undefined,
 ): unknown {
   return t({ id, t: text, lc: language ?? '' }, application.i18m)
 }

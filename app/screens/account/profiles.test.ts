@@ -8,6 +8,8 @@ import { signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
 import { Cliente } from '../../data/accounts/cliente'
 import { Indirizzo } from '../../data/accounts/indirizzo'
 import { Appl } from '../../data/tenants/appl'
+import { signOut } from '../../session/identity'
+import { speak } from '../../session/language'
 import { Main } from '../navigation/main'
 import { MieiDatiCli } from './profiles'
 
@@ -73,4 +75,27 @@ test('a customer changes his profile; what he leaves unsaved is forgotten', asyn
     IDLingua: 'ENG',
   })
   expect(phone.utente!.IDLinguaApp).toBe('ENG')
+})
+
+test('open screens follow the language of whoever uses the app', async () => {
+  const { phone } = await signIn(cloud)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  phone.cliente = [...(await Cliente.loadCollection(phone, {}))][0]!
+  const { header, content } = (phone.createView('MieiDatiCli', {}).show() as MieiDatiCli).page
+  const { Nome, Telefono } = content.form
+  const said = (): unknown[] => [
+    header.navbar.title.innerText,
+    Nome.caption.innerText,
+    content.bntSalva.label,
+    Telefono.item.field.title,
+    phone.head.getList().find(({ headType }) => headType === 'html')?.lang,
+  ]
+  const italian = ['I miei dati', 'Nome *', 'Salva', 'Telefono *']
+  expect(said()).toEqual([...italian, undefined])
+  speak(phone, 'ENG')
+  await expect.poll(said).toEqual(['My details', 'First name *', 'Save', 'Phone *', 'en'])
+  // What the app itself has written since doesn't change.
+  Nome.caption.innerText = 'Ada'
+  await signOut(phone)
+  expect(said()).toEqual(italian.with(1, 'Ada').concat('it'))
 })
