@@ -158,6 +158,9 @@ export const english: Readonly<Record<string, string>> = {
   'Fascia oraria': 'Time slot',
   "Seleziona l'orario": 'Choose a time',
   'Nessuna fascia oraria disponibile in questa data': 'There are no time slots on this date',
+  'Vuoi ordinare per @giorno?': 'Order for @giorno instead?',
+  "Questo negozio è chiuso dal @dal al @al: scegli un'altra data.":
+    'This shop is closed from @dal to @al. Please choose another date.',
   'Metodo pagamento ': 'Payment ',
   'Seleziona il pagamento': 'Choose how to pay',
   'Modalità di pagamento': 'Payment method',
@@ -167,7 +170,8 @@ export const english: Readonly<Record<string, string>> = {
   'Campanello poco visibile, Cognome alternativo o Dati mancanti? Comunica eventuali note ai fattorini in modo che la consegna sia puntuale':
     'Hidden doorbell, or another name on it? Leave a note for the rider, so that your order arrives on time',
   'Non hai trovato qualche prodotto?<br>Richiedilo qui.': 'Couldn’t find something?<br>Ask for it here.',
-  'Indica ulteriori preferenze.': 'Any other preferences?',
+  'Puoi indicare una data e un orario di preferenza.<br>Indica ulteriori preferenze.':
+    'You can name a date and time that would suit you.<br>Any other preferences?',
   'Per qualsiasi dubbio o informazione scrivi qui.': 'Any questions? Write them here.',
   ALTRO: 'MORE',
   "Se è un regalo, seleziona l'opzione ed inserisci i dati del destinatario":
@@ -273,8 +277,8 @@ export const english: Readonly<Record<string, string>> = {
   'Nessuna carta di credito disponibile': 'You have no saved cards',
   "Errore nell'inserimento della carta:": 'Your card wasn’t accepted:',
   'Inserimento fallito, ricontrolla i dati della carta.': 'Please check your card details.',
-  "Carta di credito salvata correttamente.<br>L'ordine verrà ora processato.":
-    'Your card has been saved.<br>We’ll now place your order.',
+  "Carta di credito salvata correttamente. L'ordine verrà ora processato.":
+    'Your card has been saved. We’ll now place your order.',
   "<br>Prova con un'altra carta o scegli un altro metodo di pagamento":
     '<br>Try another card, or choose another payment method',
   'Non è possibile eseguire il pagamento con carta: Key mancante': 'Card payments aren’t available here',
@@ -302,9 +306,9 @@ export const english: Readonly<Record<string, string>> = {
   "Messaggio dell'esercente:": 'Message from the shop:',
   'Dettaglio consegna': 'Delivery details',
   'Tipo consegna ': 'Delivery or pick-up ',
-  'Se la consegna è da effettuarsi in un luogo pubblico, indica qui le informazioni aggiuntive necessarie in fase di consegna, affinché il regalo giunga a destinazione.':
-    'Notes for the delivery',
-  'Puoi indicare una data e un orario di preferenza.': 'Preferred date and time',
+  'Note per i fattorini': 'Notes for the rider',
+  'Le tue preferenze': 'Your preferences',
+  'Dubbi e informazioni': 'Your questions',
   'Il tuo saldo punti attuale: @n punti': 'You now have @n points',
   Nuovo: 'New',
   'In lavorazione': 'In preparation',
