@@ -38,6 +38,13 @@ test.each([
     "L'app non è abilitata per consegnare nella tua zona",
   ],
   [
+    'once around the earth',
+    point(405, 12),
+    app(1e6),
+    [],
+    "L'app non è abilitata per consegnare nella tua zona",
+  ],
+  [
     'outside those of the shop',
     point(45.05, 12.05),
     app(1e6),

@@ -55,6 +55,9 @@ export function checkDestination(
   translate = inItalian,
 ): Esito {
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
+  // One turn around the earth is no distance, but no rider and no map knows such a place.
+  if (Math.abs(place.Latitudine ?? 0) > 90 || Math.abs(place.Longitudine ?? 0) > 180)
+    return refuse(translate(FUORI_ZONA_APP))
   if (app.zones.length > 0) {
     if (!isInZone(app.zones, place)) return refuse(translate(FUORI_ZONA_APP))
   } else {
