@@ -258,6 +258,8 @@ export const mobileWidgets = {
       /** Its radio buttons exclude each other, and the list has the value of the chosen one. */
       radioGroup: { flag: 'radio-group' },
       itemGroup: { own: 'flag' },
+      /** Rows come and go while people read it. A tap that was meant for the row before does nothing. */
+      renews: { flag: 'renews' },
       /** The user can pull the list down to load it anew. */
       refresher: { own: 'flag' },
       pullText: { own: 'text' },

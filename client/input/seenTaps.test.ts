@@ -75,6 +75,27 @@ test.each(Object.entries(CHANGES))(
   },
 )
 
+test('a tap does nothing when the row that its user has read has just moved on', async () => {
+  const openList = async (): Promise<Page> => {
+    const rows = [button('next', 'Ordine 1'), button('other', 'Ordine 2')]
+    const page = await openMobileWidgets(browser, [
+      { class: 'IonList', id: 'box', renews: true, children: rows },
+    ])
+    await page.waitForTimeout(1000)
+    return page
+  }
+  const [page, heard] = await quickly(900, openList, async (page) => {
+    await CHANGES['moves down']!(page)
+    await page.waitForTimeout(600)
+    await tap(page)
+    return told(page)
+  })
+  expect(heard).toEqual([])
+  await page.waitForTimeout(1000)
+  await tap(page)
+  expect(await told(page)).toEqual(['new onClick'])
+})
+
 test('quick taps on a button that stays the same all count, and so do those on its neighbour', async () => {
   const page = await open()
   for (let times = 0; times < 3; times++) await tap(page)

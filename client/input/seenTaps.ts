@@ -6,6 +6,8 @@ import type { Client } from '../client'
 
 /** Milliseconds from the decision to the tap. */
 const DECISION = 400
+/** Milliseconds from reading a row of a list that renews itself to the tap on it. */
+const READING = 1000
 /** Milliseconds between two taps or presses of Enter that may have been meant for the same thing. */
 const IMPATIENCE = 700
 /** Milliseconds after which even somebody who has tapped on and on has seen what stands there now. */
@@ -17,6 +19,8 @@ const LOOK_INTERVAL = 100
 /** All that reacts to taps has this attribute. */
 const TAPPABLE = '[click-delay]'
 const THING = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu], ion-backdrop`
+/** A list whose rows come and go by themselves. */
+const RENEWS = '[renews]'
 /** The way back on another page is another thing, too. */
 const AROUND = `${THING}, ion-header`
 /** The sign of what can't be tapped any more. */
@@ -39,6 +43,7 @@ interface Press {
 }
 
 interface Seen {
+  readonly node: Element
   readonly box: DOMRect
   readonly sign: string
 }
@@ -87,9 +92,9 @@ export class SeenTaps {
     const things: Seen[] = []
     for (const node of this.client.root.querySelectorAll(TAPPABLE)) {
       const box = node.getBoundingClientRect()
-      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ box, sign: signOf(node) })
+      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ node, box, sign: signOf(node) })
     }
-    this.looks = [...this.looks.filter((look) => time - look.time < 2 * DECISION), { time, things }]
+    this.looks = [...this.looks.filter((look) => time - look.time < READING + DECISION), { time, things }]
   }
 
   /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. */
@@ -111,11 +116,16 @@ export class SeenTaps {
       return thing !== null && document.elementFromPoint(earlier.x, earlier.y)?.closest(THING) === thing
     }
     const sign = signOf(thing)
-    const decidedAt = (this.touchedAt ?? time) - DECISION
+    const touchedAt = this.touchedAt ?? time
     this.touchedAt = undefined
     const press = { place, time, sign }
     if (!this.isSameAsBefore(press, isSeries)) return false
-    if (!this.isSurprised(event, target) && this.hasSeen(place, sign, decidedAt)) return true
+    if (
+      !this.isSurprised(event, target) &&
+      this.hasSeen(place, sign, touchedAt - DECISION) &&
+      this.hasRead(place, thing, touchedAt - READING)
+    )
+      return true
     // His next tap still means what he has seen, and that isn't there any more.
     this.last = { ...press, sign: GONE }
     return false
@@ -156,9 +166,21 @@ export class SeenTaps {
 
   /** Whether this stood at that place when the user decided to tap there. Otherwise he has meant something else. */
   private hasSeen(place: Place, sign: string, decidedAt: number): boolean {
-    const things = this.looks.find(({ time }) => time >= decidedAt)?.things ?? []
-    const there = things.filter(({ box }) => isInside(place, box))
+    const there = this.thingsAt(place, decidedAt)
     return sign === '' || there.length === 0 || there.some((seen) => seen.sign === sign)
+  }
+
+  /** Whether no other row of the same list stood there when the user began to read. */
+  private hasRead(place: Place, thing: Element | null, readAt: number): boolean {
+    const list = thing?.closest(RENEWS)
+    if (!list) return true
+    const rows = this.thingsAt(place, readAt).filter(({ node }) => list.contains(node))
+    return rows.length === 0 || rows.some(({ node }) => node === thing)
+  }
+
+  private thingsAt(place: Place, moment: number): readonly Seen[] {
+    const look = this.looks.find(({ time }) => time >= moment)
+    return look?.things.filter(({ box }) => isInside(place, box)) ?? []
   }
 }
 

@@ -50,7 +50,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
           }),
           lstAperti: openOrders(),
           altri: band('Altri ordini'),
-          lstOrdini: list({ children: { tplOrdine: orderRow() } }),
+          lstOrdini: list({ renews: true, children: { tplOrdine: orderRow() } }),
           cntNoOrdini: emptyState(VUOTO),
         },
       }),

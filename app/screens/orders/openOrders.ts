@@ -21,7 +21,7 @@ const ROWS = 100
 const PRENOTAZIONI = { t: 'Prenotazioni da confermare' }
 
 export const openOrders = () =>
-  list({ visible: false, children: { giorno: band(''), tplOrdine: orderRow() } })
+  list({ visible: false, renews: true, children: { giorno: band(''), tplOrdine: orderRow() } })
 
 export class OpenOrders {
   private readonly rows: Collection<Ordine>
