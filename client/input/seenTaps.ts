@@ -92,7 +92,8 @@ export class SeenTaps {
     const things: Seen[] = []
     for (const node of this.client.root.querySelectorAll(TAPPABLE)) {
       const box = node.getBoundingClientRect()
-      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ node, box, sign: signOf(node) })
+      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight)
+        things.push({ node, box, sign: signOf(node) })
     }
     this.looks = [...this.looks.filter((look) => time - look.time < READING + DECISION), { time, things }]
   }
