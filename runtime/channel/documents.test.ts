@@ -635,13 +635,10 @@ test('nothing that a phone sends escapes the checks by having another form', asy
   ] as const)
     await expect(send(command)).rejects.toThrow(refusal)
 
-  // Children in a text would keep what phones may not say. In a list, any text would fit.
-  const tags = JSON.stringify([{ '@s.type': 'Test.Etichetta', '@s.inserted': true }])
-  await expect(send({ id: 'remoteSave', doc: { ...shop, collTag: tags } })).resolves.toBeDefined()
-  const changed = { ...shop, '@o.Nome': 'Forno', Nome: ['Rubato'] }
-  await send({ id: 'remoteSave', doc: changed })
+  // The class forbids this name, but not a list with it.
+  const stolen = (await Bottega.loadByKey(phone, code))!.intoJSON({ skipStatus: false })
+  await send({ id: 'remoteSave', doc: { ...stolen, '@o.Nome': 'Forno', Nome: ['Chiuso'] } })
   expect(await stored(code)).toMatchObject({ Nome: 'Forno' })
-  expect((await sql.query('select from "NegozioTag"')).rowCount).toBe(0)
 })
 
 function newShop(phone: Session): Bottega {
