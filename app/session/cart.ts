@@ -12,6 +12,7 @@ import type { VProdotto } from '../data/catalogue/vProdotto'
 import { Carrello } from '../data/orders/cart/carrello'
 import { fillLine, isToReserve } from '../data/orders/cart/cartLines'
 import { currentClosure, NEGOZIO_CHIUSO } from '../data/shops/opening'
+import type { ClosedPeriod } from '../data/shops/opening'
 import type { ChiusuraNegozio } from '../data/shops/chiusuraNegozio'
 import { Negozio } from '../data/shops/negozio'
 import { newCheckout } from './checkout'
@@ -117,6 +118,12 @@ export async function deleteCarrello(session: Session): Promise<boolean> {
   return isDeleted
 }
 
+/** A shop that is closed today takes no orders for later days either. */
+export function refusalWhileClosed(session: Session, { DataAl }: ClosedPeriod): string {
+  const data = formatData(inTown(DataAl!).add(1, 'day'), 'DD MMMM', session.langCode ?? 'it')
+  return translatorOf(session)(CHIUSO_FINO_A, { data })
+}
+
 /** Why the product can't be added to the cart. Nothing when it can. */
 export async function refusalOf(session: Session, prodotto: VProdotto): Promise<CartRefusal | undefined> {
   const translate = translatorOf(session)
@@ -125,9 +132,7 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
     const shop = await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio })
     if (!shop?.Attivo) return { text: translate(NEGOZIO_CHIUSO) }
     const closure = await closureOf(session, shop)
-    if (!closure) return undefined
-    const data = formatData(inTown(closure.DataAl!).add(1, 'day'), 'DD MMMM', session.langCode ?? 'it')
-    return { text: translate(CHIUSO_FINO_A, { data }) }
+    return closure && { text: refusalWhileClosed(session, closure) }
   }
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
     const shop = await Negozio.loadByKey(session, { Codice: first.IDNegozio })

@@ -90,6 +90,13 @@ test('whoever comes too late for today is led to the next day on which his shop 
   expect(questions[0]).toContain('Vuoi ordinare per giovedì 7 gennaio?')
   expect(DataConsegna.label.fldDateConsegna.value).toBe('2027-01-07')
   expect(phone.doDatiOrdine!.IDFasciaOraria).toBeTruthy()
+
+  // From the first day of its holidays on, the shop takes no orders for later days either.
+  vi.setSystemTime(NIGHT)
+  await FasciaOraria.onClick!({}, FasciaOraria)
+  expect(questions.slice(2)).toEqual([
+    expect.stringContaining('Potrai ordinare nuovamente dal giorno 07 gennaio'),
+  ])
 })
 
 test('a shop reads at night that the orders for tomorrow are due today', async () => {

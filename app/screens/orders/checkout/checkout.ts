@@ -19,7 +19,7 @@ import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { refusalDuring } from '../../../data/shops/opening'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
-import { isReservation, loadCart } from '../../../session/cart'
+import { isReservation, loadCart, refusalWhileClosed } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
@@ -273,6 +273,8 @@ export class Carrello extends screenOf('Carrello', design) {
     this.leavePastDay()
     const shop = await this.findShop()
     if (!shop) return showMessage(this.app, NESSUNA_FASCIA)
+    const closure = await closureOn(this.app, shop, startOfDay())
+    if (closure) return showMessage(this.app, refusalWhileClosed(this.app, closure))
     const dati = this.app.doDatiOrdine!
     const day = inTown(dati.DataConsegna!)
     const rows = await bandsOn(this.app, shop, day)
