@@ -17,7 +17,7 @@ import { checkCart, loadCart } from './cart'
 import { reopenCheckout } from './checkout'
 import { joinCloud } from './cloudChannel'
 import { becomePerson, findPerson, hasNewerLogin, keep, rememberedClaim, signOut } from './identity'
-import { speak } from './language'
+import { loadTexts, speak } from './language'
 import { CONNESSIONE } from './lostConnection'
 import { OTHER_LANGUAGE } from './firstLookCookies'
 import { hasOldPage, loadNewPage } from './newVersion'
@@ -32,6 +32,8 @@ import type { Claim } from './visitor'
 const VERSION = version.replace('-', '')
 const NAME = 'Lunaverde'
 const NEXT_TRY = 2000
+/** Milliseconds after which the app doesn't wait for the texts of a language. The connection opens meanwhile. */
+const TEXTS_TIME = 1000
 /** Milliseconds after which an empty screen says what it waits for. */
 const PATIENCE = 3000
 const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di nuovo il login.' }
@@ -44,9 +46,6 @@ class UnknownAppError extends Error {}
 export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
   session.sessionName = `(S)-app ${formatData(new Date(), 'DD/MM/YY - HH:mm')}`
-  // Somebody who reads another language than strangers also reads in it what the start waits for.
-  const language = session.cookies[OTHER_LANGUAGE]
-  if (typeof language === 'string' && language) speak(session, language)
   const claim = rememberedClaim(session)
   let isRefused = false
   joinCloud(session, claim)
@@ -59,6 +58,12 @@ export async function startApp(session: Session): Promise<void> {
     isRefused = true
     session.bOffertaLetta = true
     return undefined
+  }
+  // Somebody who reads another language than strangers also reads in it what the start waits for.
+  const language = session.cookies[OTHER_LANGUAGE]
+  if (typeof language === 'string' && language) {
+    await Promise.race([loadTexts(session, language), session.sleep(TEXTS_TIME)])
+    speak(session, language)
   }
   const page = rowsOfPage(session)
   if (page) {

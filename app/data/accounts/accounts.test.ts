@@ -197,7 +197,7 @@ test('who registers gets no free hand with mails: neither in number nor in what 
   for (const Username of ['mario.rossi', 'mario@rossi.test'])
     expect((await Utente.registra(phone, { ...form(`m${Username.length}`), Username })).errori).toEqual({})
 
-  await cloud.sql.query(`update z_limit set until = until + interval '58 minutes'`)
+  await cloud.sql.query(`update z_limit set until = until + interval '60 minutes'`)
   expect((await Utente.registra(phone, form('eva'))).Testo).toContain('Troppi tentativi')
 })
 
