@@ -1,6 +1,7 @@
 // Reads the arguments that phones send to operations. They can be anything.
 
 import { isGuid } from '../../common/ids'
+
 /**
  * Nothing but texts and plain values becomes a text. A record could be a document or a file, which would tell what its phone
  * may not know.

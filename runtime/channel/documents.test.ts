@@ -630,6 +630,7 @@ test('nothing that a phone sends escapes the checks by having another form', asy
     [{ id: 'remoteSave', doc: JSON.stringify(shop) }, 'Documents must travel as records'],
     [{ id: 'remoteSaveCollection', coll: [JSON.stringify(shop)] }, 'Documents must travel as records'],
     [call({ type: 'coll', data: JSON.stringify([shop]) }), 'Documents must travel as records'],
+    [call({ type: 'coll', data: { rows: [JSON.stringify(shop)] } }), 'Documents must travel as records'],
     [call({ type: 'dm', data: { md: { cols: [{ nm: 'a', dt: 'dt' }] }, rows } }), 'Too many documents'],
     [{ id: 'remoteSave', doc: { ...shop, '@s.type': ['Test.Bottega'] } }, 'Class Test.Bottega not found'],
   ] as const)

@@ -85,10 +85,10 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
   }
 }
 
-/** Nobody counts the documents in a text, or asks what they are. */
+/** Nobody counts the documents in a text, or asks what they are. Collections can also come as { rows }. */
 export function notText(json: unknown): unknown {
-  if ([json].flat().some((one) => typeof one === 'string'))
-    throw new Error('Documents must travel as records')
+  const documents: unknown[] = isRecord(json) && Array.isArray(json.rows) ? json.rows : [json].flat()
+  if (documents.some((one) => typeof one === 'string')) throw new Error('Documents must travel as records')
   return json
 }
 
