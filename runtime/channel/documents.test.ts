@@ -12,7 +12,7 @@ import { installDatabase } from '../../tools/installDatabase'
 import type { Application } from '../application/application'
 import { defineDBVyk } from '../../app/tables/dbVyk'
 import { secretColumns } from '../../app/tables/secretColumns'
-import { dataMapLists } from '../values/runtime'
+import { dataMapLists, documentLists } from '../values/runtime'
 import { Negozio as NegozioTable, NegozioTag } from '../../app/tables/shopTables'
 import { Appl } from '../../app/data/tenants/appl'
 import { appl } from '../../app/data/tenants/appl.cloud'
@@ -626,6 +626,7 @@ test('nothing that a phone sends escapes the checks by having another form', asy
     args: [argument],
   })
   const rows = Array.from({ length: 3000 }, () => ['2'])
+  const search = { loadType: documentLists.loadTypes.load, useQBE: true }
   for (const [command, refusal] of [
     [{ id: 'remoteSave', doc: JSON.stringify(shop) }, 'Documents must travel as records'],
     [{ id: 'remoteSaveCollection', coll: [JSON.stringify(shop)] }, 'Documents must travel as records'],
@@ -633,6 +634,10 @@ test('nothing that a phone sends escapes the checks by having another form', asy
     [call({ type: 'coll', data: { rows: [JSON.stringify(shop)] } }), 'Documents must travel as records'],
     [call({ type: 'dm', data: { md: { cols: [{ nm: 'a', dt: 'dt' }] }, rows } }), 'Too many documents'],
     [{ id: 'remoteSave', doc: { ...shop, '@s.type': ['Test.Bottega'] } }, 'Class Test.Bottega not found'],
+    [
+      { id: 'remoteLoad', doc: { '@s.type': 'Test.Bottega', Nome: 'x;'.repeat(5000) }, opts: search },
+      'The text to look for is too long',
+    ],
   ] as const)
     await expect(send(command)).rejects.toThrow(refusal)
 

@@ -144,7 +144,10 @@ async function loadDocument(
     mayBring,
     reload: true,
     // Whether a document of somebody else fits must not show in the answer, not even as one too many.
-    narrow: (rows, query) => addConditions(rows, query, conditions),
+    narrow: (rows, query) => {
+      if (useQBE) mustBeShort(rows)
+      addConditions(rows, query, conditions)
+    },
   })
   if (loaded && holds(conditions, (name) => document.getColumn(name))) found.add(document)
   return found
