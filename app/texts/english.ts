@@ -426,7 +426,7 @@ export const english: Readonly<Record<string, string>> = {
   'Civico *': 'No. *',
   'Città *': 'Town *',
   'Prov. *': 'Prov. *',
-  'CAP *': 'Postcode *',
+  'CAP *': 'ZIP *',
   'Usa gps': 'Use my location',
   'Se il tuo indirizzo non prevede un numero civico scrivere "SN"':
     'If your address has no house number, enter “SN”',

@@ -5,6 +5,7 @@ import type { FirstLooks } from '../../../common/hostProtocol'
 import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../runtime/cloud'
 import { resMap } from '../../resMap'
+import { translatorOf } from '../../library/translation'
 import { joinCloud } from '../../session/cloudChannel'
 import { becomePerson } from '../../session/identity'
 import { Appl } from '../../data/tenants/appl'
@@ -36,7 +37,8 @@ export function firstLook(application: Application, launcher: string): Promise<F
       ...contentOf(session, rows),
       rows: text.length > LONGEST_ROWS ? '' : text,
     }
-    return { ios: homeLook(home, 'ios'), md: homeLook(home, 'md') }
+    const translate = translatorOf(session)
+    return { ios: homeLook(home, 'ios', translate), md: homeLook(home, 'md', translate) }
   })
 }
 

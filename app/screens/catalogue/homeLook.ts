@@ -3,6 +3,7 @@
 
 import type { FirstLooks } from '../../../common/hostProtocol'
 import { htmlEscape } from '../../../common/texts'
+import { inItalian } from '../../library/translation'
 import { ELSEWHERE, OTHER_LANGUAGE } from '../../session/firstLookCookies'
 
 /** These words change where the app keeps a login. */
@@ -27,7 +28,8 @@ interface Banner extends Picture {
   readonly descrizione: string
 }
 
-export function homeLook(home: HomeLook, platform: keyof FirstLooks): string {
+export function homeLook(home: HomeLook, platform: keyof FirstLooks, translate = inItalian): string {
+  const search = translate({ t: 'Cerca prodotti' })
   const icon = (name: string): string =>
     `<ion-icon aria-hidden="true" class="ion-${platform}-${name}"></ion-icon>`
   const barButton = (words: string, name: string): string =>
@@ -42,15 +44,15 @@ ${barButton('bar-button-menutoggle', 'menu').replace('>', ' aria-label="Menu">')
 </ion-navbar>
 <div class="search-field"><ion-searchbar class="searchbar-left-aligned searchbar-show-cancel">
 <div class="searchbar-input-container"><div class="searchbar-search-icon"></div>
-<input type="search" enterkeyhint="search" class="searchbar-input" placeholder="Cerca prodotti" aria-label="Cerca prodotti">
+<input type="search" enterkeyhint="search" class="searchbar-input" placeholder="${search}" aria-label="${search}">
 </div></ion-searchbar></div>
 </ion-header>
-${home.banner.length > 0 ? banners(home.banner, icon('close')) : ''}
+${home.banner.length > 0 ? banners(home.banner, icon('close'), translate({ t: 'Chiudi' })) : ''}
 <ion-content><scroll-content>
 <div class="slider-categorie">${home.categorie.map(categoria).join('')}</div>
-<div><div class="d-flex justify-content-between align-items-center px-3"><h6>Attività in evidenza</h6>
+<div><div class="d-flex justify-content-between align-items-center px-3"><h6>${translate({ t: 'Attività in evidenza' })}</h6>
 <button type="button" class="disable-hover button button-clear-default button-clear button-small mr-n3">
-<span class="button-inner">Vedi tutto</span></button></div>
+<span class="button-inner">${translate({ t: 'Vedi tutto' })}</span></button></div>
 <ion-grid class="grid shop-tiles"><ion-row class="row">${home.negozi.map(negozio).join('')}</ion-row></ion-grid></div>
 </scroll-content></ion-content></ion-page>${rows(home.rows)}`
 }
@@ -64,15 +66,15 @@ const negozio = ({ nome, immagine }: Picture): string =>
   `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
   `${background(immagine)}><h5>${htmlEscape(nome)}</h5></div></ion-col>`
 
-const banners = (all: readonly Banner[], close: string): string =>
+const banners = (all: readonly Banner[], cross: string, close: string): string =>
   `<ion-footer><div class="swiper"><div class="swiper-wrapper">` +
-  `${all.map((one) => banner(one, close)).join('')}</div></div></ion-footer>`
+  `${all.map((one) => banner(one, cross, close)).join('')}</div></div></ion-footer>`
 
-const banner = ({ nome, descrizione, immagine }: Banner, close: string): string =>
+const banner = ({ nome, descrizione, immagine }: Banner, cross: string, close: string): string =>
   `<div class="picture box-with-darkoverlay banner swiper-slide" tabindex="0"${background(immagine)}>` +
   `<h3>${htmlEscape(nome)}</h3>${descrizione && `<span>${htmlEscape(descrizione)}</span>`}` +
-  `<button type="button" title="Chiudi" class="disable-hover button button-clear-default button-clear button-icon-only">` +
-  `<span class="button-inner">${close}</span></button></div>`
+  `<button type="button" title="${close}" class="disable-hover button button-clear-default button-clear button-icon-only">` +
+  `<span class="button-inner">${cross}</span></button></div>`
 
 /** A text can't end the script here. */
 const rows = (json: string): string =>
