@@ -201,6 +201,17 @@ test('who registers gets no free hand with mails: neither in number nor in what 
   expect((await Utente.registra(phone, form('eva'))).Testo).toContain('Troppi tentativi')
 })
 
+test('nobody asks by forms without end who has an account, while good forms still count', async () => {
+  await register('ada')
+  const { phone } = await cloud.connect({ launcher })
+  // Such a form is never stored, so it can be sent for one address after the other.
+  const ask = () => Utente.registra(phone, { ...form('ada'), Citta: 'x'.repeat(51) })
+  expect((await ask()).errori).toHaveProperty('Email')
+  await cloud.sql.query(`update z_limit set until = until + interval '1 hour'`)
+  expect(await ask()).toMatchObject({ Testo: expect.stringContaining('Troppi tentativi'), errori: {} })
+  expect((await Utente.registra(phone, form('eva'))).EsitoBool).toBe(true)
+})
+
 test('whoever has many networks registers little more than others', async () => {
   const registerFrom = async (address: string, name: string): Promise<string> => {
     const link = await cloud.connect({ launcher })

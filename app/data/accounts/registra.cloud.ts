@@ -42,6 +42,8 @@ const NUMBERS = ['Latitudine', 'Longitudine'] as const
  * the launch a whole town may come through one phone company.
  */
 const MOST_ACCOUNTS = 200
+/** Refused forms of one network in an hour whose errors are told. They tell who has an account, too. */
+const MOST_REFUSALS = 200
 
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
   const form = asRecord(sent)
@@ -60,10 +62,13 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   cliente.IDApp = session.appAttiva.Codice
   cliente.TipoLogin = vlTipoLogin.Standard
   cliente.inserted = true
+  const tooMany = { ...refusal(TROPPI_TENTATIVI), errori: {} }
   const limits = forNetwork(session, 'registra', MOST_ACCOUNTS)
-  if (!(await mayUse(session, dbVyk(session), limits))) return { ...refusal(TROPPI_TENTATIVI), errori: {} }
+  if (!(await mayUse(session, dbVyk(session), limits))) return tooMany
   if (!(await cliente.save())) {
     await giveBack(session, dbVyk(session), limits)
+    const refusals = forNetwork(session, 'refused forms', MOST_REFUSALS)
+    if (!(await mayUse(session, dbVyk(session), refusals))) return tooMany
     return { ...refusal(VERIFICARE.t), errori: errorsOf(cliente) }
   }
   const [user] = await Utente.loadCollection(session, { IDCodice: code })
