@@ -105,6 +105,8 @@ function translateItems({ app }: RemElem, items: unknown[]): unknown[] {
   return items.map((item) => {
     if (!isRecord(item)) return item
     const { id, n, d } = item
+    // Lists of dates or other objects aren't value lists.
+    if (n === undefined && d === undefined) return item
     const part = (name: string): string => (typeof id === 'string' ? `${id}&${name}` : '')
     return {
       ...item,

@@ -224,17 +224,19 @@ test('a hidden element hides what it holds, unless it stands beside the content'
 test('a generated design changes the elements it names by their ids, where it says so', async () => {
   const { page } = await openShop()
   const { pid: id } = page.title
+  const days = [new Date(0)]
   page.applyDefaults({
     id: page.pid,
     className: 'unmarked, so not for the page',
     children: [
       { oid: id, id: 'new', _xc: true, '&innerText': { t: 'Bottega', id: 'x' }, style: '{"color":"red"}' },
-      { id: 'other', name: 'other', class: 'Button' },
+      { id: 'other', name: 'other', class: 'Button', days },
     ],
   })
   expect(page.className).toBeUndefined()
   expect(page.title).toMatchObject({ innerText: 'Bottega', pid: id, style: { color: 'red' } })
   expect(page.get('other')).toBe(page.elements?.at(-1))
+  expect(page.get('other')).toMatchObject({ days })
 })
 
 test('a property that follows another object does so until its element closes', async () => {
