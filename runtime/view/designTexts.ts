@@ -24,12 +24,12 @@ export const READ_PROPERTIES: ReadonlySet<string> = new Set([
   'doneText',
 ])
 
-const texts = new WeakMap<object, DesignText[]>()
+const texts = new WeakMap<object, readonly DesignText[]>()
 
 export function setText(node: Node, text: DesignText): void {
-  const known = texts.get(node)
-  if (known) known.push(text)
-  else texts.set(node, [text])
+  // Copies of the node have the same list.
+  const others = texts.get(node)?.filter(({ property }) => property !== text.property) ?? []
+  texts.set(node, [...others, text])
   Reflect.set(node, text.property, translated(node.app, text))
 }
 
