@@ -153,6 +153,18 @@ class Guardata extends documentClass(
   }
 }
 
+/** A shop that only its town sees, with the tags of its category. */
+class Riservata extends documentClass(
+  defineSchema({
+    name: 'Test.Riservata',
+    model: 'DBVyk',
+    table: 'Negozio',
+    properties: columnsOf(NegozioTable),
+    collections: { collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'IDCategoria' } } },
+    remoteMethods: {},
+  }),
+) {}
+
 const RIGHTS = {
   greet: 'everybody',
   chiudi: 'user',
@@ -206,7 +218,7 @@ async function stored(code: string): Promise<Record<string, unknown> | undefined
 function register(application: Application): void {
   application.logWriter = () => undefined
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Guardata, Etichetta, Segreto])
+  registerDocuments(application, [Bottega, Guardata, Riservata, Etichetta, Segreto])
   if (application.isOffline()) {
     return
   }
@@ -225,6 +237,7 @@ function register(application: Application): void {
       insert: { rows: own.rows, columns: ['Nome'] },
       update: { rows: own.rows, columns: ['Nome'] },
     }),
+    cloudPart(Riservata, { load: own.rows, delete: own.rows }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
@@ -448,6 +461,31 @@ test('children follow the rule of their parent, and nobody takes those of anothe
   expect(await shop.save()).toBe(false)
   expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
   expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
+})
+
+test('a parent has the children that belong to it as it is stored, whatever the phone says of it', async () => {
+  const [own, other] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
+  await sql.query(`insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, 'pane'), ($2, 'vino')`, [
+    own,
+    other,
+  ])
+  const { phone } = await connect(LOGIN)
+  const tagsOf = async (claimed: Partial<Riservata>): Promise<unknown[]> => {
+    const shop = new Riservata(phone, { IDApp: TOWN, ...claimed })
+    await shop.collTag.load()
+    return Array.from(shop.collTag, ({ Tag }) => Tag)
+  }
+  expect(await tagsOf({ Codice: own, IDCategoria: own })).toEqual(['pane'])
+  expect(await tagsOf({ Codice: own, IDCategoria: other })).toEqual([])
+  await expect(tagsOf({ IDCategoria: other })).rejects.toThrow("Test.Etichetta don't allows remote calls")
+
+  const shop = new Riservata(phone, { Codice: own, IDApp: TOWN, IDCategoria: other })
+  const stolen = shop.collTag.add({ IDNegozio: other, Tag: 'vino' })
+  shop.setOriginal()
+  shop.deleted = stolen.deleted = true
+  expect(await shop.save()).toBe(false)
+  expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
+  expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toHaveLength(2)
 })
 
 test('a load with all levels reads only the children that the phone may have', async () => {

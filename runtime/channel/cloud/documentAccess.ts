@@ -101,9 +101,19 @@ export async function mustAllowSave(
   const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
   const stored = await mustOwn(session, document, operation, siblings)
   if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
-  for (const definition of document.schema.collections)
+  for (const definition of document.schema.collections) {
+    const keys =
+      operation === 'delete'
+        ? keysAsStored(
+            document,
+            definition,
+            stored,
+            allowedRows(session, document.schema, operation, siblings),
+          )
+        : keysBelow(document, definition)
     for (const child of document.getColl(definition.name, true) ?? [])
-      await mustAllowSave(session, child, keysBelow(document, definition))
+      await mustAllowSave(session, child, keys)
+  }
   document.intProps.isSent = false
 }
 
@@ -112,6 +122,35 @@ export function keysOfParent({ parent, collection }: Document): RowCondition | u
   const definition =
     collection?.index === undefined ? undefined : parent?.schema.getCollDefinition(collection.index)
   return parent && definition && keysBelow(parent, definition)
+}
+
+/** The condition for children that the phone loads below this parent. Nothing when nobody can say whose they are. */
+export async function rowsBelow(
+  session: Session,
+  parent: Document,
+  definition: CollDefinition,
+): Promise<RowCondition | undefined> {
+  const stored = await mustOwn(session, parent, 'load')
+  // Such children have a query of their own.
+  if (definition.fks.length === 0) return ANY_ROW
+  return keysAsStored(parent, definition, stored, allowedRows(session, parent.schema, 'load'))
+}
+
+/**
+ * The keys that children of the document have. A phone could name those of somebody else's, so the stored document counts.
+ * `allowed`: the documents with which the phone may do the same.
+ */
+function keysAsStored(
+  document: Document,
+  definition: CollDefinition,
+  stored: Document | undefined,
+  allowed: RowConditions,
+): RowCondition | undefined {
+  const names = document.schema.keys.map(({ name }) => name)
+  const isByKey =
+    names.length === definition.pks.length && names.every((name) => definition.pks.includes(name))
+  const isForAll = allowed.some(({ size }) => size === 0)
+  return stored || isByKey || isForAll ? keysBelow(stored ?? document, definition) : undefined
 }
 
 /** Without keys nothing tells to which parent a record belongs. */

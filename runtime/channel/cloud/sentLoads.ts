@@ -19,7 +19,7 @@ import { isLikeItsRow, rowIntoJSON } from '../../documents/json/documentJson'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
-import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
+import { allowedRows, ANY_ROW, findRows, holds, rowsBelow } from './documentAccess'
 import type { RowCondition, RowConditions } from './documentAccess'
 import { isSearchable, visibleJson } from './documentFilter'
 import { MassesError } from './commandWork'
@@ -169,11 +169,11 @@ async function loadChildren(
   options: CollectionLoadOptions,
 ): Promise<Collection> {
   const session = plugin.sync.app
-  await mustOwn(session, parent, 'load')
   const definition = parent.schema.getCollDefinition(name)
   const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
   if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
-  const conditions = allowedRows(session, ChildClass.schema, 'load', ANY_ROW)
+  const below = await rowsBelow(session, parent, definition)
+  const conditions = allowedRows(session, ChildClass.schema, 'load', below)
   const children = parent.getColl(definition.name)
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
