@@ -77,7 +77,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
       this,
       lstAperti,
       (ordine) => this.open(ordine),
-      () => this.showOthers(),
+      () => this.actions.unasked(() => this.loadOthers()),
     )
     this.ordini = listOn(
       this,
@@ -117,7 +117,8 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     const [unfinished] = await Promise.all([this.app.esercente ? this.aperti.load() : [], this.loadAgain()])
     this.noteMissed(unfinished)
     this.unfinished = unfinished
-    while (!this.isComplete && this.others.length < ROWS) await this.loadPage()
+    // Hundreds of open ones may come before the first other one.
+    if (this.aperti.canShow(unfinished)) await this.loadFirstOthers()
     // The list is only shown again when something has changed.
     const shown = [unfinished, this.loaded].map((orders) => orders.map(describe))
     // At midnight, "tomorrow" becomes "today".
@@ -139,6 +140,16 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   private get others(): readonly Ordine[] {
     return without(this.loaded, this.unfinished)
+  }
+
+  private async loadFirstOthers(): Promise<void> {
+    while (!this.isComplete && this.others.length < ROWS) await this.loadPage()
+  }
+
+  /** The user has come to the last open order. */
+  private async loadOthers(): Promise<void> {
+    await this.loadFirstOthers()
+    this.showOthers()
   }
 
   private showOthers(): void {

@@ -63,6 +63,11 @@ export class OpenOrders {
     this.rows = rows
   }
 
+  /** Whether the list has room for all of these, and others can stand below them. */
+  canShow(orders: readonly Ordine[]): boolean {
+    return orders.length <= this.rows.pageLimit
+  }
+
   async load(): Promise<readonly Ordine[]> {
     const { session, fasce } = this
     const [orders, found] = await Promise.all([
