@@ -27,11 +27,12 @@ test('what waits for something else keeps no place, and fails for itself', async
   await slow
 })
 
-test('many callers of a network that uses much leave places for other networks', async () => {
+test('in a busy process, many callers of a network that uses much leave places for others', async () => {
   let now = 0
+  let isBusy = true
   vi.spyOn(performance, 'now').mockImplementation(() => now)
   onTestFinished(() => void vi.restoreAllMocks())
-  const places = new FairPlaces(4)
+  const places = new FairPlaces(4, Infinity, () => isBusy)
   const started: string[] = []
   const ends: (() => void)[] = []
   const start = (network: string): Promise<void> =>
@@ -51,6 +52,11 @@ test('many callers of a network that uses much leave places for other networks',
   ends.shift()!()
   await turn()
   expect(started.slice(1)).toEqual(['busy', 'busy', 'other', 'busy'])
+  // It only waits for its database.
+  isBusy = false
+  all.push(start('busy'))
+  await turn()
+  expect(started).toHaveLength(6)
   for (const end of ends) end()
   await Promise.all(all)
 })

@@ -1,6 +1,6 @@
 // Lets a few callers run at a time. Of those who wait, the next is the one who has asked for least and used least
 // lately. Whoever asks for masses therefore waits himself, and doesn't make others wait. Nor does he when he comes as
-// many: a network that uses much gets only few places.
+// many: a network that uses much gets only few places while the process is busy.
 
 /** Less use than this makes no difference, and after this time half of the use is forgotten. Both in milliseconds. */
 const SMALL_USE = 100
@@ -55,6 +55,8 @@ export class FairPlaces {
      * then.
      */
     private readonly longest = Infinity,
+    /** Whether all that runs makes the others slower. A process that waits for its database has time for more. */
+    private readonly isBusy = (): boolean => false,
   ) {}
 
   /** `owner`: who wants it. Many owners may share a network. */
@@ -70,7 +72,7 @@ export class FairPlaces {
   }
 
   private enter(owner: object, network: Use): Leave | Promise<Leave> {
-    if (this.free > 0 && hasRoom(network, performance.now())) return this.take(owner, network)
+    if (this.free > 0 && this.hasRoom(network, performance.now())) return this.take(owner, network)
     return new Promise((goOn) => {
       const line = this.lines.get(owner) ?? { network, callers: [] }
       line.callers.push(goOn)
@@ -100,7 +102,7 @@ export class FairPlaces {
     let next: object | undefined
     let least = Infinity
     for (const [owner, { network, callers }] of this.lines) {
-      if (!hasRoom(network, now)) continue
+      if (!this.hasRoom(network, now)) continue
       const use = this.owners.get(owner)
       const share = callers.length + (use ? use.running + Math.trunc(use.spentBy(now) / SMALL_USE) : 0)
       if (share >= least) continue
@@ -119,14 +121,14 @@ export class FairPlaces {
     return true
   }
 
+  private hasRoom(network: Use, now: number): boolean {
+    return network.running < FEW || network.spentBy(now) < MUCH_USE || !this.isBusy()
+  }
+
   private useOf(network: string): Use {
     const use = this.networks.get(network) ?? new Use()
     if (this.networks.size > MOST_REMEMBERED) this.networks.clear()
     this.networks.set(network, use)
     return use
   }
-}
-
-function hasRoom(network: Use, now: number): boolean {
-  return network.running < FEW || network.spentBy(now) < MUCH_USE
 }

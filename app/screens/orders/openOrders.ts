@@ -34,7 +34,7 @@ export class OpenOrders {
     private readonly view: View,
     private readonly shown: ElementOf<typeof openOrders>,
     open: (ordine: Ordine) => Promise<void>,
-    onWhole: () => void,
+    onWhole: () => Promise<void>,
   ) {
     const { giorno, tplOrdine } = shown
     const rows = view.addPart(new Collection<Ordine>(view, { groupBy: 'DataConsegna', pageSize: ROWS }))
@@ -54,11 +54,11 @@ export class OpenOrders {
     }
     rows.onNextPage = (page) => {
       const left = rows.count - page.limit
-      if (left > page.increment) return
+      if (left > page.increment) return undefined
       // Days count as rows, too.
       page.increment = 2 * left
       this.isWhole = true
-      onWhole()
+      return onWhole()
     }
     this.rows = rows
   }
