@@ -47,6 +47,7 @@ export class Choices {
     }
     if (src) {
       const picture = create('img')
+      picture.loading = 'lazy'
       picture.src = abs(this.client, src)
       picture.alt = ''
       text.prepend(picture)
