@@ -1,6 +1,6 @@
 // The words that widgets say by themselves, mostly to screen readers. They follow the language of the page.
 
-const ENGLISH = {
+const ENGLISH: Readonly<Record<string, string>> = {
   Indietro: 'Back',
   Avanti: 'Next',
   Cancella: 'Clear',
@@ -15,10 +15,8 @@ const ENGLISH = {
   'Vai alla pagina {{index}}': 'Go to page {{index}}',
   '{{index}} di {{slidesLength}}': '{{index}} of {{slidesLength}}',
   'Il servizio di pagamento non è raggiungibile.': 'The payment service can’t be reached.',
-} as const
+}
 
 export function ownWords(italian: string): string {
-  return document.documentElement.lang === 'en'
-    ? (ENGLISH[italian as keyof typeof ENGLISH] ?? italian)
-    : italian
+  return (document.documentElement.lang === 'en' && ENGLISH[italian]) || italian
 }

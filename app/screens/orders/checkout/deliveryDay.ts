@@ -26,7 +26,11 @@ export async function bandsOn(
   shop: Negozio,
   day: Moment,
 ): Promise<readonly VFasceOrarie[]> {
-  if (await closureOn(session, shop, day)) return []
+  return (await closureOn(session, shop, day)) ? [] : servedOn(session, shop, day)
+}
+
+/** Without regard to closures. */
+async function servedOn(session: Session, shop: Negozio, day: Moment): Promise<readonly VFasceOrarie[]> {
   const isToday = day.isSame(startOfDay(), 'day')
   return [...(await Negozio.getCollFasceOrarie(session, shop.Codice!, day.day(), isToday))]
 }
@@ -41,7 +45,7 @@ export async function nextDayAfter(
   for (let days = 1; days <= FARTHEST && idle.size < 7; days++) {
     const later = day.clone().add(days, 'days')
     if (idle.has(later.day()) || (await closureOn(session, shop, later))) continue
-    if ((await bandsOn(session, shop, later)).length > 0) return later
+    if ((await servedOn(session, shop, later)).length > 0) return later
     idle.add(later.day())
   }
   return undefined
