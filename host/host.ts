@@ -118,9 +118,9 @@ export async function startHost(
   const renderers = new Renderers(
     workers,
     (purpose) => (purpose ? TRACE_ADDRESS : ONLINE_ADDRESS),
-    settings.databaseUrl,
+    settings.services.cipherKey,
   )
-  const temporaryFiles = new TemporaryFiles(join(appRoot, 'files/temp'), settings.databaseUrl)
+  const temporaryFiles = new TemporaryFiles(join(appRoot, 'files/temp'), settings.services.cipherKey)
   const rest = new RestRequests(
     workers,
     (sid, request) => renderers.workerFor(sid, browserOf(request)) ?? phones.worker(sid),

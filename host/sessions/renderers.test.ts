@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { MessageToApp } from '../../common/hostProtocol'
 import { FakeSocket } from '../../test/support/fakeSocket'
 import { Renderers } from './renderers'
+import type { ClientIds } from './renderers'
 import type { WorkerPool } from '../processes/workerPool'
 
 /** Long enough for thousands of sessions that begin one after the other. */
@@ -34,7 +35,7 @@ function startRenderers() {
     socket.emit('asid', ids)
     return { socket, sid: ids.sid }
   }
-  return { worker, ended, open }
+  return { renderers, worker, ended, open }
 }
 
 test('of thousands of sessions that browsers have left, the oldest end', async () => {
@@ -64,4 +65,22 @@ test('one network can fill its own room alone, and whoever leaves makes place', 
   expect(next.socket.connected).toBe(true)
   expect(ended).toEqual([many[0]!.sid])
   expect(worker.sessions).toBe(201)
+})
+
+test('only the host gives a session another purpose than the app, whatever a browser says in its cookie', async () => {
+  const { renderers, worker } = startRenderers()
+  const send = vi.spyOn(worker, 'send')
+  const show = async ({ sid, cid }: ClientIds): Promise<unknown> => {
+    const socket = new FakeSocket()
+    renderers.accept(socket.asSocket(), 'b1', '10.0.0.1', {})
+    socket.emit('asid', { sid, cid })
+    socket.emit('appmsg', { events: [{ id: 'onStart' }] })
+    await vi.advanceTimersByTimeAsync(LONG)
+    return send.mock.calls.at(-1)?.[0]
+  }
+  const forged = renderers.admit('b1 cmd=trace&x=', null, null)
+  expect(await show({ ...forged, cid: `${forged.cid}.cmd=trace&x= ` })).toBeUndefined()
+  expect(await show(renderers.admit('b1', null, null, 'cmd=trace'))).toMatchObject({
+    request: { query: { cmd: 'trace' } },
+  })
 })

@@ -208,7 +208,9 @@ export class Renderers {
    * session that was lost with its process or its host begins anew for the same.
    */
   private ownerId(sid: string, browser: string, purpose: string): string {
-    const seal = createHmac('sha256', this.secret).update(`${sid} ${browser} ${purpose}`).digest('base64url')
+    // The browser's id is what its cookie says. In a text with blanks, a part of it could pass for the purpose.
+    const sealed = JSON.stringify([sid, browser, purpose])
+    const seal = createHmac('sha256', this.secret).update(sealed).digest('base64url')
     return purpose ? `${seal}.${purpose}` : seal
   }
 
