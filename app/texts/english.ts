@@ -309,7 +309,7 @@ export const english: Readonly<Record<string, string>> = {
   'Note per i fattorini': 'Notes for the rider',
   'Le tue preferenze': 'Your preferences',
   'Dubbi e informazioni': 'Your questions',
-  'Il tuo saldo punti attuale: @n punti': 'You now have @n points',
+  'Il tuo saldo punti attuale: @punti': 'You now have @punti',
   Nuovo: 'New',
   'In lavorazione': 'In preparation',
   Spedito: 'On its way',
@@ -439,7 +439,9 @@ export const english: Readonly<Record<string, string>> = {
   "Compila tutti i campi dell'indirizzo": 'Please fill in the whole address',
 
   // --- Points and rewards ---
+  '1 punto': '1 point',
   '@n punti': '@n points',
+  '1 pt': '1 pt',
   '@n pt': '@n pts',
   'Il tuo saldo punti attuale': 'Your points',
   'Storico punti': 'Points history',

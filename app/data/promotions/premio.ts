@@ -12,8 +12,8 @@ import { requireColumns } from '../base/required'
 const REGOLA = {
   t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
 }
-/** How many points somebody has. */
-export const PUNTI = { t: '@n punti' }
+const UN_PUNTO = { t: '1 punto' }
+const PUNTI = { t: '@n punti' }
 const PUNTI_MANCANTI = { t: 'Inserire i punti necessari per ritirare il premio' }
 
 export class Premio extends dataClass(tables.Premio) {}
@@ -44,6 +44,11 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
     requireColumns(this, ['DataDa'], { t: 'Inizio validità premio' })
     requireColumns(this, ['DataA'], { t: 'Fine validità premio' })
   }
+}
+
+/** "10 punti" */
+export function pointsText(session: Session, n: number): string {
+  return translatorOf(session)(n === 1 ? UN_PUNTO : PUNTI, { n })
 }
 
 /** The sentence that tells customers how they get points. */

@@ -7,7 +7,7 @@ import { formatNumToLocal } from '../../library/numbers'
 import { translatorOf } from '../../library/translation'
 import { Utente } from '../../data/accounts/utente'
 import { PuntoOrdine } from '../../data/orders/puntoOrdine'
-import { pointsRule, PUNTI, VPremio } from '../../data/promotions/premio'
+import { pointsRule, pointsText, VPremio } from '../../data/promotions/premio'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList, showLogo } from '../shared/emptyState'
 import { CARICAMENTO, whileWaiting } from '../shared/messages'
@@ -16,6 +16,7 @@ import { listOn, Pages } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
 const FINO_AL = { t: 'Fino al @data' }
+const UN_PT = { t: '1 pt' }
 const PT = { t: '@n pt' }
 const SALDO = { t: 'Saldo punti' }
 const CARICAMENTO_STORICO = { t: 'Caricamento storico in corso..' }
@@ -79,7 +80,8 @@ export class FidelityCard extends screenOf('FidelityCard', {
       row.lblDesc.txtDisponibilita.innerText = translatorOf(this.app)(FINO_AL, {
         data: formatData(premio.DataA!, 'DD/MM/YY'),
       })
-      row.txtPunti.innerText = translatorOf(this.app)(PT, { n: premio.Punti ?? 0 })
+      const n = premio.Punti ?? 0
+      row.txtPunti.innerText = translatorOf(this.app)(n === 1 ? UN_PT : PT, { n })
     })
     this.pages = new Pages(this.premi, (page) => VPremio.offered(this.app, page))
   }
@@ -94,7 +96,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
         const [saldo] = await Promise.all([Utente.getSaldoPunti(app), this.pages.begin()])
         cntDesc.lblSaldoPunti.visible = true
         lblPremi.visible = true
-        cntDesc.txtSaldoPunti.innerText = translatorOf(app)(PUNTI, { n: saldo })
+        cntDesc.txtSaldoPunti.innerText = pointsText(app, saldo)
         txtNoData.visible = this.premi.length === 0
       }),
     )

@@ -33,7 +33,7 @@ export function sentenceOf({ type, kind, msg, params = [] }: TraceItem): Sentenc
   if (type === 'w') return { frase: `Avviso: ${told('message')}`, grave: false }
   if (type === 'r') return { frase: told('SQL'), grave: false }
   if (type === 'rs')
-    return { frase: `${told('Total rows')} righe in ${told('Elapsed time (ms)')} ms`, grave: false }
+    return { frase: `Righe: ${told('Total rows')}, in ${told('Elapsed time (ms)')} ms`, grave: false }
   return { frase: values.join(' '), grave: false }
 }
 

@@ -10,7 +10,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
 import { DatiOrdine } from '../../../data/orders/checkout/datiOrdine'
 import { DATI_FATTURAZIONE } from '../../../data/orders/checkout/orderRequest'
-import { pointsRule, PUNTI, VPremio } from '../../../data/promotions/premio'
+import { pointsRule, pointsText, VPremio } from '../../../data/promotions/premio'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { formField, pressWithEnter, switchRow } from '../../shared/forms'
@@ -179,7 +179,7 @@ export class Extras {
     const { Premio } = this.shown
     const saldo = session.utente?.Codice ? await Utente.getSaldoPunti(session) : 0
     Premio.visible = true
-    Premio.saldo.txtSaldoPunti.innerText = translatorOf(session)(PUNTI, { n: saldo })
+    Premio.saldo.txtSaldoPunti.innerText = pointsText(session, saldo)
     Premio.txtSogliaSpesa.innerText = pointsRule(session)
     const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
     const premi = isDomicilio ? await VPremio.offered(session) : []
@@ -251,7 +251,7 @@ export class Extras {
 
   /** "Pizza - 10 punti" */
   private describe({ Descrizione, Punti }: VPremio): string {
-    return `${Descrizione ?? ''} - ${translatorOf(this.session)(PUNTI, { n: Punti ?? 0 })}`
+    return `${Descrizione ?? ''} - ${pointsText(this.session, Punti ?? 0)}`
   }
 
   // --- Coupon ---

@@ -11,6 +11,7 @@ import { Utente } from '../../../data/accounts/utente'
 import { Ordine } from '../../../data/orders/ordine'
 import { OrdineDettaglio } from '../../../data/orders/ordineDettaglio'
 import type { OrdineNegozio } from '../../../data/orders/ordineNegozio'
+import { pointsText } from '../../../data/promotions/premio'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
 import { showLogo } from '../../shared/emptyState'
@@ -45,7 +46,7 @@ const DEL_NEGOZIO = {
   NotaAltriProdotti: { t: 'Altri prodotti richiesti' },
 }
 const ORDINE = { t: 'Ordine #@n' }
-const SALDO = { t: 'Il tuo saldo punti attuale: @n punti' }
+const SALDO = { t: 'Il tuo saldo punti attuale: @punti' }
 const PARTITA_IVA = { t: 'Partita IVA: @n' }
 const CODICE_SDI = { t: 'Codice SDI: @n' }
 
@@ -187,7 +188,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     showRow(Premio.Scelto, IDPremio && DescPremio)
     if (!hasBalance) return
     const saldo = await Utente.getSaldoPunti(this.app)
-    Premio.txtSaldoPunti.innerText = translatorOf(this.app)(SALDO, { n: saldo })
+    Premio.txtSaldoPunti.innerText = translatorOf(this.app)(SALDO, { punti: pointsText(this.app, saldo) })
   }
 
   override async onMessage(message: unknown): Promise<void> {
