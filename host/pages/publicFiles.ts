@@ -42,6 +42,8 @@ export interface FileFolder {
   headers: Record<string, string>
   /** People upload what they like. A browser must not run it as a page of ours, nor our pages as a script. */
   isFromPeople?: true
+  /** Strangers can leave files here. A page or drawing of theirs must not open under our address, where people trust it. */
+  isFromStrangers?: true
   /** The folder has pages of ours, which get these headers instead. */
   pageHeaders?: PageHeaders
   /** Names of direct sub-folders that are never served. */
@@ -52,6 +54,7 @@ export interface FileFolder {
 export const APP_ADDRESS = '/app'
 const FILE_HEADERS = { 'content-security-policy': 'sandbox' }
 const AS_TEXT = TYPES['.txt']!
+const PAGES: ReadonlySet<string | undefined> = new Set([TYPES['.html'], TYPES['.svg']])
 
 /** `appRoot`: the folder of the app's files. `built`: that of the built pages. */
 export function publicFolders(appRoot: string, built: string, pageHeaders: PageHeaders): FileFolder[] {
@@ -63,7 +66,8 @@ export function publicFolders(appRoot: string, built: string, pageHeaders: PageH
     hidden,
   })
   const ofPages: FileFolder = { prefix: '/', root: built, headers: pageHeaders(''), pageHeaders }
-  return [ofApp('files', ['private']), ofApp('resources'), ofPages]
+  const sent: FileFolder = { ...ofApp('files/temp'), isFromStrangers: true }
+  return [sent, ofApp('files', ['private', 'temp']), ofApp('resources'), ofPages]
 }
 
 /** Bytes that may be on their way to one network at a time. Files that are read are there in a moment. */
@@ -135,6 +139,7 @@ export async function sendPublicFile(
   response.writeHead(part ? 206 : 200, {
     ...headers,
     'content-type': folder.isFromPeople && type === TYPES['.js'] ? AS_TEXT : type,
+    ...(folder.isFromStrangers && PAGES.has(type) && { 'content-disposition': 'attachment' }),
     'content-length': part ? part.end - part.start + 1 : size,
     ...(part && { 'content-range': `bytes ${part.start}-${part.end}/${size}` }),
     ...(encoding ? { 'content-encoding': encoding } : { 'accept-ranges': 'bytes' }),

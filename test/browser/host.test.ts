@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { connectStranger } from '../support/stranger'
 
 let server: TestHost
 let browser: Browser
@@ -68,6 +69,25 @@ test('an upload without a session that waits for it leaves nothing behind', asyn
     return kept.flatMap((entry) => (entry.isFile() ? [entry.name] : [])).sort()
   }
   await expect.poll(names).toEqual(['keys.txt', 'menu.html'])
+})
+
+test('no page of a stranger opens under the address of the town', async () => {
+  const stranger = await connectStranger(server.origin)
+  const sent = new Promise<{ sid: { sidsrv: string } }>((resolve) => stranger.once('sync', resolve))
+  stranger.emit('sync', { cnt: { id: 'ping' } })
+  const { sid } = await sent
+  const form = new FormData()
+  for (const name of ['sign-in.html', 'sign-in.svg', 'photo.png']) form.append('file', new Blob(['x']), name)
+  const address = `${server.origin}/?mode=rest&msgType=remote-call&sid=${sid.sidsrv}`
+  const answer = await fetch(address, { method: 'POST', body: form })
+  const files = (await answer.json()) as { _publicUrl: string }[]
+  const shown = files.map(async ({ _publicUrl: url }) =>
+    (await fetch(url)).headers.get('content-disposition'),
+  )
+  expect(await Promise.all(shown)).toEqual(['attachment', 'attachment', null])
+  const detour = files[0]!._publicUrl.replace('/temp/', '/%74emp/')
+  expect((await fetch(detour)).status).toBe(404)
+  stranger.disconnect()
 })
 
 test.each<[number, string | Blob, string]>([
