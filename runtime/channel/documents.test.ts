@@ -685,6 +685,22 @@ test('nothing that a phone sends escapes the checks by having another form', asy
   expect(await stored(code)).toMatchObject({ Nome: 'Forno' })
 })
 
+test('who may load the rows of his town learns nothing of a town whose code contains that of his', async () => {
+  const { phone } = await connect(LOGIN)
+  for (const town of [TOWN, `X${TOWN}D`]) await insertShop('Forno', town)
+  for (const likeType of [undefined, ...Object.values(dataMapLists.likeTypes)])
+    expect(
+      await phone.sync!.DO.sendCommand({
+        id: 'remoteLoad',
+        doc: { '@s.type': 'Test.Riservata' },
+        opts: { loadType: documentLists.loadTypes.loadCollection },
+        searchOptions: { likeType },
+        pageMode: dataMapLists.dataPagingModes.offset,
+        preCount: true,
+      }),
+    ).toMatchObject({ length: 1 })
+})
+
 function newShop(phone: Session): Bottega {
   const shop = new Bottega(phone, {
     Codice: crypto.randomUUID().toUpperCase(),

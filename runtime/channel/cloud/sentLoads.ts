@@ -277,7 +277,7 @@ function mustBeShort({ columnsData }: Collection): void {
 export function addConditions(collection: Collection, query: QueryObject, conditions: RowConditions): void {
   const [first, ...others] = conditions
   if (others.length === 0) {
-    for (const [column, value] of first) collection.addFilter(column, value, false, false)
+    for (const [column, value] of first) collection.addFilter(column, exactly(value), false)
     return
   }
   const alternatives = conditions.map((condition) =>
@@ -295,10 +295,15 @@ function addCriteria(collection: Collection, query: QueryObject, sent: unknown):
   query.where = [...(query.where ?? []), toCondition(collection, criteria, dataStore)]
 }
 
+/** As a filter without this sign, a text would also find those that only begin with it, or whatever the phone wants. */
+function exactly(value: unknown): unknown {
+  return isNull(value) || value instanceof Date ? value : `=${plainText(value)}`
+}
+
 function equal(collection: Collection, column: string, value: unknown): QueryToken {
-  const condition = collection.createCondition(column, { v: plainText(value), or: false, qbe: false })
-  if (!condition) throw new Error(`${column} can't be compared, so it can't limit a load`)
-  return condition
+  const { dataStore } = collection
+  if (!dataStore) throw new Error(`${column} can't be compared, so it can't limit a load`)
+  return toCondition(collection, { column, is: 'eq', value }, dataStore)
 }
 
 /** An order can contain SQL, so a phone may only name columns of the class. */
