@@ -39,7 +39,9 @@ async function answer(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const asked = request.url ?? '/'
+  const { url = '/' } = request
+  // Two slashes at its beginning would name another host, and its page would pass for that of the path behind.
+  const asked = url.startsWith('/') ? `http://localhost${url}` : url
   if (!URL.canParse(asked, 'http://localhost')) {
     response.writeHead(400).end()
     return

@@ -34,8 +34,9 @@ export function connect(client: Client): void {
     client.mainFrame.sid = ids.sid
     initSocket(client, ids)
   } else if (!location.href.includes('/app/') && RENDERER_PAGE.test(location.pathname)) {
-    // The page was opened directly. The app's own address starts a session first.
-    location.replace(location.pathname.replace(RENDERER_PAGE, '') + location.search)
+    // The page was opened directly. The app's own address starts a session first. A path with two slashes at its beginning
+    // would lead to another site.
+    location.replace(location.origin + location.pathname.replace(RENDERER_PAGE, '') + location.search)
   }
 }
 

@@ -90,6 +90,20 @@ test('no page of a stranger opens under the address of the town', async () => {
   stranger.disconnect()
 })
 
+test.each(['/trace', '/client/index.html', '/x%2f..%2f..%2fclient/index.html'])(
+  'a link to the town leads to no other site: /%s',
+  async (path) => {
+    const page = await browser.newPage()
+    await page.route('http://elsewhere.test/**', (route) =>
+      route.fulfill({ body: 'http://elsewhere.test/Not found' }),
+    )
+    await page.goto(`${server.origin}//elsewhere.test${path}`)
+    await page.getByText('Not found').waitFor()
+    expect(new URL(page.url()).origin).toBe(server.origin)
+    await page.close()
+  },
+)
+
 test.each<[number, string | Blob, string]>([
   [10, 'x'.repeat(200_000), 'Il modulo è troppo grande.'],
   [1, new Blob(['x'.repeat(2_000_000)]), 'Il file è troppo grande.'],
