@@ -6,7 +6,7 @@
 import { isGuid, sameKey } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
 import { desc, fn, inBackground, op, set, source, tableOf, value } from '../../../../runtime'
-import type { QueryObject, Session } from '../../../../runtime'
+import type { QueryObject, Session, Visitor } from '../../../../runtime'
 import { mayUse } from '../../../../runtime/cloud'
 import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { dbVyk } from '../../../tables/dbVyk'
@@ -49,14 +49,15 @@ const MOST_ORDERS = 99
 const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
 export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
-  const { user } = session.visitor
+  const { visitor } = session
+  const { user } = visitor
   const request = readOrderRequest(sent)
   if (!user || !isGuid(request.Codice)) throw new Error('An order needs a customer and a key')
   let isNew = false
   const outcome = await dbVyk(session).exclusively(paymentLock(user), async () => {
     try {
       const placed = await findPlaced(session, request.Codice)
-      const answer = placed ?? (await placeOrder(session, user, request))
+      const answer = placed ?? (await placeOrder(session, visitor, request))
       isNew = !placed && answer.EsitoBool
       noteAnswer(session, request, answer)
       return answer
@@ -128,7 +129,8 @@ async function findOrder(session: Session, key: string) {
   return found
 }
 
-async function placeOrder(session: Session, IDUtente: string, request: OrderRequest): Promise<OrderAnswer> {
+async function placeOrder(session: Session, visitor: Visitor, request: OrderRequest): Promise<OrderAnswer> {
+  const IDUtente = visitor.user!
   const [prepared, cliente, mayOrder] = await Promise.all([
     prepareOrder(session, request.scelte),
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
@@ -163,7 +165,7 @@ async function placeOrder(session: Session, IDUtente: string, request: OrderRequ
     // This changes when the money is taken.
     ordine.EsitoPagBool = false
   }
-  return storeOrder(session, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
+  return storeOrder(session, visitor, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
 }
 
 /** Another phone of the customer may just have ordered the cart that this one still shows. */
@@ -219,6 +221,7 @@ async function reserveMoney(
 /** Stores the order and everything that belongs to it, or nothing. */
 async function storeOrder(
   session: Session,
+  visitor: Visitor,
   ordine: Ordine,
   { lines, coupon }: PreparedOrder,
   /** The customer's id at the card service, if money was reserved there. */
@@ -234,6 +237,8 @@ async function storeOrder(
       // An error here undoes the whole transaction.
       if (!(await ordine.save({ skipResetState: true })))
         throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
+      // Some of what was read would be his: the cart, or the points for the reward.
+      if (session.visitor !== visitor) throw new Error('Somebody else has signed in')
     }, numbering(ordine))
   } catch (error) {
     // The answer to the commit may have got lost, too. Then the order is stored all the same.

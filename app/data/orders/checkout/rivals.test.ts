@@ -47,6 +47,25 @@ async function rows<T>(text: string, values: unknown[] = []): Promise<T[]> {
   return (await cloud.sql.query(text, values)).rows as T[]
 }
 
+/** Somebody waits for a row that a test keeps. */
+async function isWaiting(): Promise<void> {
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  expect(await rows(waiting)).toHaveLength(1)
+}
+
+/** Gives Ada more points than a reward costs, and the key of that reward. */
+async function offerReward(): Promise<string> {
+  const [reward] = await rows<{ key: string }>(
+    `update "Premio" set "Punti" = 20, "DataDa" = now() - interval '1 day', "DataA" = now() + interval '1 day'
+      where "Codice" = (select "IDPremio" from "PremioLingua" limit 1) returning "Codice" "key"`,
+  )
+  await cloud.sql.query(
+    `insert into "PuntoOrdine" ("Codice", "Tipo", "DataOrdine", "IDUtente", "Punti")
+      select gen_random_uuid(), 'SP', now(), "Codice", 25 from "Utente" where "Username" = 'ada'`,
+  )
+  return reward!.key
+}
+
 test('what several phones of a customer add at once makes one cart: one line for each product, from one shop', async () => {
   const [name] = names
   const phones = await Promise.all([1, 2, 3, 4].map(async () => (await signIn(cloud, name)).phone))
@@ -79,8 +98,6 @@ test('what a customer adds while his cart is ordered on another phone begins the
   await addLine(phone, product.Codice, { Quantita: 4 })
   await cloud.sql.query('begin; delete from "Carrello"')
   const adding = addLine(phone, product.Codice)
-  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
-  const isWaiting = async () => expect(await rows(waiting)).toHaveLength(1)
   await vi.waitFor(isWaiting, PATIENCE).finally(() => cloud.sql.query('commit'))
   await adding
   expect(await rows('select "Quantita"::int pieces from "Carrello"')).toEqual([{ pieces: 1 }])
@@ -132,23 +149,16 @@ test('of two customers with the same coupon for one order, one gets it', async (
 })
 
 test('points pay for one reward, also when a customer sends two orders at once', async () => {
-  const [reward] = await rows<{ key: string }>(
-    `update "Premio" set "Punti" = 20, "DataDa" = now() - interval '1 day', "DataA" = now() + interval '1 day'
-      where "Codice" = (select "IDPremio" from "PremioLingua" limit 1) returning "Codice" "key"`,
-  )
-  await cloud.sql.query(
-    `insert into "PuntoOrdine" ("Codice", "Tipo", "DataOrdine", "IDUtente", "Punti")
-      select gen_random_uuid(), 'SP', now(), "Codice", 25 from "Utente" where "Username" = 'ada'`,
-  )
+  const IDPremio = await offerReward()
   const phones = [(await signIn(cloud)).phone, (await signIn(cloud)).phone]
-  const sent = await prepare(phones[0]!, { IDPremio: reward!.key })
+  const sent = await prepare(phones[0]!, { IDPremio })
   const other = { ...sent, Codice: crypto.randomUUID() }
   const answers = await Promise.all([
     Ordine.inviaOrdine(phones[0]!, sent),
     Ordine.inviaOrdine(phones[1]!, other),
   ])
   expect(answers.filter(({ EsitoBool }) => EsitoBool)).toHaveLength(1)
-  const again = await prepare(phones[1]!, { IDPremio: reward!.key })
+  const again = await prepare(phones[1]!, { IDPremio })
   expect(await Ordine.inviaOrdine(phones[1]!, again)).toEqual({
     EsitoBool: false,
     Testo: 'I punti non bastano per il premio scelto',
@@ -156,6 +166,18 @@ test('points pay for one reward, also when a customer sends two orders at once',
   expect(await rows(`select "Punti"::int points from "PuntoOrdine" where "Punti" < 0`)).toEqual([
     { points: -20 },
   ])
+})
+
+test('whoever signs in as somebody else while his order is stored doesn’t pay its reward with the points of that one', async () => {
+  const { phone } = await signIn(cloud, names[1])
+  const sent = await prepare(phone, { IDPremio: await offerReward() })
+  await cloud.sql.query('begin; select from "Carrello" for update')
+  const answer = Ordine.inviaOrdine(phone, sent).catch(() => null)
+  await vi.waitFor(isWaiting, PATIENCE)
+  await Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente)
+  await cloud.sql.query('commit')
+  expect(await answer).toBeNull()
+  expect(await rows('select from "Ordine"')).toHaveLength(0)
 })
 
 test('around midnight at New Year every number follows the one before, and a new year begins with one', async () => {
