@@ -20,7 +20,7 @@ import { postgresClass } from '../../runtime/database/postgres/postgres'
 import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import { buildTown } from '../../tools/town/town'
 import { CIPHER_KEY, PASSWORDS } from '../support/borgochiaro'
-import { TOWN_LAUNCHER } from '../support/customers'
+import { addLine, newLine, TOWN_LAUNCHER } from '../support/customers'
 import { createMariadbDatabase } from '../support/otherDatabases/mariadb'
 import { linkPhoneAndCloud } from '../support/phoneAndCloud'
 import { NOTHING_OUTSIDE } from '../support/services'
@@ -31,7 +31,8 @@ import { register as registerOnCloud } from './cloud'
 const pools = new MysqlPools()
 const DBVyk = defineDBVyk(mysqlClass(pools))
 
-async function installTown(url: string): Promise<void> {
+/** Gives the keys of two products of a shop that can be ordered as they are. */
+async function installTown(url: string): Promise<string[]> {
   const database = new DBVyk()
   database.setOptions(url)
   await database.updateSchema()
@@ -53,6 +54,12 @@ async function installTown(url: string): Promise<void> {
     }
     await database.executeSQL('set foreign_key_checks = 1', false)
   })
+  const simple = rows
+    .of('Prodotto')
+    .filter(({ Attivo, Assemblato, Whatsapp }) => Attivo && !Assemblato && !Whatsapp)
+  const [first] = simple
+  const ofShop = simple.filter(({ IDNegozio }) => IDNegozio === first!.IDNegozio)
+  return ofShop.slice(0, 2).map(({ Codice }) => plainText(Codice))
 }
 
 test('its phones load, sign in, save once, and hear why something is refused', async () => {
@@ -63,7 +70,7 @@ test('its phones load, sign in, save once, and hear why something is refused', a
     await server.drop()
     await rm(rootPath, { recursive: true })
   })
-  await installTown(server.url)
+  const [product = '', other = ''] = await installTown(server.url)
   const failures: string[] = []
   const link = linkPhoneAndCloud({
     register(application) {
@@ -91,6 +98,14 @@ test('its phones load, sign in, save once, and hear why something is refused', a
   const signIn = async (password: string): Promise<unknown> =>
     (await Utente.accedi(phone, 'ada', password, vlRuolo.Cliente)).EsitoBool
   expect([await signIn('wrong'), await signIn(PASSWORDS.ada)]).toEqual([false, true])
+
+  // Here an insert could replace a record that is there already.
+  phone.utente = [...(await Utente.loadCollection(phone, {}))][0]!
+  const { Codice } = await addLine(phone, product)
+  const again = newLine(phone, other, { Codice })
+  again.loaded = true
+  expect(await again.save()).toBe(false)
+  expect(failures.splice(0)).toEqual([expect.stringContaining('Duplicate entry')])
 
   const shops = [...(await Bottega.loadCollection(phone, {}, { orderBy: 'Nome' }))]
   expect(shops.length).toBeGreaterThan(40)

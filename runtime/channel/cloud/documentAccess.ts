@@ -101,6 +101,8 @@ export async function mustAllowSave(
   const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
   const stored = await mustOwn(session, document, operation, siblings)
   if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
+  // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
+  if (operation === 'insert') document.loaded = false
   for (const definition of document.schema.collections) {
     const keys =
       operation === 'delete'
