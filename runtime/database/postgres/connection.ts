@@ -6,6 +6,7 @@ import type { DriverConnection, ResultColumn, Row, StatementResult } from '../dr
 import { quoteString } from '../sql/sqlValues'
 import { UnknownOutcomeError } from '../statementError'
 import { WAIT_FOR_DISK, wasCommitted } from './lostCommit'
+import type { OpenTransaction } from './lostCommit'
 import { canBind, isPrepared, PreparedBatch, PreparedRun } from './preparedRun'
 import type { PreparedText, PreparedTexts } from './preparedTexts'
 import { columnsOf, readRow } from './rowLayout'
@@ -59,8 +60,8 @@ export class PostgresConnection implements DriverConnection {
   private waiting: Waiting[] = []
   /** Settles when nothing waits any more. */
   private work: Promise<void> | undefined
-  /** The server's number of the open transaction. With it one can ask later how the transaction ended. */
-  private transactionId = ''
+  /** With this one can ask later how the transaction has ended. */
+  private transaction: OpenTransaction | undefined
   private readonly onError = (): void => {
     this.usable = false
   }
@@ -82,8 +83,9 @@ export class PostgresConnection implements DriverConnection {
   }
 
   async begin(): Promise<void> {
+    const start = performance.now()
     const answers = await this.run(BEGIN)
-    this.transactionId = String(answers.at(-1)!.rows[0]!.id)
+    this.transaction = { id: String(answers.at(-1)!.rows[0]!.id), start }
   }
 
   commit(): Promise<void> {
@@ -118,7 +120,7 @@ export class PostgresConnection implements DriverConnection {
 
   /** The error doesn't tell how the transaction has ended. */
   private async findOutcome(cause: unknown): Promise<void> {
-    const isCommitted = await wasCommitted(this.transactionId, this.options)
+    const isCommitted = await wasCommitted(this.transaction!, this.options)
     if (isCommitted === undefined) throw new UnknownOutcomeError(cause)
     if (!isCommitted) throw cause
   }

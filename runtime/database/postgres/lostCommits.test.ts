@@ -2,10 +2,14 @@
 
 import { connect, createServer } from 'node:net'
 import type { AddressInfo, Socket } from 'node:net'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import pg from 'pg'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
+import { PATIENCE } from '../../../test/support/patience'
 import { openSession } from '../../../test/support/session'
+import { startTemporaryPostgres } from '../../../tools/embeddedPostgres'
+import { wasCommitted } from './lostCommit'
 import { PostgresPools } from './pools'
 import { postgresClass } from './postgres'
 import type { Postgres } from './postgres'
@@ -108,4 +112,35 @@ test.each<[Fate, boolean]>([
   } finally {
     close()
   }
+})
+
+test('what the server has lost in a crash never counts as stored, although others get its number', async () => {
+  const crashing = await startTemporaryPostgres()
+  onTestFinished(() => crashing.stop())
+  const connect = async (): Promise<pg.Client> => {
+    const client = new pg.Client(crashing.url)
+    client.on('error', () => undefined)
+    await client.connect()
+    return client
+  }
+  const first = await connect()
+  await first.query('create table shop (name text)')
+  const { rows: writers } = await first.query<{ pid: number }>(
+    `select pid from pg_stat_activity where backend_type = 'walwriter'`,
+  )
+  // From now on nothing reaches the disk unless somebody waits for it.
+  process.kill(writers[0]!.pid, 'SIGSTOP')
+  const start = performance.now()
+  await first.query('begin; set local synchronous_commit = off')
+  const { rows } = await first.query<{ id: string }>('select pg_current_xact_id()::text as id')
+  await first.query(`insert into shop values ('Da Gino')`)
+  await first.query('commit')
+  // The server ends all its processes when one of them is lost, and begins anew.
+  process.kill(writers[0]!.pid, 'SIGKILL')
+  await vi.waitFor(() => expect(first.query('select')).rejects.toThrow(), PATIENCE)
+  const later = await vi.waitFor(connect, PATIENCE)
+  for (let i = 0; i < 5; i++) await later.query(`insert into shop values ('Sakura')`)
+  expect((await later.query(`select from shop where name = 'Da Gino'`)).rows).toEqual([])
+  expect(await wasCommitted({ id: rows[0]!.id, start }, { connectionString: crashing.url })).toBeUndefined()
+  await later.end()
 })
