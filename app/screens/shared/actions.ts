@@ -50,12 +50,15 @@ export class Actions {
 
   /** Taps during an action are ignored, except the first one while it finishes. */
   async run(action: () => Promise<void>): Promise<void> {
-    const { session } = this
     if (this.isBusy) {
       if (this.isFinishing) this.next ??= this.unlessLeft(action)
       return
     }
-    if (!retePresente(session)) return
+    if (retePresente(this.session)) await this.goOn(action)
+  }
+
+  /** For what follows from the user's answer on another screen. It isn't lost when the network has just gone. */
+  async goOn(action: () => Promise<void>): Promise<void> {
     await this.alone(() => this.unasked(action))
     const { next } = this
     this.next = undefined

@@ -32,6 +32,7 @@ import type { NewCard } from '../card'
 import { bandsOn, closureOn, nextDayAfter } from './deliveryDay'
 import { design } from './design'
 import { Extras } from './extras'
+import { IN_CORSO, untilAnswered } from './lastOrder'
 import { Quantities } from './quantities'
 import { sendOrder } from './sending'
 
@@ -98,12 +99,23 @@ export class Carrello extends screenOf('Carrello', design) {
   override async onBack(_sender: View, info: unknown): Promise<void> {
     noteStep(this.app, 'Carrello - onBack()', info)
     const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & ChosenAddress>
+    if (paymentMethodId) return this.actions.goOn(() => this.payWith(paymentMethodId))
+    if (objIndirizzo) {
+      takeAddress(this.app.doDatiOrdine!, objIndirizzo)
+      this.showCheckout()
+    }
     await this.actions.run(async () => {
-      if (objIndirizzo) takeAddress(this.app.doDatiOrdine!, objIndirizzo)
       this.prepare()
       await this.showOrder()
-      if (paymentMethodId && this.app.carrello?.length) await this.send(paymentMethodId)
     })
+  }
+
+  /** The customer has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing. */
+  private async payWith(card: string): Promise<void> {
+    const { app } = this
+    await whileWaiting(app, IN_CORSO, () => untilAnswered(app, () => this.refresh()))
+    if (app.carrello?.length) await this.send(card)
+    else await this.leave(VUOTO)
   }
 
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */

@@ -6,6 +6,7 @@ import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, TOWN_LAUNCHER } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
+import type { PhoneAndCloud } from '../../../../test/support/phoneAndCloud'
 import { startOfDay } from '../../../library/dates'
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
@@ -24,7 +25,10 @@ beforeAll(async () => {
 })
 afterAll(() => cloud.close())
 
-test('whoever reads that the server gave no answer next reads what has become of the order', async () => {
+/** Ada has chosen everything. `hear` answers the questions that she reads. */
+async function openCheckout(
+  hear: (message: string) => void,
+): Promise<{ link: PhoneAndCloud; checkout: Carrello }> {
   const link = await cloud.connect({ launcher: TOWN_LAUNCHER })
   const { phone } = link
   phone.application.info.launcherID = TOWN_LAUNCHER
@@ -37,27 +41,36 @@ test('whoever reads that the server gave no answer next reads what has become of
   const choices = await choose(cloud.sql, product!.IDNegozio)
   const DataConsegna = startOfDay(choices.Giorno).toDate()
   Object.assign(phone.doDatiOrdine!, choices, { TipoConsegna: vlTipoConsegna.Domicilio, DataConsegna })
-
-  const read: string[] = []
-  let pauses = 0
-  vi.spyOn(phone, 'sleep').mockImplementation(async () => {
-    // The network stays away while he reads, and comes back when the phone has asked for the order some times.
-    if (read.length > 1 && ++pauses === 3) link.unreachable = false
-    await new Promise((resolve) => void setTimeout(resolve, 5))
-  })
   vi.spyOn(phone, 'popup').mockImplementation(async (options) => {
     if (options.type !== 'alert') return null
-    const message = String(options.message)
-    read.push(message.replace(/[.:<].*/, ''))
-    if (read.length === 1) {
-      link.unreachable = true
-      link.cut()
-    }
+    hear(String(options.message).replace(/[.:<].*/, ''))
     return 1
   })
+  const shown = vi.spyOn(Carrello.prototype, 'showOrder').mockClear()
   const checkout = phone.createView('Carrello', {}).show() as Carrello
+  await expect.poll(() => shown.mock.settledResults[0]?.type, { timeout: PATIENCE }).toBe('fulfilled')
+  return { link, checkout }
+}
+
+/** The network is away until the phone has paused so many times. */
+function loseNetwork(link: PhoneAndCloud, pauses: number): void {
+  link.unreachable = true
+  link.cut()
+  vi.spyOn(link.phone, 'sleep').mockImplementation(async () => {
+    if (--pauses === 0) link.unreachable = false
+    await new Promise((resolve) => void setTimeout(resolve, 5))
+  })
+}
+
+test('whoever reads that the server gave no answer next reads what has become of the order', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => {
+    read.push(message)
+    if (read.length === 1) loseNetwork(link, Infinity)
+    // It comes back when the phone has asked for the order some times.
+    else if (read.length === 2) loseNetwork(link, 3)
+  })
   const { btnInviaOrdine } = checkout.page.footer.container
-  await expect.poll(() => btnInviaOrdine.label, { timeout: PATIENCE }).toContain('€')
   void btnInviaOrdine.onClick?.({}, btnInviaOrdine)
   await expect
     .poll(() => read, { timeout: PATIENCE })
@@ -66,4 +79,17 @@ test('whoever reads that the server gave no answer next reads what has become of
       'Nessuna risposta dal server',
       'Il tuo ultimo ordine non è partito',
     ])
+})
+
+test('an order leaves once its card is stored, although the network has just gone', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  const { device, doDatiOrdine } = link.phone
+  doDatiOrdine!.TotaleConfermato = doDatiOrdine!.Totale
+  device.networkState = 'none'
+  const back = checkout.onBack(checkout, { confermata: true, paymentMethodId: 'pm_card_visa' })
+  device.networkState = 'wifi'
+  loseNetwork(link, 3)
+  await back
+  expect(read).toEqual(['Il tuo ordine è stato inviato con successo'])
 })
