@@ -7,8 +7,9 @@ import type { WorkerPool } from '../processes/workerPool'
 
 /** Long enough for thousands of sessions that begin one after the other. */
 const LONG = 200_000
+const DAY = 24 * 3_600_000
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }))
 afterEach(() => void vi.useRealTimers())
 
 interface Opened {
@@ -83,4 +84,26 @@ test('only the host gives a session another purpose than the app, whatever a bro
   expect(await show(renderers.admit('b1', null, null, 'cmd=trace'))).toMatchObject({
     request: { query: { cmd: 'trace' } },
   })
+})
+
+test('what somebody may see for a day ends then, also where it is open', async () => {
+  const { renderers, ended } = startRenderers()
+  const ids = renderers.admit('b1', null, null, `cmd=trace&until=${Date.now() + DAY}`)
+  const sentAway = vi.fn()
+  const show = async (): Promise<FakeSocket> => {
+    const socket = new FakeSocket()
+    socket.on('redirect', sentAway)
+    renderers.accept(socket.asSocket(), 'b1', '10.0.0.1', {})
+    socket.emit('asid', ids)
+    await vi.advanceTimersByTimeAsync(LONG)
+    return socket
+  }
+  const open = await show()
+  expect(sentAway).not.toHaveBeenCalled()
+  vi.setSystemTime(Date.now() + DAY)
+  open.emit('appmsg', { events: [{ id: 'onClick' }] })
+  await vi.advanceTimersByTimeAsync(0)
+  expect([ended, open.connected]).toEqual([[ids.sid], false])
+  await show()
+  expect(sentAway).toHaveBeenCalledOnce()
 })

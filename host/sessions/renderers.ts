@@ -161,6 +161,10 @@ export class Renderers {
   private forward(ids: Connection, message: unknown, remoteAddress: string, cookies: CookieMap): void {
     const session = this.sessions.get(ids.sid)
     if (!session || !isRecord(message) || !Array.isArray(message.events)) return
+    if (isOver(session.purpose)) {
+      this.end(ids.sid)
+      return
+    }
     if (!ids.events.take(message.events.length)) {
       session.connections.get(ids.id)?.disconnect(true)
       return
@@ -190,6 +194,7 @@ export class Renderers {
     const { sid, cid } = message
     if (typeof sid !== 'string' || typeof cid !== 'string') return null
     const purpose = purposeOf(message)
+    if (isOver(purpose)) return null
     const isOwner = isSame(cid, this.ownerId(sid, browser, purpose))
     if (!isOwner && this.sessions.get(sid)?.guests.get(cid) !== browser) return null
     if (isOwner && !this.sessions.has(sid)) await this.begin(sid, purpose, socket, remoteAddress)
@@ -264,6 +269,12 @@ export class Renderers {
 function purposeOf(message: unknown): string {
   const cid = isRecord(message) && typeof message.cid === 'string' ? message.cid : ''
   return cid.includes('.') ? cid.slice(cid.indexOf('.') + 1) : ''
+}
+
+/** Who may see something only for a time has its end in the purpose, as `until`. */
+function isOver(purpose: string): boolean {
+  const until = new URLSearchParams(purpose).get('until')
+  return until !== null && Number(until) < Date.now()
 }
 
 function limitCharacters(socket: Socket): void {

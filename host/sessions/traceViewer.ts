@@ -59,7 +59,8 @@ export class TraceViewer {
         response.writeHead(403, headers).end(EXPIRED)
         return
       }
-      const purpose = new URLSearchParams({ cmd: 'trace', session: query.get('session') ?? '' })
+      const session = query.get('session') ?? ''
+      const purpose = new URLSearchParams({ cmd: 'trace', session, until: String(endOf(key)) })
       const cookies = admit(
         this.renderers,
         this.url.startsWith('https:'),
@@ -83,13 +84,17 @@ export class TraceViewer {
   }
 
   private isValid(key: string): boolean {
-    const until = Number(key.split('.')[0])
+    const until = endOf(key)
     return until > Date.now() && isSame(key, this.keyUntil(until))
   }
 
   private keyUntil(moment: number): string {
     return `${moment}.${createHmac('sha256', this.secret).update(`trace viewer ${moment}`).digest('base64url')}`
   }
+}
+
+function endOf(key: string): number {
+  return Number(key.split('.')[0])
 }
 
 async function readKey(request: IncomingMessage): Promise<string> {
