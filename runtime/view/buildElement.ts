@@ -3,7 +3,8 @@
 import { isRecord } from '../../common/values'
 import type { ElementDescription, TranslatableEntry } from './description'
 import { keepPlace } from './designPlaces'
-import { READ_PROPERTIES, setText, translated } from './designTexts'
+import { READ_PROPERTIES, setText } from './designTexts'
+import type { Say } from './designTexts'
 import { readStyle } from './elementStyle'
 import { isReserved } from './internalProperties'
 import type { RemElem } from './remElem'
@@ -18,7 +19,7 @@ export function buildElement(element: RemElem, description: ElementDescription):
   for (const [name, value] of Object.entries(description)) {
     if (name === 'id' || name === 'children' || name.startsWith('_')) continue
     if (name === 'style') element.style = readStyle(value) ?? {}
-    else setFromDesign(element, name, Array.isArray(value) ? translateItems(element, value) : value)
+    else setFromDesign(element, name, value)
   }
   element.id = app.generateCounter()
   app.eleMap.set(element.id, element)
@@ -77,9 +78,14 @@ export function setFromDesign(node: TreeNode & { app: RemElem['app'] }, name: st
   const pid = node.pid ?? ''
   if (name.startsWith('&')) {
     const { id = pid, t: text } = value as TranslatableEntry
-    setText(node, { property: name.slice(1), id: id + name, text })
-  } else if (READ_PROPERTIES.has(name)) setText(node, { property: name, id: `${pid}&${name}`, text: value })
-  else Reflect.set(node, name, name === 'tooltip' ? translateTooltip(node, value) : value)
+    setText(node, name.slice(1), (say) => say(id + name, text))
+  } else if (READ_PROPERTIES.has(name)) setText(node, name, (say) => say(`${pid}&${name}`, value))
+  else if (name === 'tooltip') {
+    const id = `${pid}&tooltip`
+    setText(node, name, (say) => (isRecord(value) ? { ...value, text: say(id, value.text) } : say(id, value)))
+  } else if (Array.isArray(value) && value.some(isChoice))
+    setText(node, name, (say) => value.map((item) => (isChoice(item) ? translateChoice(item, say) : item)))
+  else Reflect.set(node, name, value)
 }
 
 /** The element's design id. Without one it is the way to the element: "Home.page.header". */
@@ -100,23 +106,19 @@ function isMeant(node: TreeNode, { id, oid, name }: ElementDescription): boolean
   return node.pid !== undefined && (node.pid === id || node.pid === oid)
 }
 
-/** The items of a value list have translatable names `n` and details `d`. */
-function translateItems({ app }: RemElem, items: unknown[]): unknown[] {
-  return items.map((item) => {
-    if (!isRecord(item)) return item
-    const { id, n, d } = item
-    // Lists of dates or other objects aren't value lists.
-    if (n === undefined && d === undefined) return item
-    const part = (name: string): string => (typeof id === 'string' ? `${id}&${name}` : '')
-    return {
-      ...item,
-      ...(n !== undefined && { n: translated(app, { id: part('text'), text: n }) }),
-      ...(d !== undefined && { d: translated(app, { id: part('detail'), text: d }) }),
-    }
-  })
+type Choice = Readonly<Record<string, unknown>>
+
+/** The items of a value list have names `n` and details `d`. Lists of dates or other objects aren't value lists. */
+function isChoice(item: unknown): item is Choice {
+  return isRecord(item) && (item.n !== undefined || item.d !== undefined)
 }
 
-function translateTooltip({ app, pid }: TreeNode & { app: RemElem['app'] }, tooltip: unknown): unknown {
-  const of = (text: unknown): unknown => translated(app, { id: `${pid ?? ''}&tooltip`, text })
-  return isRecord(tooltip) ? { ...tooltip, text: of(tooltip.text) } : of(tooltip)
+function translateChoice(item: Choice, say: Say): Choice {
+  const { id, n, d } = item
+  const part = (name: string): string => (typeof id === 'string' ? `${id}&${name}` : '')
+  return {
+    ...item,
+    ...(n !== undefined && { n: say(part('text'), n) }),
+    ...(d !== undefined && { d: say(part('detail'), d) }),
+  }
 }

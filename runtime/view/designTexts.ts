@@ -6,10 +6,13 @@ import type { TreeNode } from './treeNode'
 
 type Node = TreeNode & { readonly app: Session }
 
+/** Gives the words for a text. Translations know it by its id or by its own words. */
+export type Say = (id: string, text: unknown) => unknown
+
 interface DesignText {
   readonly property: string
-  readonly id: string
-  readonly text: unknown
+  /** A text, or a tooltip or list with texts in it. */
+  readonly value: (say: Say) => unknown
 }
 
 /** Properties whose values people read. Designs can write them without "&". */
@@ -25,12 +28,14 @@ export const READ_PROPERTIES: ReadonlySet<string> = new Set([
 ])
 
 const texts = new WeakMap<object, readonly DesignText[]>()
+/** Tooltips and lists that were made here. What the app has put in their place isn't among them. */
+const made = new WeakSet<object>()
 
-export function setText(node: Node, text: DesignText): void {
+export function setText(node: Node, property: string, value: DesignText['value']): void {
   // Copies of the node have the same list.
-  const others = texts.get(node)?.filter(({ property }) => property !== text.property) ?? []
-  texts.set(node, [...others, text])
-  Reflect.set(node, text.property, translated(node.app, text))
+  const others = texts.get(node)?.filter((text) => text.property !== property) ?? []
+  texts.set(node, [...others, { property, value }])
+  show(node, property, value(speaker(node.app, node.app.langCode)))
 }
 
 /** `copy`: a copy of a row template. */
@@ -41,20 +46,23 @@ export function shareTexts(source: object, copy: object): void {
 
 /** What the app has changed since stays. `before`: the language that the user has read until now. */
 export function translateScreens(session: Session, before: string | undefined): void {
+  const [sayBefore, say] = [speaker(session, before), speaker(session, session.langCode)]
   for (const node of session.eleMap.values())
-    for (const text of texts.get(node) ?? [])
-      if (Reflect.get(node, text.property) === inLanguage(session, text, before))
-        Reflect.set(node, text.property, translated(session, text))
+    for (const { property, value } of texts.get(node) ?? []) {
+      const shown: unknown = Reflect.get(node, property)
+      if (isObject(shown) ? made.has(shown) : shown === value(sayBefore)) show(node, property, value(say))
+    }
 }
 
-export function translated(session: Session, text: Pick<DesignText, 'id' | 'text'>): unknown {
-  return inLanguage(session, text, session.langCode)
+function show(node: object, property: string, value: unknown): void {
+  if (isObject(value)) made.add(value)
+  Reflect.set(node, property, value)
 }
 
-function inLanguage(
-  { application }: Session,
-  { id, text }: Pick<DesignText, 'id' | 'text'>,
-  language: string | undefined,
-): unknown {
-  return t({ id, t: text, lc: language ?? '' }, application.i18m)
+function speaker({ application }: Session, language = ''): Say {
+  return (id, text) => t({ id, t: text, lc: language }, application.i18m)
+}
+
+function isObject(value: unknown): value is object {
+  return typeof value === 'object' && value !== null
 }

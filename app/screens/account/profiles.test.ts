@@ -82,18 +82,21 @@ test('open screens follow the language of whoever uses the app', async () => {
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   phone.cliente = [...(await Cliente.loadCollection(phone, {}))][0]!
   const { header, content } = (phone.createView('MieiDatiCli', {}).show() as MieiDatiCli).page
-  const { Nome, Telefono } = content.form
+  const { Nome, Telefono, Genere } = content.form
   const said = (): unknown[] => [
     header.navbar.title.innerText,
     Nome.caption.innerText,
     content.bntSalva.label,
     Telefono.item.field.title,
+    Genere.item.field.list?.map(({ n }) => n).join(),
     phone.head.getList().find(({ headType }) => headType === 'html')?.lang,
   ]
-  const italian = ['I miei dati', 'Nome *', 'Salva', 'Telefono *']
+  const italian = ['I miei dati', 'Nome *', 'Salva', 'Telefono *', 'Maschio,Femmina,Altro']
   expect(said()).toEqual([...italian, undefined])
   speak(phone, 'ENG')
-  await expect.poll(said).toEqual(['My details', 'First name *', 'Save', 'Phone *', 'en'])
+  await expect
+    .poll(said)
+    .toEqual(['My details', 'First name *', 'Save', 'Phone *', 'Male,Female,Other', 'en'])
   // What the app itself has written since doesn't change.
   Nome.caption.innerText = 'Ada'
   await signOut(phone)
