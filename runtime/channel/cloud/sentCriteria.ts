@@ -13,13 +13,13 @@ const DEEPEST = 50
  * The most characters of all texts to look for. The database compares each row with them, and takes seconds when they fill a
  * message.
  */
-export const MOST_SOUGHT = 4000
+const MOST_SOUGHT = 4000
 
 /** `isColumn`: whether the visitor may search by the column of this name. */
 export function readCriteria(sent: unknown, isColumn: (name: string) => boolean): Criteria {
   let comparisons = 0
   let values = 0
-  let sought = 0
+  const sought: unknown[] = []
   const read = (criteria: unknown, depth: number): Criteria => {
     if (!isRecord(criteria) || depth > DEEPEST) throw refusal('These are no criteria')
     const { all, any, not, column, is, value } = criteria
@@ -31,11 +31,21 @@ export function readCriteria(sent: unknown, isColumn: (name: string) => boolean)
     if (!operator || !fits(operator, value)) throw refusal(`Nothing can be compared with ${column} so`)
     values += Array.isArray(value) ? value.length : 1
     if (++comparisons > MOST_COMPARISONS || values > MOST_VALUES) throw refusal('Too many criteria')
-    sought += typeof value === 'string' ? value.length : 0
-    if (sought > MOST_SOUGHT) throw refusal('The text to look for is too long')
+    sought.push(value)
     return { column, is: operator, value }
   }
-  return read(sent, 0)
+  const criteria = read(sent, 0)
+  mustBeShort(sought)
+  return criteria
+}
+
+/** `sought`: all values that one search looks for. */
+export function mustBeShort(sought: readonly unknown[]): void {
+  const length = sought.reduce<number>(
+    (sum, value) => sum + (typeof value === 'string' ? value.length : 0),
+    0,
+  )
+  if (length > MOST_SOUGHT) throw refusal('The text to look for is too long')
 }
 
 function refusal(text: string): Error {

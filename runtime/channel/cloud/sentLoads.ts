@@ -23,7 +23,7 @@ import { allowedRows, ANY_ROW, findRows, holds, rowsBelow } from './documentAcce
 import type { RowCondition, RowConditions } from './documentAccess'
 import { isSearchable, visibleJson } from './documentFilter'
 import { MassesError } from './commandWork'
-import { MOST_SOUGHT, readCriteria } from './sentCriteria'
+import { mustBeShort, readCriteria } from './sentCriteria'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { notText } from '../taggedValues'
@@ -145,7 +145,7 @@ async function loadDocument(
     reload: true,
     // Whether a document of somebody else fits must not show in the answer, not even as one too many.
     narrow: (rows, query) => {
-      if (useQBE) mustBeShort(rows)
+      if (useQBE) mustBeShort(filtersOf(rows))
       addConditions(rows, query, conditions)
     },
   })
@@ -225,7 +225,7 @@ async function loadByExample(
   collection.beforeLoad = (query) => {
     // These filters replace those of the template, which can express neither alternatives nor ranges.
     takeFilters(collection, command.filters)
-    mustBeShort(collection)
+    mustBeShort(filtersOf(collection))
     addConditions(collection, query, conditions)
     addCriteria(collection, query, options.where)
   }
@@ -267,10 +267,8 @@ function takeFilters(collection: Collection, sent: unknown): void {
   }
 }
 
-function mustBeShort({ columnsData }: Collection): void {
-  const texts = [...columnsData.values()].flatMap(({ filters }) => filters.map(({ v }) => v))
-  if (texts.reduce((sum, v) => sum + (typeof v === 'string' ? v.length : 0), 0) > MOST_SOUGHT)
-    throw new StatusError('The text to look for is too long', BAD_REQUEST)
+function filtersOf({ columnsData }: Collection): unknown[] {
+  return [...columnsData.values()].flatMap(({ filters }) => filters.map(({ v }) => v))
 }
 
 /** The phone's filters may have alternatives. The conditions of its rights must hold for all of them. */
