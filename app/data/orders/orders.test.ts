@@ -179,6 +179,8 @@ test('whoever asks for a reservation pays for no delivery, whatever the checkout
   await addLine(phone, Codice, { Quantita: 2 })
   const sent = await checkout({ CodCoupon: 'VENERDI', IDPremio: generateUID36(), NotaOrdine: 'Alle 20' })
   expect(sent.Totale).toBe(Prezzo * 2)
+  const past = { ...sent, scelte: { ...sent.scelte, Giorno: '2026-01-31' } }
+  expect((await Ordine.inviaOrdine(phone, past)).Testo).toContain('non è più disponibile')
   expect((await Ordine.inviaOrdine(phone, sent)).Testo).toBe('')
   await cloud.sql.query(`update "Prodotto" set "Tipo" = null where "Codice" = $1`, [Codice])
   expect(

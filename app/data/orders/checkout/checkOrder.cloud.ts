@@ -4,7 +4,7 @@
 import { sameKey } from '../../../../common/ids'
 import type { Document, Session } from '../../../../runtime'
 import type { Esito } from '../../../library/esitoFx'
-import { inTown, isBetWeen } from '../../../library/dates'
+import { inTown, isBetWeen, startOfDay } from '../../../library/dates'
 import { toCents } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
@@ -72,6 +72,9 @@ export async function checkOrder(
   if (!isReservation && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO))
   if (amounts.total !== toCents(Totale) || !isAsShown(lines, shown))
     throw new Refusal(translate(TOTALE_CAMBIATO))
+  // A reservation needs no day.
+  if (isReservation && scelte.Giorno && inTown(scelte.Giorno).isBefore(startOfDay()))
+    throw new Refusal(translate(FASCIA_PASSATA))
   const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
   const missing = missingInProfile({ scelte, TipoConsegna }, cliente, translate)
   if (missing) throw new Refusal(missing)

@@ -147,6 +147,8 @@ export class Carrello extends screenOf('Carrello', design) {
   /** Sends the order. If it is refused, the screen shows the cart as the cloud now has it. */
   private async send(carta?: string): Promise<void> {
     const { app } = this
+    // The day of a reservation isn't shown, so the customer couldn't change it.
+    if (isReservation(app)) this.leavePastDay()
     if (!(await this.extras.useTypedCoupon())) return
     await this.findShop()
     app.isSending = true
