@@ -34,7 +34,7 @@ function accountMail(): string {
       <p style="margin: 0 0 8px"><b><a href="%%urlBackend%%" style="color: #222">%%labelBackend%%</a></b></p>
       <p style="margin: 0">Lunaverde<br>%%azienda%%</p>
     </div>`,
-    '#f4f4f4',
+    { background: '#f4f4f4' },
   )
 }
 
@@ -58,6 +58,7 @@ function orderMail(name: OrderMail): string {
       ${row(cell(5, '%%testoChiusura%%'))}
       ${row(cell(5, `<span style="${SMALL}">powered by</span><br><img src="%%imageUrl%%" alt="" style="max-height: 60px; max-width: 150px">`))}
     </table>`,
+    { language: '%%lingua%%' },
   )
 }
 
@@ -106,14 +107,19 @@ function heading(columns: number, text: string, style = HEADING): string {
   return `<th colspan="${columns}" style="${style}">${text}</th>`
 }
 
-/** The mail has no background colour. So it gets the light or dark colours of its reader's screen. */
-function page(title: string, width: number, content: string, background?: string): string {
+/** Without a background colour, the mail gets the light or dark colours of its reader's screen. */
+function page(
+  title: string,
+  width: number,
+  content: string,
+  { background, language = 'it' }: { background?: string; language?: string },
+): string {
   const scheme = background ? 'light' : 'light dark'
   const colours = background
     ? `background: ${background}; color: #222`
     : 'background: Canvas; color: CanvasText'
   return `<!doctype html>
-<html lang="it">
+<html lang="${language}">
   <head>
     <meta charset="utf-8">
     <meta name="viewport" content="width=device-width">

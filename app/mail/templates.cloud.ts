@@ -1,20 +1,28 @@
 // The templates of the app's mails. A name between two pairs of percent signs is a place to fill.
 
 import type { Application, Session } from '../../runtime'
+import { inItalian } from '../library/translation'
 import { resMap } from '../resMap'
 import type { MAIL_TEMPLATES } from '../resMap'
 
 export type MailTemplate = keyof typeof MAIL_TEMPLATES
 
 const PLACE = /%%(\w+)%%/g
+/** What a template itself says, between its tags and places. */
+const WORDS = /(?<=>)[^<>%]+/g
 
-/** Fills all places at once, so that a value can't contain a further place. Places without a value stay. */
+/**
+ * Fills all places at once, so that a value can't contain a further place. Places without a value stay. `translate`
+ * gives the template's own words in the reader's language.
+ */
 export async function fillTemplate(
   session: Session,
   name: MailTemplate,
   values: Readonly<Record<string, string>>,
+  translate = inItalian,
 ): Promise<string> {
-  return fillPlaces(await readTemplate(session, name), { ...senderOf(session), ...values })
+  const template = (await readTemplate(session, name)).replace(WORDS, (t) => translate({ t }))
+  return fillPlaces(template, { ...senderOf(session), ...values })
 }
 
 export function fillPlaces(text: string, values: Readonly<Record<string, string>>): string {

@@ -125,21 +125,24 @@ export async function composeLetter(session: Session, dossier: Dossier, letter: 
   const { app } = dossier
   const { template } = mail
   const logo = logoAddress(session, app)
+  const translate = translatorFor(session, mail)
   const valori = {
-    ...valuesOf({ ...dossier, template, reader }),
+    ...valuesOf({ ...dossier, template, reader, translate }),
     ...(letter.isOpen ? {} : { benvenuto: greetingOf(session, dossier, letter) }),
-    esitoRichiesta: labelled("Messaggio dell'esercente:", message),
+    esitoRichiesta: labelled(translate({ t: "Messaggio dell'esercente:" }), message),
+    lingua: (!reader && session.langCode) || 'it',
     logoNegozio: logo,
     imageUrl: logo,
   }
   const testi = reader ? null : await textsOf(session, app.Codice)
   // The town's own texts contain markup and places to fill.
   const testo = (text: string | null | undefined): string => fillPlaces(text ?? '', valori)
-  return fillTemplate(session, template, {
+  const places = {
     ...valori,
     testoApertura: template === 'emailEsitoPrenotazione' ? '' : testo(testi?.MailOrdineInizio),
     testoChiusura: testo(testi?.MailOrderFine),
-  })
+  }
+  return fillTemplate(session, template, places, translate)
 }
 
 function greetingOf(session: Session, { cliente }: Dossier, { mail, answer }: Letter): string {

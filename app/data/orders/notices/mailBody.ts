@@ -2,8 +2,10 @@
 
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
+import type { TranslatableText } from '../../../../common/texts'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
+import type { Translate } from '../../../library/translation'
 import { cell, described, NUMBER, row, typed } from '../../../mail/markup'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { vlDateFormat } from '../../../valueLists/makerLibrary'
@@ -21,11 +23,13 @@ export interface MailBody extends Dossier {
   readonly template: OrderMail['template']
   /** The shop that gets the mail. Nothing when the customer gets it. */
   readonly reader?: ShopPart | undefined
+  /** Gives labels in the language of whoever gets the mail. */
+  readonly translate: Translate
 }
 
 /** The value for each place of the templates. The greeting, the logo and the town's own texts are added elsewhere. */
 export function valuesOf(body: MailBody): Record<string, string> {
-  const { ordine, app, cliente, parts, reader, template } = body
+  const { ordine, app, cliente, parts, reader, template, translate } = body
   const mittente = reader ? reader.negozio : app
   const isOrdine = template === 'emailOrdine'
   const testi: Record<string, Text> = {
@@ -42,24 +46,26 @@ export function valuesOf(body: MailBody): Record<string, string> {
     ragSocSped: fullName(ordine.CognomeDestinatario, ordine.NomeDestinatario),
     indSped: destinationOf(ordine),
     telSped: ordine.Telefono,
-    notaSped: ordine.Nota && `Note: ${ordine.Nota}`,
+    notaSped: ordine.Nota && `${translate({ t: 'Note:' })} ${ordine.Nota}`,
     dataConsegna: ordine.DataConsegna ? formatData(ordine.DataConsegna) : '-',
     fasciaOraria: ordine.DescFasciaOraria || '-',
     tipoConsegna: (reader ? vlTipoConsegna.getText(ordine.TipoConsegna) : ordine.DescTipoConsegna) || '-',
   }
   return {
     ...Object.fromEntries(Object.entries(testi).map(([place, text]) => [place, typed(text)])),
-    note: labelled('Data richiesta:', ordine.Nota),
+    note: labelled(translate({ t: 'Data richiesta:' }), ordine.Nota),
     noteProd: labelled(
-      template === 'emailOrdinePrenotazione' ? 'Altre informazioni:' : 'Altri prodotti:',
+      translate({ t: template === 'emailOrdinePrenotazione' ? 'Altre informazioni:' : 'Altri prodotti:' }),
       ordine.NotaAltriProdotti,
     ),
-    msgRegalo: labelled('Messaggio regalo:', ordine.MessaggioRegalo),
-    premio: ordine.IDPremio ? labelled('Premio selezionato:', ordine.DescPremio || '-') : '',
+    msgRegalo: labelled(translate({ t: 'Messaggio regalo:' }), ordine.MessaggioRegalo),
+    premio: ordine.IDPremio
+      ? labelled(translate({ t: 'Premio selezionato:' }), ordine.DescPremio || '-')
+      : '',
     modalitaPagamento: paymentOf(body),
     tplOrdineDettaglio: (reader ? [reader] : parts).map((parte) => linesOf(body, parte)).join(''),
-    ftrTotali: reader ? '' : totalRows(ordine, ordine.DescCoupon),
-    divFattura: isOrdine && ordine.Fattura ? invoice(ordine) : '',
+    ftrTotali: reader ? '' : totalRows(ordine, ordine.DescCoupon, translate),
+    divFattura: isOrdine && ordine.Fattura ? invoice(ordine, translate) : '',
   }
 }
 
@@ -94,17 +100,21 @@ function destinationOf({ IndirizzoDest, CapDest, CittaDest, PVDestinatario, Indi
   return addressOf({ Indirizzo: IndirizzoDest, Cap: CapDest, Citta: CittaDest, PV: PVDestinatario })
 }
 
-function paymentOf({ ordine, isCard }: MailBody): string {
+function paymentOf({ ordine, isCard, translate }: MailBody): string {
   const isRefused = isCard && isPaymentFailed(ordine)
-  return typed(ordine.DescMetodoPagamento || '-') + (isRefused ? '<br><b>Errore nel pagamento</b>' : '')
+  const refusal = isRefused ? `<br><b>${translate({ t: 'Errore nel pagamento' })}</b>` : ''
+  return typed(ordine.DescMetodoPagamento || '-') + refusal
 }
 
-function linesOf({ ordine, prodotti, reader }: MailBody, { parte, negozio, lines }: ShopPart): string {
+function linesOf(
+  { ordine, prodotti, reader, translate }: MailBody,
+  { parte, negozio, lines }: ShopPart,
+): string {
   const rows = lines
     .map((line) => [line, prodotti.find(({ Codice }) => sameKey(Codice, line.IDProdotto))] as const)
     .map(([line, prodotto]) => productRow(line, prodotto))
     .join('')
-  if (reader) return rows + totalRows(parte, parte.IDCoupon && ordine.DescCoupon)
+  if (reader) return rows + totalRows(parte, parte.IDCoupon && ordine.DescCoupon, translate)
   return row(cell(4, `<b>${htmlEscape(negozio?.Nome)}</b>`), cell(1, '')) + rows
 }
 
@@ -131,13 +141,13 @@ interface PartAmounts {
   readonly Totale: number | null
 }
 
-function totalRows(importi: PartAmounts, coupon: Text): string {
+function totalRows(importi: PartAmounts, coupon: Text, translate: Translate): string {
   const { Importo, IDCoupon, ImportoCoupon, CostoConsegna, Totale } = importi
   const lines = [
-    `Tot.prodotti: ${amount(Importo)}`,
-    ...(IDCoupon ? [`<b>${typed(coupon || 'Sconto')}: -${amount(ImportoCoupon)}</b>`] : []),
-    `Costo consegna: ${amount(CostoConsegna)}`,
-    `<b>Totale:</b> ${amount(Totale)}`,
+    `${translate({ t: 'Tot.prodotti:' })} ${amount(Importo)}`,
+    ...(IDCoupon ? [`<b>${typed(coupon || translate({ t: 'Sconto' }))}: -${amount(ImportoCoupon)}</b>`] : []),
+    `${translate({ t: 'Costo consegna:' })} ${amount(CostoConsegna)}`,
+    `<b>${translate({ t: 'Totale:' })}</b> ${amount(Totale)}`,
   ]
   return row(cell(1, ''), cell(4, lines.join('<br>'), NUMBER))
 }
@@ -146,17 +156,18 @@ function amount(euro: number | null): string {
   return formatNumToLocal(euro, true)
 }
 
-function invoice(ordine: Ordine): string {
+function invoice(ordine: Ordine, translate: Translate): string {
   const { IndirizzoFatt, CittaFatt, PvFatt, CapFatt } = ordine
-  const dati: [string, Text][] = [
-    ['Ragione Sociale:', ordine.RagSocialeFatt],
-    ['Partita IVA:', ordine.PartitaIvaFatt],
-    ['Pec:', ordine.Pec],
-    ['Codice SDI:', ordine.CodiceSDI],
-    ['Indirizzo:', `${IndirizzoFatt ?? ''}, ${CittaFatt ?? ''} (${PvFatt ?? ''}), ${CapFatt ?? ''}`],
+  const dati: [TranslatableText, Text][] = [
+    [{ t: 'Ragione Sociale:' }, ordine.RagSocialeFatt],
+    [{ t: 'Partita IVA:' }, ordine.PartitaIvaFatt],
+    [{ t: 'Pec:' }, ordine.Pec],
+    [{ t: 'Codice SDI:' }, ordine.CodiceSDI],
+    [{ t: 'Indirizzo:' }, `${IndirizzoFatt ?? ''}, ${CittaFatt ?? ''} (${PvFatt ?? ''}), ${CapFatt ?? ''}`],
   ]
   const lines = dati.map(([etichetta, text]) =>
-    row(`<td style="width: 200px">${etichetta}</td>`, `<td>${typed(text)}</td>`),
+    row(`<td style="width: 200px">${translate(etichetta)}</td>`, `<td>${typed(text)}</td>`),
   )
-  return `<b>È stata richiesta la fattura</b><table style="width: 100%">${lines.join('')}</table>`
+  const title = translate({ t: 'È stata richiesta la fattura' })
+  return `<b>${title}</b><table style="width: 100%">${lines.join('')}</table>`
 }

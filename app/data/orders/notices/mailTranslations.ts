@@ -17,6 +17,35 @@ function inEnglish(
   ]
 }
 
+/** The labels in these mails, by their Italian words. */
+const LABELS = {
+  'Num.ns.rif #: ': 'Our reference #: ',
+  'Data: ': 'Date: ',
+  'Dati utente': 'Your details',
+  'Dati di spedizione': 'Delivery address',
+  'Note:': 'Notes:',
+  'Data richiesta:': 'Requested date:',
+  'Altre informazioni:': 'Other information:',
+  'Altri prodotti:': 'Other products:',
+  'Messaggio regalo:': 'Gift message:',
+  'Premio selezionato:': 'Reward:',
+  'Data consegna': 'Delivery date',
+  Orario: 'Time',
+  'Tipo consegna': 'Delivery or pick-up',
+  'Errore nel pagamento': 'Payment failed',
+  Prodotto: 'Product',
+  Prezzo: 'Price',
+  Quantità: 'Quantity',
+  'Tot.prodotti:': 'Products:',
+  'Costo consegna:': 'Delivery fee:',
+  'Totale:': 'Total:',
+  'È stata richiesta la fattura': 'You have asked for an invoice',
+  'Ragione Sociale:': 'Company name:',
+  'Partita IVA:': 'VAT number:',
+  'Codice SDI:': 'SDI code:',
+  'Indirizzo:': 'Address:',
+}
+
 export const mailTranslations: Translations = {
   en: Object.fromEntries([
     ...inEnglish(ORDINE_AL_CLIENTE, 'Order #', 'Thank you for your order<br>'),
@@ -26,5 +55,6 @@ export const mailTranslations: Translations = {
     [TUA_PRENOTAZIONE.id, 'Your booking was @esito'],
     [ACCETTATA.id, 'accepted'],
     [RIFIUTATA.id, 'refused'],
+    ...Object.entries(LABELS),
   ]),
 }

@@ -190,7 +190,9 @@ test('a customer is written to in his own language', async () => {
   ;({ phone, cloud: application } = await signIn(cloud))
   await tellAgain(await order())
   const [customer, shop] = [read()[ALL[0]!]![0], read()[ALL[1]!]![0]]
+  const italian = /Dati|Data|Consegna|Prodott|Prezzo|Quantità|Totale/i
   expect(customer).toMatch(/^Order #\d+ .*Dear Neri Ada, Thank you .*The shop has received your order \d/)
+  expect(customer).not.toMatch(italian)
   expect(shop).toMatch(/^Ordine #\d+ .*Ha ricevuto un ordine da/)
 })
 
