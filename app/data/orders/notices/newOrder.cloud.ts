@@ -6,13 +6,14 @@ import { vlTipoLog } from '../../../valueLists/app'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
 import { sendAll } from './sendAll.cloud'
 import { openDossier } from './dossier.cloud'
+import type { Dossier, ShopPart } from './dossier.cloud'
 import { callRider } from './rider.cloud'
 import { mailCustomer, mailShop } from './mail.cloud'
 import { pushToMerchants } from './pushes.cloud'
 import { smsToShop } from './sms.cloud'
 import type { Ordine } from '../ordine'
 
-const FOR_EACH_SHOP = [pushToMerchants, mailShop, smsToShop, callRider]
+const BEFORE_THE_MAIL = [pushToMerchants, smsToShop, callRider]
 
 export async function tellEverybody(session: Session, ordine: Ordine): Promise<void> {
   // When no mail arrives, these rows of the diary tell how far it came.
@@ -26,7 +27,16 @@ export async function tellEverybody(session: Session, ordine: Ordine): Promise<v
   const description = 'Pre SendEmailCliente/SendEmailEsercente'
   const notices = [
     () => mailCustomer(session, dossier),
-    ...dossier.parts.flatMap((parte) => FOR_EACH_SHOP.map((notice) => () => notice(session, dossier, parte))),
+    ...dossier.parts.map((part) => () => tellShop(session, dossier, part)),
   ]
   await Promise.all([note(`B-sendEmailOrdine() ${name}`, description), sendAll(session, ordine, notices)])
+}
+
+/**
+ * When a process is lost, the sweep goes on with orders whose mail hasn't left. So the mail is the last thing that leaves.
+ */
+async function tellShop(session: Session, dossier: Dossier, part: ShopPart): Promise<void> {
+  const notices = BEFORE_THE_MAIL.map((notice) => () => notice(session, dossier, part))
+  await sendAll(session, dossier.ordine, notices)
+  await mailShop(session, dossier, part)
 }

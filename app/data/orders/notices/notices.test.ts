@@ -137,6 +137,15 @@ test('a service that fails hinders no other, and the mails leave once theirs is 
   }
 })
 
+test('the mail is the last thing that a shop gets, because the sweep looks only for that', async () => {
+  const slow = ['android', 'sms', 'dispatch'].map((name) => running.services[name]!)
+  for (const service of slow) service.fail('slow')
+  await tellAgain(await order())
+  for (const service of slow) service.work()
+  const [last, ...others] = outbox.messages.map(({ kind, to }) => `${kind} ${to[0]!.address}`)
+  expect([last, others.toSorted()]).toEqual([ALL[1], [ALL[0], ...ALL.slice(2)]])
+})
+
 test('a shop hears of an order whose reserved money the card service does not hand over yet', async () => {
   const stripe = openStripe(
     testCloud({ stripeUrl: running.services.cards!.origin, stripeKey: CARD_KEYS.secret }),
