@@ -103,6 +103,43 @@ test('the button of a toast and the choice that keys have reached can be seen', 
   expect(new Set(grounds).size).toBe(2)
 })
 
+test.each([
+  ['in the middle', {}],
+  ['at a place', { rect: { left: 20, top: 500, width: 300 } }],
+])(
+  'while hundreds of choices come, a box %s stays as it is, with all its text and buttons',
+  async (_, place) => {
+    const page = await open([])
+    const inputs = Array.from({ length: 300 }, (_, at) => ({
+      id: `n${at}`,
+      type: 'radio',
+      label: `Via ${at}`,
+    }))
+    const message = 'Scegli la via in cui abiti. '.repeat(6)
+    const options = { type: 'alert', message, inputs, buttons: ['Annulla'], ...place }
+    const [first, last] = await page.evaluate(
+      async (cnt) => {
+        const parts = (): number[][] =>
+          ['.alert-wrapper', '.alert-message', '.alert-button'].map((selector) => {
+            const node = document.querySelector(selector)!
+            const { top, height } = node.getBoundingClientRect()
+            return [top, height, node.scrollHeight].map(Math.round)
+          })
+        fixture.run([{ id: 'popup', cnt }])
+        const atFirst = parts()
+        while (document.querySelectorAll('[role=radio]').length < 300)
+          await new Promise(requestAnimationFrame)
+        return [atFirst, parts()] as const
+      },
+      { options, cbId: 'q' },
+    )
+    expect(last).toEqual(first)
+    const [, [, seen, whole]] = first as [unknown, [number, number, number]]
+    expect(seen).toBe(whole)
+    expect((await edges(page, '.alert-button'))[3]).toBeGreaterThan(0)
+  },
+)
+
 test('a finger pulls the knob of a range to the end', async () => {
   const page = await open([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
     hasTouch: true,

@@ -103,7 +103,7 @@ class AlertForm {
     private readonly accept: () => void,
   ) {
     for (const input of options.inputs ?? []) {
-      if (input.type === 'radio' || input.type === 'checkbox') this.choicesOf(input.type).add(input)
+      if (input.type === 'radio' || input.type === 'checkbox') this.addChoices(input.type)
       else this.groupOf('input', () => create('div', 'alert-input-group')).append(this.createField(input))
     }
     if (!options.canFilter) return
@@ -124,7 +124,10 @@ class AlertForm {
 
   /** Shows what is chosen. Gives the node that gets the focus. */
   start(): HTMLElement | undefined {
-    const selected = [...this.choices.values()].map((choices) => choices.showSelected())
+    const selected = [...this.choices.values()].map((choices) => {
+      choices.addOthers()
+      return choices.showSelected()
+    })
     // On a phone the search field would open the keyboard, which covers the choices.
     return (this.client.mainFrame.device.isMobile ? undefined : this.filter?.field) ?? selected[0]
   }
@@ -134,6 +137,7 @@ class AlertForm {
    * True when the alert needn't handle the key.
    */
   takesKey(event: KeyboardEvent): boolean {
+    for (const each of this.choices.values()) each.complete()
     const [kind, choices] = [...this.choices][0] ?? []
     const target = event.target as HTMLElement
     if (!choices || target.matches('.alert-input')) return false
@@ -152,17 +156,17 @@ class AlertForm {
     return true
   }
 
-  private choicesOf(kind: ChoiceKind): Choices {
-    const known = this.choices.get(kind)
-    if (known) return known
-    const choices = new Choices(this.client, kind, () => {
+  /** All choices of a kind come with the first one. */
+  private addChoices(kind: ChoiceKind): void {
+    if (this.choices.has(kind)) return
+    const inputs = this.options.inputs!.filter(({ type }) => type === kind)
+    const choices = new Choices(this.client, kind, inputs, () => {
       if (kind === 'radio' && this.options.clickToAccept) setTimeout(this.accept, ACCEPT_DELAY)
     })
     this.choices.set(kind, choices)
     this.groupOf(kind, () => choices.group)
     if (kind === 'radio' && !this.options.clickToAccept)
       choices.group.addEventListener('dblclick', this.accept)
-    return choices
   }
 
   private groupOf(kind: string, make: () => HTMLElement): HTMLElement {
@@ -222,7 +226,7 @@ function place({ style }: HTMLElement, { rect, maxWidth }: AlertOptions): void {
 /** Moves a box up when it would end below the screen. One that is too high can be scrolled. */
 function keepInside(box: HTMLElement, node: HTMLElement): void {
   if (box.style.position !== 'absolute') return
+  box.style.maxHeight = `${node.offsetHeight}px`
   const top = Math.max(0, Math.min(box.offsetTop, node.offsetHeight - box.offsetHeight))
   box.style.top = `${top}px`
-  box.style.maxHeight = `${node.offsetHeight}px`
 }

@@ -1,5 +1,5 @@
 // The choices of an alert, of which the user can choose one or several. He can tap them, use the keys, or search by
-// typing.
+// typing. The box opens with those that he sees first, and the others follow.
 
 import type { AlertInput } from '../../../../common/popups'
 import { abs } from '../../../widget'
@@ -19,24 +19,64 @@ interface Choice {
 }
 
 const SELECTED = 'ion-alert-key-selected-item'
+/** How many there are at first, and how many each frame adds. Most screens have no room for more than the first. */
+const [AT_FIRST, IN_A_FRAME] = [20, 50]
+/** Pixels of a choice that hasn't been seen yet. The style sheet has the same. */
+const HEIGHT = 48
 
 export class Choices {
   readonly group: HTMLElement
   private readonly choices: Choice[] = []
+  private readonly missing: AlertInput[]
+  /** The text of the missing ones. A tap on a box whose text has just changed wouldn't count. */
+  private readonly missingText = create('span')
+  /** Keeps the place of the missing ones. */
+  private readonly gap = create('div', '', this.missingText)
   /** The selected one among the visible choices. Only used where there are keys to move it. */
-  private selected = 0
+  private selected: number
 
   constructor(
     private readonly client: Client,
     private readonly kind: ChoiceKind,
+    private readonly inputs: readonly AlertInput[],
     private readonly onChoice: () => void,
   ) {
-    this.group = create('div', `alert-${kind}-group`)
+    this.group = create('div', `alert-${kind}-group`, this.gap)
     this.group.setAttribute('role', kind === 'radio' ? 'radiogroup' : 'group')
+    this.missing = [...inputs]
+    this.missingText.hidden = true
+    const checked = inputs.findIndex((input) => input.checked)
+    this.selected = Math.max(0, checked)
+    this.add(Math.max(AT_FIRST, checked + 1))
   }
 
-  add({ id, label = '', checked = false, icon: iconName, src }: AlertInput): void {
-    const { kind, group, choices } = this
+  /** Must be called when the box is open. */
+  addOthers(): void {
+    if (this.missing.length === 0) return
+    requestAnimationFrame(() => {
+      if (!this.group.isConnected) return
+      this.add(IN_A_FRAME)
+      this.addOthers()
+    })
+  }
+
+  /** Adds all that are still missing. */
+  complete(): void {
+    if (this.missing.length > 0) this.add(this.missing.length)
+  }
+
+  private add(count: number): void {
+    const { missing, gap } = this
+    gap.before(...missing.splice(0, count).map((input) => this.create(input)))
+    gap.style.height = `${missing.length * HEIGHT}px`
+    this.missingText.textContent = missing.map(({ label }) => label).join('')
+    if (missing.length > 0) return
+    gap.remove()
+    for (const { node } of this.choices) node.ariaPosInSet = node.ariaSetSize = null
+  }
+
+  private create({ id, label = '', checked = false, icon: iconName, src }: AlertInput): HTMLElement {
+    const { kind, choices } = this
     const words = `alert-tappable alert-${kind} disable-hover alert-${kind}-button alert-${kind}-button-default`
     const mark = create('div', `alert-${kind}-icon`, create('div', `alert-${kind}-inner`))
     const text = create('div', `alert-${kind}-label`, label)
@@ -55,19 +95,26 @@ export class Choices {
     const inner = create('span', 'button-inner', mark, text)
     const node = create('button', words, inner)
     node.setAttribute('role', kind)
-    node.setAttribute('aria-checked', String(checked))
+    // Only one radio button can be checked.
+    setChecked(node, checked && !(kind === 'radio' && choices.some(isChecked)))
+    // Screen readers count the missing ones, too.
+    if (kind === 'radio' && this.missing.length > 0) {
+      node.ariaPosInSet = String(choices.length + 1)
+      node.ariaSetSize = String(this.inputs.length)
+    }
     makePressable(node, () => this.choose(node))
     // Tab moves the focus, too, and only one choice may look selected.
     node.addEventListener('focus', () => this.select(node))
-    if (checked && !choices.some(isChecked)) this.selected = choices.length
     choices.push({ id, label, node })
-    group.append(node)
+    return node
   }
 
   /** The chosen values, as they stand in the answer. */
   values(): Record<string, unknown> {
-    if (this.kind === 'checkbox')
+    if (this.kind === 'checkbox') {
+      this.complete()
       return Object.fromEntries(this.choices.map((choice) => [choice.id, isChecked(choice)]))
+    }
     const chosen = this.choices.find(isChecked)
     return chosen ? { value: chosen.id } : {}
   }
@@ -95,6 +142,7 @@ export class Choices {
   }
 
   filter(text: string): void {
+    this.complete()
     const shown = matchingLabels(
       this.choices.map(({ label }) => label),
       text,

@@ -229,6 +229,49 @@ test('Enter chooses what Tab has marked', async () => {
   await expect.poll(answers).toEqual([{ value: 'Contanti', button: 7 }])
 })
 
+test('who asks at once finds all of hundreds of choices', async () => {
+  const choices = (type: string): object[] =>
+    Array.from({ length: 300 }, (_, at) => ({
+      id: `n${at}`,
+      type,
+      label: `Via ${at}`,
+      checked: at % 200 === 7,
+    }))
+  const open = (type: string) =>
+    ({
+      id: 'popup',
+      cnt: { options: { type: 'alert', canFilter: true, inputs: choices(type), buttons }, cbId: 'q' },
+    }) as const
+  const atOnce = await page.evaluate(
+    ([several, one]) => {
+      fixture.run([several, { id: 'closePopup', cnt: 'q' }, one])
+      const box = document.querySelector('ion-alert:not([inert])')!
+      const radios = [...box.querySelectorAll('[role=radio]')]
+      const { ariaPosInSet, ariaSetSize } = radios[7]!
+      return { drawn: radios.length, count: [ariaPosInSet, ariaSetSize], text: box.textContent }
+    },
+    [open('checkbox'), open('radio')] as const,
+  )
+  const [{ n7, n8, n207, ...others }] = (await page.evaluate(() =>
+    fixture.sent.splice(0).map(({ content }) => (content as { res: Record<string, unknown> }).res),
+  )) as [Record<string, unknown>]
+  expect([n7, n8, n207, Object.keys(others).length]).toEqual([true, false, true, 298])
+  expect(atOnce).toMatchObject({ count: ['8', '300'] })
+  expect(atOnce.drawn).toBeLessThan(100)
+
+  const box = page.locator('ion-alert:not([inert])')
+  await expect.poll(() => box.locator('[role=radio]:not([aria-setsize])').count()).toBe(300)
+  expect(await box.evaluate((node) => node.textContent)).toBe(atOnce.text)
+  expect(await box.locator('[aria-checked=true]').allTextContents()).toEqual(['Via 7'])
+  await page.evaluate((command) => fixture.run([{ id: 'closePopup', cnt: 'q' }, command]), open('radio'))
+  await page.keyboard.type('299')
+  await page.keyboard.press('Enter')
+  await expect.poll(answers).toEqual([
+    { value: 'n7', button: null },
+    { value: 'n299', button: 7 },
+  ])
+})
+
 test('texts of strangers run no script', async () => {
   const evil = '<img src=x onerror="window.isHit=true"><b>x</b>'
   const items = [{ id: 1, title: evil, html: true, subtitle: evil, icon: evil, style: evil }]
