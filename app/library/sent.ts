@@ -16,10 +16,15 @@ export function readNumber(value: unknown): number | null {
 
 const NOBODY = '00000000-0000-0000-0000-000000000000'
 
+/** Reads a key that the phone has made. The database also knows it in braces, and nobody else then takes both for the same. */
+export function readNewKey(value: unknown): string | undefined {
+  const text = readText(value).toUpperCase()
+  return isGuid(text) ? text.replaceAll(/[{}]/g, '') : undefined
+}
+
 /** Reads the key of a record. Anything else becomes a key that no record has, so nothing is found by it. */
 export function readKey(value: unknown): string {
-  const text = readText(value).toUpperCase()
-  return isGuid(text) ? text : NOBODY
+  return readNewKey(value) ?? NOBODY
 }
 
 /** Reads a whole number that isn't negative. */

@@ -1,7 +1,6 @@
 // Finds out on the cloud who uses a phone, and changes the session to that of a guest or a user. The connection stays
 // open, and running work goes on.
 
-import { isGuid } from '../../common/ids'
 import { plainText } from '../../common/texts'
 import type { Session, Visitor } from '../../runtime'
 import { hashPassword } from '../../runtime/cloud'
@@ -11,6 +10,7 @@ import { noteUse } from '../data/accounts/unusedAccounts.cloud'
 import { Utente } from '../data/accounts/utente'
 import { Appl } from '../data/tenants/appl'
 import { AppLingua } from '../data/tenants/lingua'
+import { readNewKey } from '../library/sent'
 import { languageCodeOf } from '../library/translation'
 import { vlRuolo } from '../valueLists/app'
 import { LOGIN_ENDED } from './visitor'
@@ -152,10 +152,9 @@ function readClaim(sent: Readonly<Record<string, unknown>>): Claim {
     const value = sent[name]
     return typeof value === 'string' && value !== '' ? plainText(value) : undefined
   }
-  const guest = text('guest')
   return {
     launcher: text('launcher'),
-    guest: guest && isGuid(guest) ? guest.toUpperCase() : undefined,
+    guest: readNewKey(sent.guest),
     username: text('username')?.trim().toLowerCase(),
     loginKey: text('loginKey'),
     language: text('language'),

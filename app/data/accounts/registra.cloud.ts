@@ -1,13 +1,12 @@
 // Registers a customer. When no answer came, the phone may send the form again, and gets the first answer.
 
-import { isGuid } from '../../../common/ids'
 import { asRecord } from '../../../common/values'
 import type { Session } from '../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
-import { readText } from '../../library/sent'
+import { readNewKey, readText } from '../../library/sent'
 import { translatorOf } from '../../library/translation'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { dbVyk } from '../../tables/dbVyk'
@@ -47,7 +46,7 @@ const MOST_REFUSALS = 200
 
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
   const form = asRecord(sent)
-  const code = typeof form.Codice === 'string' && isGuid(form.Codice) ? form.Codice.toUpperCase() : null
+  const code = readNewKey(form.Codice)
   const password = readText(form.Pwd)
   if (!session.appAttiva || !code) return { ...refusal(VERIFICARE.t), errori: {} }
   const first = await findFirst(session, code)

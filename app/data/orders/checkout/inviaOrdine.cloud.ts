@@ -3,7 +3,7 @@
 // stored at once. Only then the money is taken and everybody is told. If a process is lost on the way, the sweep does
 // the rest.
 
-import { isGuid, sameKey } from '../../../../common/ids'
+import { sameKey } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
 import { desc, fn, inBackground, op, set, source, tableOf, value } from '../../../../runtime'
 import type { QueryObject, Session, Visitor } from '../../../../runtime'
@@ -52,7 +52,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
   const { visitor } = session
   const { user } = visitor
   const request = readOrderRequest(sent)
-  if (!user || !isGuid(request.Codice)) throw new Error('An order needs a customer and a key')
+  if (!user || !request.Codice) throw new Error('An order needs a customer and a key')
   let isNew = false
   const outcome = await dbVyk(session).exclusively(paymentLock(user), async () => {
     try {
@@ -103,7 +103,7 @@ function noteAnswer(session: Session, request: OrderRequest, answer: OrderAnswer
 /** Whether an order exists whose answer got lost. Waits while the order is still being placed. */
 export async function cercaInviato(session: Session, Codice: string): Promise<boolean> {
   const { user } = session.visitor
-  if (!user || !isGuid(Codice)) return false
+  if (!user) return false
   return dbVyk(session).exclusively(paymentLock(user), async () => {
     const ordine = await findOrder(session, Codice)
     return sameKey(ordine?.IDUtente, user)

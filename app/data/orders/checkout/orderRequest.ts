@@ -3,7 +3,7 @@
 
 import { asRecord, isRecord } from '../../../../common/values'
 import type { Esito } from '../../../library/esitoFx'
-import { readNumber, readText } from '../../../library/sent'
+import { readNewKey, readNumber, readText } from '../../../library/sent'
 
 export const DATI_FATTURAZIONE = [
   'RagSoc',
@@ -113,7 +113,7 @@ export function readOrderRequest(sent: unknown): OrderRequest {
   const values = asRecord(sent)
   const lines = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []
   return {
-    Codice: readText(values.Codice).toUpperCase(),
+    Codice: readNewKey(values.Codice) ?? '',
     scelte: readOrderChoices(values.scelte),
     righe: lines.map(({ Codice, Quantita }) => ({
       Codice: readText(Codice),

@@ -75,13 +75,17 @@ async function stored(): Promise<unknown[]> {
   return rows
 }
 
-test('the money is taken once the order is stored', async () => {
-  const sent = await order('pm_card_visa')
-  const { Numero } = await Ordine.inviaOrdine(phone, sent)
-  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
-  const cents = Math.round(sent.Totale * 100)
-  expect(await payments()).toEqual([['succeeded', cents, `Ordine #${Numero}`]])
-})
+// The database takes both for the same key.
+test.each(['*', '{*}'])(
+  'the money is taken once the order is stored, whose key is sent as %s',
+  async (form) => {
+    const sent = await order('pm_card_visa')
+    const { Numero } = await Ordine.inviaOrdine(phone, { ...sent, Codice: form.replace('*', sent.Codice) })
+    await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
+    const cents = Math.round(sent.Totale * 100)
+    expect(await payments()).toEqual([['succeeded', cents, `Ordine #${Numero}`]])
+  },
+)
 
 test('an order counts as paid once the money is taken, also when the payment keeps its first name', async () => {
   const sent = await order('pm_card_visa')
