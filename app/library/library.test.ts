@@ -76,7 +76,7 @@ test('distances in whole metres', () => {
 
 test('only texts and plain values of a phone become texts, and no files or records with what they know', () => {
   const file = new FS(new NodeDriver({ rootPath: '/srv', publicUrl: '' })).file('a.txt')
-  const sent = [' pm_1 ', 5, true, null, undefined, file, { toString: 'x' }, ['pm_1']]
+  const sent = [' pm\0_1 ', 5, true, null, undefined, file, { toString: 'x' }, ['pm_1']]
   expect(sent.map(readText)).toEqual(['pm_1', '5', 'true', '', '', '', '', ''])
 })
 

@@ -4,10 +4,11 @@ import { isGuid } from '../../common/ids'
 
 /**
  * Nothing but texts and plain values becomes a text. A record could be a document or a file, which would tell what its phone
- * may not know.
+ * may not know. The database leaves the sign NUL out, so that checks and limits must not see another text than it does.
  */
 export function readText(value: unknown): string {
-  return ['string', 'number', 'boolean'].includes(typeof value) ? String(value).trim() : ''
+  const isPlain = ['string', 'number', 'boolean'].includes(typeof value)
+  return isPlain ? String(value).replaceAll('\0', '').trim() : ''
 }
 
 export function readNumber(value: unknown): number | null {

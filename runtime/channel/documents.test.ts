@@ -679,9 +679,10 @@ test('nothing that a phone sends escapes the checks by having another form', asy
   ] as const)
     await expect(send(command)).rejects.toThrow(refusal)
 
-  // The class forbids this name, but not a list with it.
+  // The class forbids this name, but neither a list with it, nor the same with a sign that the database leaves out.
   const stolen = (await Bottega.loadByKey(phone, code))!.intoJSON({ skipStatus: false })
-  await send({ id: 'remoteSave', doc: { ...stolen, '@o.Nome': 'Forno', Nome: ['Chiuso'] } })
+  for (const Nome of [['Chiuso'], 'Chiu\0so'])
+    await send({ id: 'remoteSave', doc: { ...stolen, '@o.Nome': 'Forno', Nome } })
   expect(await stored(code)).toMatchObject({ Nome: 'Forno' })
 })
 

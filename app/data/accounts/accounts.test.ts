@@ -172,7 +172,8 @@ test('nobody guesses a password without end: not by many tries at once, nor by r
   await Utente.registra((await cloud.connect({ launcher })).phone, own)
   const guesses = Array.from({ length: 30 }, (_, i) => `Sbagliata${i}!`)
   const ways = {
-    accedi: (link: PhoneAndCloud, guess: string) => signIn(link, 'ada', guess),
+    // The database finds her by both names.
+    accedi: (link: PhoneAndCloud, guess: string) => signIn(link, guess.length % 2 ? 'ada' : 'a\0da', guess),
     registra: ({ phone }: PhoneAndCloud, Pwd: string) => Utente.registra(phone, { ...own, Pwd }),
   }
   for (const [way, guess] of Object.entries(ways)) {

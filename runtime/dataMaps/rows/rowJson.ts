@@ -49,7 +49,9 @@ export function readValue(column: DataColumn, value: unknown, session: Session):
     // Other dates take long to read, and there could be thousands.
     if (typeof value === 'string' && DATES.get(datatype)?.test(value) === false) return null
   }
-  if (!isText(column)) return value
+  if (!isText(column))
+    // The database leaves this sign out, so that no check may see another text than it does.
+    return session.servesPhone && typeof value === 'string' ? value.replaceAll('\0', '') : value
   if (datatype !== 'dt' || typeof value !== 'string' || !ISO_MOMENT.test(value))
     return column.stringToValue(value, session)
   const moment = new Date(value)
