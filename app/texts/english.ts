@@ -64,6 +64,7 @@ export const english: Readonly<Record<string, string>> = {
   'Ritiro al negozio (take away)': 'Pick-up (takeaway)',
   Prenotazione: 'Reservation',
   CHIUSO: 'CLOSED',
+  'fino al @data': 'until @data',
   'SCOPRI ORA': 'DISCOVER',
   PRENOTA: 'BOOK',
   'Chatta su Whatsapp': 'Chat on WhatsApp',

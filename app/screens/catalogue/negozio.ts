@@ -16,8 +16,10 @@ import {
   title,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
+import { formatData } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
+import { currentClosure } from '../../data/shops/opening'
 import { Negozio as Shop } from '../../data/shops/negozio'
 import { NegozioLingua } from '../../data/shops/negozioLingua'
 import { showOffer } from '../content/cards'
@@ -32,6 +34,7 @@ import { BACK } from '../shared/topBar'
 import { nothingHere } from './nothingHere'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 
+const FINO_AL = { t: 'fino al @data' }
 const VEDI_INFO = { t: 'Clicca su <b>info e costi</b>' }
 
 interface Options {
@@ -156,8 +159,16 @@ export class Negozio extends screenOf('Negozio', {
     orari.visible = !MdlOrarioPreordina && Boolean(texts?.OrariApertura)
     orari.label.innerText = texts?.OrariApertura ?? ''
     apertura.visible = Boolean(MdlOrarioPreordina && stato.MsgApertura)
-    apertura.text.innerHTML = stato.MsgApertura ?? ''
+    apertura.text.innerHTML = `${stato.MsgApertura ?? ''} ${stato.Chiuso ? await this.untilWhen() : ''}`
     apertura.className = `shop-opening${stato.Chiuso ? ' is-closed' : ''}`
     showDeliveryKinds(consegna, stato.TipiConsegna)
+  }
+
+  /** Who reads the opening hours would otherwise expect it to open again today. */
+  private async untilWhen(): Promise<string> {
+    const { app, shop } = this
+    const closure = currentClosure([...(await shop.collChiusureAttive.load())])
+    if (!closure) return ''
+    return translatorOf(app)(FINO_AL, { data: formatData(closure.DataAl!, 'D MMMM', app.langCode) })
   }
 }
