@@ -35,3 +35,14 @@ export function unescaped(markup: string | null | undefined): string {
     (entity) => ENTITIES[entity as keyof typeof ENTITIES],
   )
 }
+
+/** What stands below the product of a cart's line, or of an order's. Merchants have written its words. */
+export function detailsOf({
+  DescOpzioni,
+  DescBreveProdotto,
+}: {
+  readonly DescOpzioni: string | null
+  readonly DescBreveProdotto: string | null
+}): string {
+  return described(DescOpzioni) || typed(DescBreveProdotto)
+}

@@ -9,6 +9,7 @@ import type { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
 import { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
 import type { ShopFilter } from '../../data/tenants/appl'
+import { typed } from '../../mail/markup'
 import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
@@ -102,7 +103,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
     const { cntImage, cntInfoConsegna } = card
     const isLater = this.app.appAttiva?.MdlOrarioPreordina && !shop.ConsegnaOggi
     cntImage.lblNomeNegozio.innerText = shop.Nome ?? ''
-    cntImage.lblCittaNegozio.innerHTML = shop.MsgApertura || shop.Citta || ''
+    cntImage.lblCittaNegozio.innerHTML = shop.MsgApertura || typed(shop.Citta)
     cntImage.bdgConsGratis.visible =
       shop.TipiConsegna?.some(
         ({ TipoConsegna, ConsegnaGratuita }) => TipoConsegna === vlTipoConsegna.Domicilio && ConsegnaGratuita,

@@ -1,12 +1,14 @@
 // Lets the user choose from a list.
 
 import type { AlertInput } from '../../../common/popups'
+import { htmlEscape } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { showMessage } from './messages'
 
 interface Choices<Row> {
+  /** A plain text: a merchant may have written it. */
   readonly title: TranslatableText
   readonly rows: readonly Row[]
   readonly label: (row: Row) => string
@@ -29,7 +31,7 @@ export async function choose<Row>(session: Session, choices: Choices<Row>): Prom
   if (!inputs) return undefined
   const { value } = await session.popup({
     type: 'alert',
-    title: translate(choices.title),
+    title: htmlEscape(translate(choices.title)),
     inputs,
     buttons: [translate(ANNULLA)],
     clickToAccept: true,
@@ -47,7 +49,7 @@ export async function chooseSeveral<Row>(
   if (!inputs) return undefined
   const { button, ...ticked } = await session.popup({
     type: 'alert',
-    title: translate(choices.title),
+    title: htmlEscape(translate(choices.title)),
     inputs,
     buttons: [translate(ANNULLA), translate(CONFERMA)],
   })

@@ -9,6 +9,7 @@ import type { View } from '../../../../runtime'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import { translatorOf } from '../../../library/translation'
+import { detailsOf } from '../../../mail/markup'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { VProdotto } from '../../../data/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../data/orders/cart/carrello'
@@ -218,7 +219,7 @@ export class Carrello extends screenOf('Carrello', design) {
   ): void {
     const { label, right } = element
     element.onClick = () => this.actions.run(() => this.openProduct(riga))
-    label.txtLista.innerHTML = riga.DescOpzioni || riga.DescBreveProdotto || ''
+    label.txtLista.innerHTML = detailsOf(riga)
     right.price.lblPrezzoProdotto.innerText = euro(riga.Totale)
     const buttons = right.cntBtnQuantita
     const isToBook = isReservation(this.app)

@@ -4,6 +4,7 @@
 import { Collection, screenOf } from '../../../../runtime'
 import { formatData } from '../../../library/dates'
 import { translatorOf } from '../../../library/translation'
+import { detailsOf } from '../../../mail/markup'
 import { noteStep } from '../../../session/diary'
 import { isOrderNews } from '../../../session/orderNews'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
@@ -76,7 +77,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     dettaglio.onRowComposition = (riga: OrdineDettaglio, element: typeof tplProdotto) => {
       const { Quantita, Prezzo } = riga
       const pieces = (Quantita ?? 0) > 1 && String(Quantita)
-      element.label.txtLista.innerHTML = riga.DescOpzioni || riga.DescBreveProdotto || ''
+      element.label.txtLista.innerHTML = detailsOf(riga)
       // "2 × € 7,50"
       element.lblPrezzoProdotto.innerText = [pieces, !this.isWithoutPrice && euro(Prezzo)]
         .filter(Boolean)
