@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { inTown } from '../../library/dates'
-import { openingOf, currentClosure } from './opening'
+import { openingAt, currentClosure } from './opening'
 import type { ClosedPeriod, ProductCounts } from './opening'
 import { deliversNow, bandsOfDay, orderableBands, nextBand } from './timeBands'
 import type { ServedBand } from './timeBands'
@@ -68,7 +68,7 @@ test.each([
   ['only reservations', { ...GOODS, nProdNonPren: 0 }, '2024-05-06 18:00', 'PRENOTA', true],
   ['only enquiries', { ...GOODS, nProdWhatsapp: 5 }, '2024-05-06 18:00', 'Chatta su Whatsapp', true],
 ])('a shop that delivers: %s', (_name, products, now, MsgApertura, ConsegnaOggi) => {
-  expect(openingOf({ closures: [], bands, products }, ALL, now)).toEqual({
+  expect(openingAt(ALL, now)({ closures: [], bands, products })).toEqual({
     Chiuso: false,
     ConsegnaOggi,
     MsgApertura,
@@ -77,21 +77,21 @@ test.each([
 
 test('a Saturday’s tomorrow is Sunday; weekdays are named in the reader’s language', () => {
   const shop = { closures: [], bands: [fascia(SUNDAY, '12:00'), fascia(SATURDAY, '09:00')], products: GOODS }
-  expect(openingOf(shop, ALL, '2024-05-04 10:00').MsgApertura).toMatch(/di domani$/)
-  expect(openingOf(shop, ALL, '2024-05-05 13:00', { language: 'en' }).MsgApertura).toMatch(/di Saturday$/)
+  expect(openingAt(ALL, '2024-05-04 10:00')(shop).MsgApertura).toMatch(/di domani$/)
+  expect(openingAt(ALL, '2024-05-05 13:00', { language: 'en' })(shop).MsgApertura).toMatch(/di Saturday$/)
 })
 
 test('closures and labels are modules of the tenant', () => {
   const shop = { closures: [chiusura('2024-05-06', '2024-05-06')], bands, products: GOODS }
   const now = '2024-05-06 18:00'
-  expect(openingOf(shop, ALL, now)).toEqual({ Chiuso: true, ConsegnaOggi: false, MsgApertura: 'CHIUSO' })
-  expect(openingOf(shop, { ...ALL, MdlChiusura: null }, now).Chiuso).toBe(false)
-  expect(openingOf(shop, ALL, '2024-05-05 18:00').MsgApertura).toBe(
+  expect(openingAt(ALL, now)(shop)).toEqual({ Chiuso: true, ConsegnaOggi: false, MsgApertura: 'CHIUSO' })
+  expect(openingAt({ ...ALL, MdlChiusura: null }, now)(shop).Chiuso).toBe(false)
+  expect(openingAt(ALL, '2024-05-05 18:00')(shop).MsgApertura).toBe(
     'Preordina per le <b>18:30</b> di Giovedì',
   )
-  expect(openingOf(shop, { MdlChiusura: false, MdlOrarioPreordina: false }, now)).toEqual({
+  expect(openingAt({ MdlChiusura: false, MdlOrarioPreordina: false }, now)(shop)).toEqual({
     Chiuso: false,
     ConsegnaOggi: false,
   })
-  expect(openingOf({ ...shop, bands: [] }, { ...ALL, MdlChiusura: false }, now).MsgApertura).toBe('')
+  expect(openingAt({ ...ALL, MdlChiusura: false }, now)({ ...shop, bands: [] }).MsgApertura).toBe('')
 })

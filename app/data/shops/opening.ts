@@ -5,8 +5,8 @@ import type { DateValue } from '../../library/dates'
 import { toCapitalize } from '../../library/texts'
 import { inItalian } from '../../library/translation'
 import type { Translate } from '../../library/translation'
-import { nextBand } from './timeBands'
-import type { ServedBand, NextBand } from './timeBands'
+import { nextBand, nextDays } from './timeBands'
+import type { DayBand, NextBand } from './timeBands'
 
 /** A closure. The shop is closed on the first day, on the last day, and in between. */
 export interface ClosedPeriod {
@@ -43,7 +43,7 @@ export interface ProductCounts {
 
 export interface OpeningData {
   readonly closures: readonly ClosedPeriod[]
-  readonly bands: readonly ServedBand[]
+  readonly bands: readonly DayBand[]
   readonly products: ProductCounts
 }
 
@@ -91,23 +91,36 @@ interface Reader {
   readonly language?: string
 }
 
-export function openingOf(
-  { closures, bands, products }: OpeningData,
+/**
+ * What customers read about shops at one moment. `now`: that moment. Most shops of a list deliver next in the same few
+ * bands, whose texts are made once.
+ */
+export function openingAt(
   { MdlChiusura, MdlOrarioPreordina }: Modules,
   now: DateValue = Date.now(),
   reader: Reader = {},
-): Opening {
+): (data: OpeningData) => Opening {
   const { translate = inItalian } = reader
-  const isClosed = (date: DateValue): boolean =>
-    MdlChiusura === true && currentClosure(closures, date) !== undefined
-  if (isClosed(now)) return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
-  if (!MdlOrarioPreordina) return { Chiuso: false, ConsegnaOggi: false }
-  const next = nextBand(bands, now, isClosed)
-  const label = LABELS.find(({ fits }) => fits(products))
-  return {
-    Chiuso: false,
-    ConsegnaOggi: next !== undefined && isSameDay(next.date, now),
-    MsgApertura: label ? translate(label.text) : next ? preorderFor(next, now, reader) : '',
+  const days = nextDays(now)
+  const texts = new Map<string, string>()
+  const textFor = (next: NextBand): string => {
+    const key = `${next.date.valueOf()} ${next.band.Dalle!.getTime()}`
+    const text = texts.get(key) ?? preorderFor(next, now, reader)
+    texts.set(key, text)
+    return text
+  }
+  return ({ closures, bands, products }) => {
+    const isClosed = (date: DateValue): boolean =>
+      MdlChiusura === true && currentClosure(closures, date) !== undefined
+    if (isClosed(now)) return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
+    if (!MdlOrarioPreordina) return { Chiuso: false, ConsegnaOggi: false }
+    const next = nextBand(bands, now, isClosed, days)
+    const label = LABELS.find(({ fits }) => fits(products))
+    return {
+      Chiuso: false,
+      ConsegnaOggi: next !== undefined && isSameDay(next.date, now),
+      MsgApertura: label ? translate(label.text) : next ? textFor(next) : '',
+    }
   }
 }
 

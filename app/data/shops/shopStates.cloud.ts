@@ -1,5 +1,6 @@
 // Whether shops are open, when they deliver next, and how. One call answers this for a whole list of shops.
 
+import { plainText } from '../../../common/texts'
 import { as, asc, columnsIn, fn, join, op, source, tableOf, value } from '../../../runtime'
 import type { QueryToken, Session } from '../../../runtime'
 import { CategoriaProdotto, Prodotto } from '../../tables/catalogueTables'
@@ -8,12 +9,17 @@ import { dbVyk } from '../../tables/dbVyk'
 import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { loadSelected, select } from '../base/queries'
-import { openingOf } from './opening'
+import { openingAt } from './opening'
 import type { Opening, ProductCounts, Modules } from './opening'
 import { ChiusuraNegozio } from './chiusuraNegozio'
-import { bandsOfShops } from './servedBands.cloud'
-import { NegozioTipoConsegna } from './negozioTipoConsegna'
+import { firstBands } from './servedBands.cloud'
+import type { NegozioTipoConsegna } from './negozioTipoConsegna'
 import type { StatoNegozio } from './negozio'
+
+type DeliveryKind = Pick<
+  NegozioTipoConsegna,
+  'IDNegozio' | 'TipoConsegna' | 'TxtCostoMinimo' | 'ConsegnaGratuita'
+>
 
 const NO_PRODUCTS: ProductCounts = { nProd: 0, nProdPren: 0, nProdNonPren: 0, nProdWhatsapp: 0 }
 
@@ -27,15 +33,16 @@ export async function statesOfShops(
     openingsOf(session, codici, session.appAttiva ?? NO_MODULES),
     deliveryKinds(session, codici),
   ])
+  const kindsOf = byShop(kinds)
   return new Map(
     codici.map((codice) => {
-      const TipiConsegna = [...kinds]
-        .filter(({ IDNegozio }) => IDNegozio === codice)
-        .map(({ TipoConsegna, TxtCostoMinimo, ConsegnaGratuita }) => ({
+      const TipiConsegna = (kindsOf.get(codice) ?? []).map(
+        ({ TipoConsegna, TxtCostoMinimo, ConsegnaGratuita }) => ({
           TipoConsegna,
           TxtCostoMinimo,
           ConsegnaGratuita,
-        }))
+        }),
+      )
       return [codice, { ...openings.get(codice)!, TipiConsegna }]
     }),
   )
@@ -48,21 +55,23 @@ export async function openingsOf(
   codici: readonly string[],
   modules: Modules,
 ): Promise<ReadonlyMap<string, Opening>> {
+  const now = Date.now()
   const [closures, bands, products] = await Promise.all([
     closuresOf(session, codici),
-    bandsOfShops(session, codici),
+    firstBands(session, codici, now),
     countProducts(session, codici),
   ])
-  const now = Date.now()
   const reader = { translate: translatorOf(session), language: session.langCode ?? 'it' }
+  const openingOf = openingAt(modules, now, reader)
+  const [closuresOfShop, bandsOfShop] = [byShop(closures), byShop(bands)]
   return new Map(
-    codici.map((Codice) => {
+    codici.map((codice) => {
       const data = {
-        closures: [...closures].filter(({ IDNegozio }) => IDNegozio === Codice),
-        bands: bands.get(Codice) ?? [],
-        products: products.get(Codice) ?? NO_PRODUCTS,
+        closures: closuresOfShop.get(codice) ?? [],
+        bands: bandsOfShop.get(codice) ?? [],
+        products: products.get(codice) ?? NO_PRODUCTS,
       }
-      return [Codice, openingOf(data, modules, now, reader)]
+      return [codice, openingOf(data)]
     }),
   )
 }
@@ -81,18 +90,26 @@ function closuresOf(session: Session, codici: readonly string[]): Promise<Iterab
 }
 
 /** The kinds of delivery that customers can choose. */
-function deliveryKinds(session: Session, codici: readonly string[]): Promise<Iterable<NegozioTipoConsegna>> {
+async function deliveryKinds(session: Session, codici: readonly string[]): Promise<readonly DeliveryKind[]> {
   const kind = source(tables.NegozioTipoConsegna)
-  return loadSelected(
-    session,
-    NegozioTipoConsegna,
-    select({
-      select: columnsIn(kind),
-      from: [tableOf(kind)],
-      where: [op('in', kind.IDNegozio, value(codici)), op('=', kind.Attivo, value(true))],
-      order: [asc(kind.TipoConsegna)],
-    }),
-  )
+  const kinds = await dbVyk(session).rows({
+    select: [kind.IDNegozio, kind.TipoConsegna, kind.TxtCostoMinimo, kind.ConsegnaGratuita],
+    from: [tableOf(kind)],
+    where: [op('in', kind.IDNegozio, value(codici)), op('=', kind.Attivo, value(true))],
+    order: [asc(kind.TipoConsegna)],
+  })
+  return kinds as readonly DeliveryKind[]
+}
+
+/** By the keys of the shops. */
+function byShop<T extends { readonly IDNegozio: string | null }>(items: Iterable<T>): Map<string, T[]> {
+  const shops = new Map<string, T[]>()
+  for (const item of items) {
+    const known = shops.get(item.IDNegozio!)
+    if (known) known.push(item)
+    else shops.set(item.IDNegozio!, [item])
+  }
+  return shops
 }
 
 async function countProducts(
@@ -104,35 +121,30 @@ async function countProducts(
   const { Prenotabile } = vlTipoAssemblato
   const isFalse = op('=', product.Assemblato, value(false))
   const countIf = (condition: QueryToken): QueryToken => fn('sum', fn('if', condition, value(1), value(0)))
-  const counts = await dbVyk(session).query({
-    qry: select({
-      select: [
-        product.IDNegozio,
-        as(fn('count', product.Codice), 'nProd'),
-        as(countIf(op('=', product.Tipo, value(Prenotabile))), 'nProdPren'),
-        as(countIf(op('or', isFalse, op('<>', product.Tipo, value(Prenotabile)))), 'nProdNonPren'),
-        as(countIf(op('=', product.Whatsapp, value(true))), 'nProdWhatsapp'),
-      ],
-      from: [tableOf(product), join(category, category.Codice, product.IDCategoriaProdotto)],
-      where: [
-        op('in', product.IDNegozio, value(codici)),
-        op('=', product.Attivo, value(true)),
-        op('=', category.Attivo, value(true)),
-      ],
-    }),
+  const counts = await dbVyk(session).rows({
+    select: [
+      product.IDNegozio,
+      as(fn('count', product.Codice), 'nProd'),
+      as(countIf(op('=', product.Tipo, value(Prenotabile))), 'nProdPren'),
+      as(countIf(op('or', isFalse, op('<>', product.Tipo, value(Prenotabile)))), 'nProdNonPren'),
+      as(countIf(op('=', product.Whatsapp, value(true))), 'nProdWhatsapp'),
+    ],
+    from: [tableOf(product), join(category, category.Codice, product.IDCategoriaProdotto)],
+    where: [
+      op('in', product.IDNegozio, value(codici)),
+      op('=', product.Attivo, value(true)),
+      op('=', category.Attivo, value(true)),
+    ],
   })
   return new Map(
-    Array.from(counts, (row) => {
-      const count = (name: keyof ProductCounts): number => Number(row.getColumn(name))
-      return [
-        String(row.getColumn('IDNegozio')).toUpperCase(),
-        {
-          nProd: count('nProd'),
-          nProdPren: count('nProdPren'),
-          nProdNonPren: count('nProdNonPren'),
-          nProdWhatsapp: count('nProdWhatsapp'),
-        },
-      ]
-    }),
+    counts.map(({ IDNegozio, nProd, nProdPren, nProdNonPren, nProdWhatsapp }) => [
+      plainText(IDNegozio),
+      {
+        nProd: Number(nProd),
+        nProdPren: Number(nProdPren),
+        nProdNonPren: Number(nProdNonPren),
+        nProdWhatsapp: Number(nProdWhatsapp),
+      },
+    ]),
   )
 }

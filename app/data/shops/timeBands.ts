@@ -4,14 +4,17 @@ import type { Moment } from '../../../common/moment'
 import { inTown, isSameDay, minuteOfDay, startOfDay } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
 
-/** An active band of the app on a weekday on which the shop delivers in it. Sunday is 0. */
-export interface ServedBand {
+/** When an active band of the app begins, on a weekday on which the shop delivers in it. Sunday is 0. */
+export interface DayBand {
   readonly Giorno: number | null
   readonly Dalle: Date | null
+}
+
+export interface ServedBand extends DayBand {
   readonly Alle: Date | null
 }
 
-export interface NextBand<Fascia extends ServedBand = ServedBand> {
+export interface NextBand<Fascia extends DayBand = DayBand> {
   readonly band: Fascia
   readonly date: Moment
 }
@@ -20,7 +23,7 @@ export interface NextBand<Fascia extends ServedBand = ServedBand> {
 const DAYS_AHEAD = 7
 
 /** The bands of a day, the earliest first. `now`: when the day is today, leaves out bands that have begun. */
-export function bandsOfDay<Fascia extends ServedBand>(
+export function bandsOfDay<Fascia extends DayBand>(
   bands: readonly Fascia[],
   weekday: number,
   now?: DateValue,
@@ -31,16 +34,16 @@ export function bandsOfDay<Fascia extends ServedBand>(
 }
 
 /** A band that begins in this minute has begun. */
-export function hasBegun(band: Pick<ServedBand, 'Dalle'>, now: DateValue = Date.now()): boolean {
+export function hasBegun(band: Pick<DayBand, 'Dalle'>, now: DateValue = Date.now()): boolean {
   return startOf(band) <= minuteOfDay(now)
 }
 
-function startOf({ Dalle }: Pick<ServedBand, 'Dalle'>): number {
+function startOf({ Dalle }: Pick<DayBand, 'Dalle'>): number {
   return Dalle ? minuteOfDay(Dalle) : 0
 }
 
 /** The bands of that day for an order that is placed now. */
-export function orderableBands<Fascia extends ServedBand>(
+export function orderableBands<Fascia extends DayBand>(
   bands: readonly Fascia[],
   date: DateValue,
   now: DateValue = Date.now(),
@@ -50,15 +53,21 @@ export function orderableBands<Fascia extends ServedBand>(
   return bandsOfDay(bands, day.day(), isSameDay(day, now) ? now : undefined)
 }
 
+/** Today and the days after it in which the search for the next band looks. */
+export function nextDays(now: DateValue): Moment[] {
+  const today = startOfDay(now)
+  return Array.from({ length: DAYS_AHEAD }, (_day, days) => today.clone().add(days, 'days'))
+}
+
 /** The next band in which the shop delivers, and its day. `isClosed`: whether the shop is closed on a day. */
-export function nextBand<Fascia extends ServedBand>(
+export function nextBand<Fascia extends DayBand>(
   bands: readonly Fascia[],
   now: DateValue = Date.now(),
   isClosed: (date: Moment) => boolean = () => false,
+  days: readonly Moment[] = nextDays(now),
 ): NextBand<Fascia> | undefined {
-  for (let days = 0; days < DAYS_AHEAD; days++) {
-    const date = startOfDay(now).add(days, 'days')
-    const [band] = isClosed(date) ? [] : orderableBands(bands, date, now)
+  for (const date of days) {
+    const [band] = isClosed(date) ? [] : bandsOfDay(bands, date.day(), date === days[0] ? now : undefined)
     if (band) return { band, date }
   }
   return undefined
