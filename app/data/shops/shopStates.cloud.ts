@@ -6,6 +6,8 @@ import type { QueryToken, Session } from '../../../runtime'
 import { CategoriaProdotto, Prodotto } from '../../tables/catalogueTables'
 import * as tables from '../../tables/shopTables'
 import { dbVyk } from '../../tables/dbVyk'
+import { formatData } from '../../library/dates'
+import type { DateValue } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { loadSelected, select } from '../base/queries'
@@ -57,7 +59,7 @@ export async function openingsOf(
 ): Promise<ReadonlyMap<string, Opening>> {
   const now = Date.now()
   const [closures, bands, products] = await Promise.all([
-    closuresOf(session, codici),
+    closuresOf(session, codici, now),
     firstBands(session, codici, now),
     countProducts(session, codici),
   ])
@@ -76,7 +78,12 @@ export async function openingsOf(
   )
 }
 
-function closuresOf(session: Session, codici: readonly string[]): Promise<Iterable<ChiusuraNegozio>> {
+/** Those that aren't over. */
+function closuresOf(
+  session: Session,
+  codici: readonly string[],
+  now: DateValue,
+): Promise<Iterable<ChiusuraNegozio>> {
   const closure = source(tables.ChiusuraNegozio)
   return loadSelected(
     session,
@@ -84,7 +91,11 @@ function closuresOf(session: Session, codici: readonly string[]): Promise<Iterab
     select({
       select: columnsIn(closure),
       from: [tableOf(closure)],
-      where: [op('in', closure.IDNegozio, value(codici)), op('=', closure.Attivo, value(true))],
+      where: [
+        op('in', closure.IDNegozio, value(codici)),
+        op('=', closure.Attivo, value(true)),
+        op('>=', closure.DataAl, value(formatData(now, 'YYYY-MM-DD'))),
+      ],
     }),
   )
 }
