@@ -4,18 +4,36 @@
 import { nextTurn } from '../../common/turns'
 import { WorkPlaces } from './workPlaces'
 
-/** Milliseconds of one piece. */
-const LONGEST_PIECE = 8
+/** Milliseconds for the pieces of one turn. */
+const LONGEST_TURN = 3
+/** Work of fewer milliseconds doesn't wait for the others. */
+const SMALL = 0.25
 /** The pause after work that can't be cut into pieces is so many times as long. Other processes do such work, too. */
 const REST = 5
 
 export class LongWork {
   private readonly waiting = new Map<object, (() => void)[]>()
   private readonly place = new WorkPlaces(1)
+  /** When this turn has taken long enough. Missing before its first piece. */
+  private end: number | undefined
 
   /** For a loop that may be long: `if (pieces.isOver()) await pieces.next()`. */
   begin(session: object): Pieces {
-    return new Pieces(() => this.turn(session))
+    const start = performance.now()
+    return {
+      isOver: () => performance.now() - start > SMALL && this.isOver(),
+      next: () => this.turn(session),
+    }
+  }
+
+  /** Whether others should come first now. Pieces of many sessions may meet in a turn, and everybody waits for them all. */
+  isOver(): boolean {
+    const now = performance.now()
+    if (this.end === undefined) {
+      this.end = now + LONGEST_TURN
+      nextTurn(() => (this.end = undefined))
+    }
+    return now > this.end
   }
 
   /** Resolves when the session may run its next piece. */
@@ -50,17 +68,7 @@ export class LongWork {
   }
 }
 
-export class Pieces {
-  private end = performance.now() + LONGEST_PIECE
-
-  constructor(private readonly turn: () => Promise<void>) {}
-
-  isOver(): boolean {
-    return performance.now() > this.end
-  }
-
-  async next(): Promise<void> {
-    await this.turn()
-    this.end = performance.now() + LONGEST_PIECE
-  }
+export interface Pieces {
+  isOver(): boolean
+  next(): Promise<void>
 }

@@ -4,6 +4,7 @@ import { networkOf } from '../../../common/networks'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { toError } from '../../errors/exceptions'
+import { Collection } from '../../documents/collection'
 import { WorkPlaces } from '../../application/workPlaces'
 import type { Timer } from '../clock'
 import { serializeError } from '../errors'
@@ -20,6 +21,8 @@ const MOST_AT_WORK = 4
 const MOST_TAKEN = 200
 /** A command with so many documents doesn't hold up others. */
 const FEW = 200
+/** A shorter list is written at once. */
+const SHORT = 20
 
 /** A command has more documents than others should wait for. */
 export class MassesError extends Error {}
@@ -100,9 +103,12 @@ export class CommandWork {
     try {
       if (!isRecord(command) || typeof command.id !== 'string') throw new Error('The command has no name')
       const { result, options, sent } = (await this.plugin.onCommand?.(command as Command, most)) ?? {}
-      const { application, dttobj } = this.sync.app
+      const { app } = this.sync
+      const { application, dttobj } = app
       const refusal = application.refusalOf?.(result)
       if (refusal) dttobj.addRefusal(refusal, command)
+      const isLong = result instanceof Collection && result.length > SHORT
+      if (isLong && application.longWork.isOver()) await application.longWork.turn(app)
       return { result: sent ?? serializeObject(result, options) }
     } catch (error) {
       if (error instanceof MassesError) throw error
