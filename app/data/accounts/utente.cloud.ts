@@ -1,10 +1,10 @@
 // What the cloud does with logins.
 
-import { as, cloudPart, fn, op, source, tableOf, value } from '../../../runtime'
+import { as, cloudPart, fn, joinIfThere, op, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
-import { PuntoOrdine } from '../../tables/orderTables'
+import { Ordine, PuntoOrdine } from '../../tables/orderTables'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
@@ -12,7 +12,7 @@ import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
 import { translatorOf } from '../../library/translation'
 import { readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
-import { vlTipoLogin } from '../../valueLists/app'
+import { vlStatoOrdine, vlTipoLogin } from '../../valueLists/app'
 import { accedi, findUser, knowsPassword, signIn } from './accedi.cloud'
 import { accediFacebook } from './accediFacebook.cloud'
 import { sendForgottenPassword } from './accountMails.cloud'
@@ -136,12 +136,19 @@ async function apreOpzioni(session: Session, password: string): Promise<boolean>
   return EsitoBool
 }
 
+/** A reservation costs nothing when it is asked for. So its points count once the shop has accepted it. */
 async function getSaldoPunti(session: Session): Promise<number> {
-  const entry = source(PuntoOrdine)
+  const entry = source(PuntoOrdine, 'P')
+  const ordine = source(Ordine, 'O')
+  const { PrenotazioneAperta, PrenotazioneRifiutata } = vlStatoOrdine
+  const isWorthNothing = op('in', ordine.StatoAttuale, value([PrenotazioneAperta, PrenotazioneRifiutata]))
   const rows = await dbVyk(session).rows({
     select: [as(fn('sum', entry.Punti), 'tot')],
-    from: [tableOf(entry)],
-    where: [op('=', entry.IDUtente, value(session.visitor.user))],
+    from: [tableOf(entry), joinIfThere(ordine, ordine.Codice, entry.IDOrdine)],
+    where: [
+      op('=', entry.IDUtente, value(session.visitor.user)),
+      op('or', op('is null', ordine.StatoAttuale), op('not', isWorthNothing)),
+    ],
   })
   return Number(rows[0]?.tot ?? 0)
 }

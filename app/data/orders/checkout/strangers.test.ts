@@ -21,6 +21,8 @@ import type { StandIn } from '../../../../tools/standIns/standIn'
 import { openStripe } from '../../../../runtime/connectors/stripe/stripe'
 import type { Stripe } from '../../../../runtime/connectors/stripe/stripe'
 import type { DocumentClass, Session } from '../../../../runtime'
+import { vlStatoOrdine } from '../../../valueLists/app'
+import { Utente } from '../../accounts/utente'
 import { Coupon, VCoupon } from '../../promotions/coupon'
 import { Carrello } from '../cart/carrello'
 import { Ordine } from '../ordine'
@@ -118,6 +120,20 @@ test('nobody changes a stored order, not even his own, nor a cart beyond its qua
     expect(await odd.save().catch(() => false)).toBe(false)
   }
   expect(await stored()).toEqual(before)
+})
+
+test('a reservation, which costs nothing, brings points only once its shop has accepted it', async () => {
+  await meet()
+  const { Nuovo, PrenotazioneAperta, PrenotazioneRifiutata, PrenotazioneAccettata } = vlStatoOrdine
+  const balances: number[] = []
+  for (const state of [Nuovo, PrenotazioneAperta, PrenotazioneRifiutata, PrenotazioneAccettata]) {
+    await cloud.sql.query('update "Ordine" set "StatoAttuale" = $1', [state])
+    balances.push(await Utente.getSaldoPunti(ada))
+  }
+  const { rows } = await cloud.sql.query<{ all: number }>('select sum("Punti")::int "all" from "PuntoOrdine"')
+  const { all } = rows[0]!
+  expect(all).toBeGreaterThan(0)
+  expect(balances).toEqual([all, 0, 0, all])
 })
 
 test('nobody pays with another’s card, nor another price', async () => {
