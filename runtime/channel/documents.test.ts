@@ -45,9 +45,11 @@ const schema = defineSchema({
     collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } },
     collSegreti: { of: 'Test.Segreto', keys: { IDNegozio: 'Codice' } },
   },
+  memory: { vicina: { document: 'Test.Bottega' } },
   remoteMethods: {
     greet: SESSION,
     chiudi: {},
+    salvaVicina: {},
     vota: {},
     votaTutti: {},
     scrivi: SESSION,
@@ -115,6 +117,10 @@ class Bottega extends documentClass(schema) {
     return `${this.Nome} chiude`
   }
 
+  async salvaVicina(): Promise<boolean> {
+    return (this.vicina as Bottega).save()
+  }
+
   /** Everybody may vote, though only some may change the shop. */
   async vota(): Promise<boolean> {
     this.Evidenza = true
@@ -168,6 +174,7 @@ class Riservata extends documentClass(
 const RIGHTS = {
   greet: 'everybody',
   chiudi: 'user',
+  salvaVicina: 'user',
   vota: 'everybody',
   votaTutti: 'everybody',
   scrivi: 'everybody',
@@ -684,6 +691,25 @@ test('nothing that a phone sends escapes the checks by having another form', asy
   for (const Nome of [['Chiuso'], 'Chiu\0so'])
     await send({ id: 'remoteSave', doc: { ...stolen, '@o.Nome': 'Forno', Nome } })
   expect(await stored(code)).toMatchObject({ Nome: 'Forno' })
+})
+
+test('a document within another one brings no secrets either, whatever it says of its class', async () => {
+  const { phone } = await connect(LOGIN)
+  const code = await insertShop('Forno')
+  const shop = { Codice: code, IDApp: TOWN, '@s.loaded': true }
+  const changes = { Nome: 'Vini', '@o.Nome': 'Forno', ConnectID: 'acct_other', '@o.ConnectID': null }
+  const stolen = { ...(await Bottega.loadByKey(phone, code))!.intoJSON({ skipStatus: false }), ...changes }
+  for (const vicina of [
+    { '@s.type': 'Test.Bottega', ...stolen },
+    { ...stolen, '@s.type': undefined },
+  ])
+    await phone.sync!.DO.sendCommand({
+      id: 'remoteCall',
+      doc: { '@s.type': 'Test.Bottega', ...shop, vicina },
+      met: 'salvaVicina',
+      args: [],
+    })
+  expect(await stored(code)).toMatchObject({ Nome: 'Vini', ConnectID: null })
 })
 
 test('who may load the rows of his town learns nothing of a town whose code contains that of his', async () => {

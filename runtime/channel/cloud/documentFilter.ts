@@ -47,7 +47,10 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
       const property = schema.getPropDefinition(name)
       if (property) {
         if (isSecret(application, schema, property)) return []
-        return [[key, isDocument(value) ? acceptedJson(session, value) : value]]
+        // A document whose class is known by its place needn't name it.
+        const { objectType } = property
+        const held = objectType === undefined ? undefined : findDocumentClass(application, objectType)
+        return [[key, held || isDocument(value) ? acceptedJson(session, value, held) : value]]
       }
       const ChildClass = childClass(application, schema, name)
       if (!ChildClass) return key.startsWith('@s.') ? [[key, value]] : []
