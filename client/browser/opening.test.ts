@@ -85,3 +85,20 @@ test('scripts are not opened, a file that is missing is not printed, and a new w
   )
   await expect.poll(pages, { timeout: 30_000 }).toHaveLength(1)
 })
+
+test('a site that is opened beside the app can’t replace the app by another page', async () => {
+  const page = await openRendererPage(browser)
+  await page.context().route('http://shop.test/', (route) =>
+    route.fulfill({
+      contentType: 'text/html',
+      body: `<title>Shop</title><script>if (opener) opener.location = 'http://shop.test/sign-in'; document.title = 'Ready'</script>`,
+    }),
+  )
+  const opened = page.context().waitForEvent('page')
+  await page.evaluate(() =>
+    kit.startClient().run([{ id: 'open', cnt: { href: 'http://shop.test/', target: '_blank' } }]),
+  )
+  const shop = await opened
+  await shop.waitForFunction(() => document.title === 'Ready')
+  expect(await shop.evaluate(() => opener === null)).toBe(true)
+})

@@ -76,6 +76,8 @@ function openWindow(
 ): true | undefined {
   const opened = withEmptyStorage(() => window.open(href, target, features))
   if (!opened) return undefined
+  // Its page could lead this one to a false sign-in, which the user would find when he comes back.
+  if (target === '_blank' && new URL(href, location.href).origin !== location.origin) opened.opener = null
   if (target && !target.startsWith('_')) frame.windows.set(target, opened)
   return true
 }
