@@ -139,9 +139,10 @@ export async function takeMoney(
   try {
     const intents = await paymentsOf(stripe, customer, ordine)
     const reserved = intents.find(({ status }) => status === 'requires_capture')
-    const taken = reserved
-      ? await stripe.capturePaymentIntent(reserved.id)
-      : intents.find(({ status }) => status === 'succeeded')
+    // The money may have been taken before, without an answer. What else is reserved isn't needed then.
+    const taken =
+      intents.find(({ status }) => status === 'succeeded') ??
+      (reserved && (await stripe.capturePaymentIntent(reserved.id)))
     if (!taken) return { EsitoBool: false, Testo: 'La prenotazione dell’importo è scaduta' }
     await describePayment(stripe, taken.id, description)
     return { EsitoBool: true, Testo: '' }

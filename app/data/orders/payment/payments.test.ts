@@ -171,6 +171,35 @@ test('money is neither given up nor let go because the database fails to answer'
   expect(await stored()).toEqual([{ paid: true, Numero }])
 })
 
+test('an order is paid once, also when its money was reserved twice and the answer to the taking gets lost', async () => {
+  const sweep = () => inOwnSession(application, (own) => sweepOrders(own, Date.now() + 2 * HOURS))
+  service.requests.length = 0
+  service.fail('error', { path: /capture$/ })
+  const sent = await order('pm_card_visa')
+  expect((await Ordine.inviaOrdine(phone, sent)).Testo).toBe('')
+  const tries = () => service.requests.filter(({ path }) => path.endsWith('capture'))
+  await vi.waitFor(() => expect(tries()).toHaveLength(2), PATIENCE)
+  // So does a process whose lock was lost with its connection to the database.
+  const { id } = await stripe.createPaymentIntent({
+    amount: Math.round(sent.Totale * 100),
+    currency: 'eur',
+    customer,
+    payment_method: sent.carta!,
+    capture_method: 'manual',
+    automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
+    metadata: { ordine: sent.Codice, utente: phone.utente!.Codice! },
+  })
+  await stripe.confirmPaymentIntent(id)
+  service.fail('cutAfter', { path: /capture$/, times: 2 })
+  await sweep()
+  service.work()
+  await sweep()
+  expect((await payments()).map((payment) => (payment as string[])[0]).toSorted()).toEqual([
+    'canceled',
+    'succeeded',
+  ])
+})
+
 test('the town hears of an order whose reserved money has gone', async () => {
   service.fail('error', { path: /capture$/ })
   const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
