@@ -54,10 +54,10 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
   const request = readOrderRequest(sent)
   if (!user || !request.Codice) throw new Error('An order needs a customer and a key')
   let isNew = false
-  const outcome = await dbVyk(session).exclusively(paymentLock(user), async () => {
+  const outcome = await dbVyk(session).exclusively(paymentLock(user), async (isHeld) => {
     try {
       const placed = await findPlaced(session, request.Codice)
-      const answer = placed ?? (await placeOrder(session, visitor, request))
+      const answer = placed ?? (await placeOrder(session, visitor, request, isHeld))
       isNew = !placed && answer.EsitoBool
       noteAnswer(session, request, answer)
       return answer
@@ -129,7 +129,12 @@ async function findOrder(session: Session, key: string) {
   return found
 }
 
-async function placeOrder(session: Session, visitor: Visitor, request: OrderRequest): Promise<OrderAnswer> {
+async function placeOrder(
+  session: Session,
+  visitor: Visitor,
+  request: OrderRequest,
+  isHeld: () => boolean,
+): Promise<OrderAnswer> {
   const IDUtente = visitor.user!
   const [prepared, cliente, mayOrder] = await Promise.all([
     prepareOrder(session, request.scelte),
@@ -164,6 +169,8 @@ async function placeOrder(session: Session, visitor: Visitor, request: OrderRequ
     if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
     // This changes when the money is taken.
     ordine.EsitoPagBool = false
+    // The phone may have sent the order again. Then another process works with the same reservation, and may give it up.
+    if (!isHeld()) throw new Error('The connection to the database was lost during the payment')
   }
   return storeOrder(session, visitor, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
 }

@@ -148,7 +148,9 @@ export async function takeMoney(
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
-    const isOpen = ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
+    // The payment has just got another state, maybe because an earlier request for the money was slow.
+    const hasChanged = error.code === 'payment_intent_unexpected_state'
+    const isOpen = hasChanged || ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
     return isOpen ? undefined : { EsitoBool: false, Testo: error.message }
   }
 }

@@ -200,6 +200,37 @@ test('an order is paid once, also when its money was reserved twice and the answ
   ])
 })
 
+test('money that an earlier request takes at the same moment counts as taken', async () => {
+  service.requests.length = 0
+  service.fail('slow', { path: /capture$/, times: 1 })
+  const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  const isAsked = () => service.requests.some(({ path }) => path.endsWith('capture'))
+  await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
+  const { data } = await stripe.getPaymentIntentsList({ customer })
+  await stripe.capturePaymentIntent(data[0]!.id)
+  await inOwnSession(application, (own) => sweepOrders(own, Date.now() + HOURS / 10))
+  expect(await stored()).toEqual([{ paid: true, Numero }])
+})
+
+test('an order whose process has lost its lock during the payment is left to whoever has the lock now', async () => {
+  const sent = await order('pm_card_visa')
+  service.requests.length = 0
+  service.fail('slow', { path: /confirm$/, times: 1 })
+  const first = Ordine.inviaOrdine(phone, sent).then(
+    () => 'answered',
+    () => 'failed',
+  )
+  const isAsked = () => service.requests.some(({ path }) => path.endsWith('confirm'))
+  await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
+  await cloud.sql.query(
+    `select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and application_name = 'locks'`,
+  )
+  expect([await first, await stored()]).toEqual(['failed', []])
+  const { Numero } = await Ordine.inviaOrdine(phone, sent)
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
+  expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['succeeded'])
+})
+
 test('the town hears of an order whose reserved money has gone', async () => {
   service.fail('error', { path: /capture$/ })
   const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
