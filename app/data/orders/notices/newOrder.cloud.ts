@@ -33,10 +33,12 @@ export async function tellEverybody(session: Session, ordine: Ordine): Promise<v
 }
 
 /**
- * When a process is lost, the sweep goes on with orders whose mail hasn't left. So the mail is the last thing that leaves.
+ * The sweep goes on with orders whose mail hasn't left. So the mail comes last, and waits for the sweep when anything else
+ * fails. Services answer their failures, so that only happens when the process or the database is lost.
  */
 async function tellShop(session: Session, dossier: Dossier, part: ShopPart): Promise<void> {
-  const notices = BEFORE_THE_MAIL.map((notice) => () => notice(session, dossier, part))
-  await sendAll(session, dossier.ordine, notices)
+  const notices = BEFORE_THE_MAIL.map((notice) => notice(session, dossier, part))
+  for (const outcome of await Promise.allSettled(notices))
+    if (outcome.status === 'rejected') throw outcome.reason
   await mailShop(session, dossier, part)
 }

@@ -146,6 +146,22 @@ test('the mail is the last thing that a shop gets, because the sweep looks only 
   expect([last, others.toSorted()]).toEqual([ALL[1], [ALL[0], ...ALL.slice(2)]])
 })
 
+test('what a shop misses while the database fails reaches it later, and nothing comes twice', async () => {
+  running.services.dispatch!.requests.length = 0
+  const rename = (from: string, to: string) =>
+    cloud.sql.query(`alter table "Dispositivo${from}" rename to "Dispositivo${to}";
+                     alter table "Config${from}" rename to "Config${to}"`)
+  await rename('', '2')
+  const Codice = await order()
+  await tellAgain(Codice).finally(() => rename('2', ''))
+  expect(Object.keys(read()).sort()).toEqual([ALL[0], SHOP_PHONE])
+  await tellAgain(Codice)
+  expect(Object.entries(read()).map(([name, texts]) => [name, texts.length])).toEqual(
+    expect.arrayContaining(ALL.map((name) => [name, 1])),
+  )
+  expect(running.services.dispatch!.requests).toHaveLength(1)
+})
+
 test('a shop hears of an order whose reserved money the card service does not hand over yet', async () => {
   const stripe = openStripe(
     testCloud({ stripeUrl: running.services.cards!.origin, stripeKey: CARD_KEYS.secret }),

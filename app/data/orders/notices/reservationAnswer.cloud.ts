@@ -40,8 +40,11 @@ export async function answerReservation(session: Session, Codice: string): Promi
     const dossier = await openDossier(session, ordine)
     const esito = translatorOf(session)(testo)
     const isNew = parte.EsitoEmailPrenotazione === null
-    // The sweep only goes on with answers whose mail hasn't left.
-    if (isNew) await sendAll(session, ordine, [() => pushToCustomer(session, dossier, esito)])
-    await sendAll(session, ordine, [() => mailAnswer(session, dossier, parte, esito)])
+    const tell = async (): Promise<void> => {
+      if (isNew) await pushToCustomer(session, dossier, esito)
+      // The sweep only goes on with answers whose mail hasn't left, so this comes last.
+      await mailAnswer(session, dossier, parte, esito)
+    }
+    await sendAll(session, ordine, [tell])
   })
 }
