@@ -219,9 +219,9 @@ export const english: Readonly<Record<string, string>> = {
     'This shop is closed at the moment.<br>Empty your cart and choose another shop?',
   'Svuota il carrello': 'Empty the cart',
   'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.':
-    'Your order has been placed.<br><br>You’ll get a confirmation by email.',
+    'Your order has been sent.<br><br>You’ll get a confirmation by email.',
   'Il tuo ordine è stato inviato con successo.<br><br>A breve riceverai una mail o una telefonata di conferma.':
-    'Your order has been placed.<br><br>You’ll soon get a confirmation by email or phone.',
+    'Your order has been sent.<br><br>You’ll soon get a confirmation by email or phone.',
   'Il tuo ultimo ordine non è partito: lo trovi ancora nel carrello.':
     'Your last order wasn’t placed. It is still in your cart.',
   "Errore nell'invio dell'ordine!": 'Your order couldn’t be placed.',

@@ -151,7 +151,7 @@ export const KINDS = {
     scene: ['hammer-and-wrench', 'thread', 'amphora', 'basket'],
   },
   bar: {
-    title: both('Bar'),
+    title: both('Bar / Bars'),
     description: both('Caffè e cocktail, dove sei / Coffee and cocktails, wherever you are'),
     icon: 'icons8-bar',
     about: both(

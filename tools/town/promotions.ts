@@ -69,7 +69,7 @@ const OFFERS: readonly Promotion[] = [
 
 const BANNERS: readonly Promotion[] = [
   {
-    title: 'Fiori per chi vuoi / Flowers for whom you like',
+    title: 'Fiori per chi vuoi / Flowers for somebody you like',
     text: 'Consegna in giornata / Delivered the same day',
     kind: 'fiori',
     type: UrlEsterno,

@@ -144,7 +144,9 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
     const { tplOrdine } = this.page.content.lstOrdini
     this.punti = listOn(this, PuntoOrdine, tplOrdine, (punto, { lblOrdine, cntRight }) => {
       const punti = punto.Punti ?? 0
-      lblOrdine.txtNumOrdine.innerText = `#${punto.NumOrdine || translatorOf(this.app)(SALDO)}`
+      lblOrdine.txtNumOrdine.innerText = punto.NumOrdine
+        ? `#${punto.NumOrdine}`
+        : translatorOf(this.app)(SALDO)
       lblOrdine.txtDataOrdine.innerText = punto.DataOrdine
         ? formatData(punto.DataOrdine, 'DD/MM/YYYY HH:mm')
         : ''

@@ -88,12 +88,12 @@ export const extras = () =>
       Coupon: box({
         className: 'px-3 pt-3',
         children: {
-          caption: text({ text: 'Coupon', className: 'd-block font-14' }),
+          caption: text({ text: 'Coupon ', className: 'd-block font-14' }),
           itmCoupon: item({
             type: 'default',
             className: 'input-stacked',
             children: {
-              fldCoupon: input({ type: 'text', title: 'Coupon', autocomplete: 'off' }),
+              fldCoupon: input({ type: 'text', title: 'Coupon ', autocomplete: 'off' }),
               btnApplicaCoupon: button({ label: 'APPLICA', clear: true, size: 'small', visible: false }),
             },
           }),
