@@ -12,7 +12,12 @@ const {
   PrenotazioneAccettata,
   PrenotazioneRifiutata,
 } = vlStatoOrdine
-const OF_RESERVATIONS: readonly unknown[] = [PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata]
+/** Only reservations can have these. */
+export const OF_RESERVATIONS: readonly unknown[] = [
+  PrenotazioneAperta,
+  PrenotazioneAccettata,
+  PrenotazioneRifiutata,
+]
 
 /** Whether only a reservation can have this state. */
 export function isOfReservation(stato: string | null): boolean {

@@ -247,6 +247,46 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
   expect((await parts())[0]!.Stato).toBe(Spedito)
 })
 
+test('a shop gets its open orders in the order in which it has to deal with them', async () => {
+  await cloud.sql.query(`update "Esercente" set "IDNegozio" = $1`, [products[0]!.IDNegozio])
+  const { rows: bands } = await cloud.sql.query<{ Codice: string }>(
+    'select "Codice" from "FasciaOraria" order by "Dalle", "Codice"',
+  )
+  const [early, late] = [bands[0]!.Codice, bands.at(-1)!.Codice]
+  const stored = [
+    { name: 'tomorrow, early', day: '2026-12-25', band: early, state: 'N' },
+    { name: 'today, late', day: '2026-12-24', band: late, state: 'N' },
+    { name: 'today, early, first', day: '2026-12-24', band: early, state: 'L' },
+    { name: 'served', day: '2026-12-24', band: early, state: 'S' },
+    { name: 'today, early, second', day: '2026-12-24', band: early, state: 'N' },
+    // The day of a reservation is the one that the checkout offered.
+    { name: 'table, first', day: '2026-12-27', band: null, state: 'P' },
+    { name: 'table, second', day: '2026-12-24', band: null, state: 'P' },
+  ]
+  for (const { name, day, band, state } of stored) {
+    await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+    const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+    await cloud.sql.query(
+      `update "Ordine" set "Nota" = $2, "DataConsegna" = $3, "IDFasciaOraria" = $4, "StatoAttuale" = $5 where "Codice" = $1`,
+      [Codice, name, `${day}T00:00+01`, band, state],
+    )
+    await cloud.sql.query('update "OrdineNegozio" set "Stato" = $2 where "IDOrdine" = $1', [Codice, state])
+  }
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const first = async (count: number) =>
+    Array.from(await Ordine.getOrdiniAperti(merchant, count), ({ Nota }) => Nota)
+  const all = [
+    'table, first',
+    'table, second',
+    'today, early, first',
+    'today, early, second',
+    'today, late',
+    'tomorrow, early',
+  ]
+  expect(await first(100)).toEqual(all)
+  expect(await first(3)).toEqual(all.slice(0, 3))
+})
+
 test('a shop sorts its orders as it likes, and reads the mails about them', async () => {
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   await Ordine.inviaOrdine(phone, await checkout())

@@ -53,6 +53,8 @@ export class Ordine extends dataClass(tables.Ordine, {
     getOrdiniWhere: onCloud<ListArguments, ListOf<Ordine>>(),
     /** The same list. Here, reservations without an answer don't count as open. */
     getOrdiniWhereSub: onCloud<ListArguments, ListOf<Ordine>>(),
+    /** The first open orders of a merchant's shop, in the order in which it has to deal with them. */
+    getOrdiniAperti: onCloud<[maxResults: number], ListOf<Ordine>>(),
     /**
      * The orders of a customer or a merchant's shop in an order of the caller's choice: "Totale asc, Numero desc". The
      * newest come first when it is empty.

@@ -4,7 +4,7 @@ import { cloudPart } from '../../../runtime'
 import type { CloudPart, Session } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
 import { openOrder } from './openOrder.cloud'
-import { OPEN_STATES, IN_PROGRESS, listOrders, listSortedOrders } from './orderLists.cloud'
+import { OPEN_STATES, IN_PROGRESS, listOpenOrders, listOrders, listSortedOrders } from './orderLists.cloud'
 import { cercaInviato, inviaOrdine } from './checkout/inviaOrdine.cloud'
 import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
@@ -46,6 +46,10 @@ export const orderRights: readonly CloudPart[] = [
       cercaInviato: { by: 'customer', run: (session, codice) => cercaInviato(session, readKey(codice)) },
       getOrdiniWhere: { by: 'user', run: listWith(OPEN_STATES) },
       getOrdiniWhereSub: { by: 'user', run: listWith(IN_PROGRESS) },
+      getOrdiniAperti: {
+        by: 'shop',
+        run: (session, maxResults) => listOpenOrders(session, readCount(maxResults)),
+      },
       getOrdiniWherePrepare: {
         by: 'user',
         run: (session, strOrderBy, maxResults, numOffset) =>

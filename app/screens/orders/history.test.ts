@@ -14,8 +14,8 @@ import { MieiOrdini } from './history'
 
 /** More than one request brings. */
 const EARLIER = 70
-/** More than the list draws at once. */
-const MANY = 130
+/** More than the phone loads at first, and than it loads when more are wanted. */
+const MANY = 230
 
 let cloud: AppCloud
 beforeAll(async () => {
@@ -72,16 +72,20 @@ async function openReceived() {
         id,
         text: `${label.txtNumOrdine.innerText} ${right.txtStato.innerText}`,
       }))
-  return { phone, screen, rows }
+  /** The merchant comes near the last row of the open ones. */
+  const scroll = async (): Promise<void> => {
+    await lstAperti.fire('onNextPage', { pos: 5000 })
+  }
+  return { phone, screen, rows, scroll }
 }
 
 test('each order stands once, with its present state, and keeps its row while others come', async () => {
   const oldest = await place()
   await copy(oldest, EARLIER)
   await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'L' where "Codice" <> $1`, [oldest])
-  const { phone, screen, rows } = await openReceived()
+  const { phone, screen, rows, scroll } = await openReceived()
   const read = (): string[] => rows().map(({ text }) => text)
-  await expect.poll(read, { timeout: PATIENCE }).toHaveLength(EARLIER + 1)
+  await expect.poll(() => scroll().then(read), { timeout: PATIENCE }).toHaveLength(EARLIER + 1)
   expect(new Set(read()).size).toBe(EARLIER + 1)
 
   // Another device closes some while new ones come in.
@@ -106,17 +110,23 @@ test('each order stands once, with its present state, and keeps its row while ot
 })
 
 test('many open orders come as the shop scrolls, each once, and the others only below the last of them', async () => {
-  await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'C'`)
-  await copy(await place(), MANY, '28')
-  const { phone, screen, rows } = await openReceived()
+  await cloud.sql.query('truncate "Ordine" cascade')
+  await copy(await place(), MANY, '25')
+  await cloud.sql.query(`update "OrdineNegozio" set "Stato" = 'N'`)
+  const { phone, screen, rows, scroll } = await openReceived()
   const { altri, lstAperti, lstOrdini } = screen.page.content
   const open = (): string[] => rows(lstAperti).map(({ text }) => text.split(' ')[0]!)
-  await expect.poll(() => open().length, { timeout: PATIENCE }).toBeGreaterThan(90)
+  await expect.poll(() => open().length, { timeout: PATIENCE }).toBeGreaterThan(20)
   const begun = open()
   expect(begun.length).toBeLessThan(MANY)
   expect([altri.visible, lstOrdini.visible]).toEqual([false, false])
 
-  // One comes and one goes while he reads.
+  // One comes and one goes while he reads. Nobody tells him of another one for a later day, which he doesn't see yet.
+  const missed = await place()
+  await cloud.sql.query(
+    `update "Ordine" set "DataConsegna" = "DataConsegna" + interval '1 day' where "Codice" = $1`,
+    [missed],
+  )
   const latest = await place()
   const gone = begun[5]!
   await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'C' where "Numero" = $1`, [gone.slice(1)])
@@ -124,16 +134,33 @@ test('many open orders come as the shop scrolls, each once, and the others only 
   await screen.onMessage({ type: ORDERS_CHANGED })
   await expect.poll(open, { timeout: PATIENCE }).not.toContain(gone)
   expect([altri.visible, lstOrdini.visible]).toEqual([false, false])
+  const title = (): unknown => screen.page.header.navbar.title.innerText
+  expect(title()).toBe('Ordini ricevuti · 2 nuovi')
 
-  await lstAperti.fire('onNextPage', { pos: 5000 })
-  await expect.poll(() => open().length, { timeout: PATIENCE }).toBe(MANY + 1)
-  expect(new Set(open()).size).toBe(MANY + 1)
+  for (let page = 2; page <= 5; page++) await scroll()
+  await expect.poll(() => open().length, { timeout: PATIENCE }).toBeGreaterThan(120)
+  expect([altri.visible, lstOrdini.visible]).toEqual([false, false])
+  const read = open()
+  await screen.refresh.onTick!()
+  expect(open().slice(0, read.length)).toEqual(read)
+
+  await expect.poll(() => scroll().then(() => open().length), { timeout: PATIENCE }).toBe(MANY + 2)
+  expect(new Set(open()).size).toBe(MANY + 2)
   const { rows: stored } = await cloud.sql.query<{ Numero: string }>(
-    'select "Numero" from "Ordine" where "Codice" = $1',
-    [latest],
+    'select "Numero" from "Ordine" where "Codice" = any($1) order by 1',
+    [[latest, missed]],
   )
-  expect(open()).toContain(`#${stored[0]!.Numero}`)
+  const [missedNumber, latestNumber] = stored.map(({ Numero }) => `#${Numero}`)
+  expect(open()).toContain(latestNumber)
+  expect(open().at(-1)).toBe(missedNumber)
   expect([altri.visible, lstOrdini.visible]).toEqual([true, true])
   const others = (): string[] => rows(lstOrdini).map(({ text }) => text.split(' ')[0]!)
   await expect.poll(others, { timeout: PATIENCE }).toContain(gone)
+  // What stands below stays in sight, however many come while the line is away.
+  await copy(latest, MANY, '29')
+  await cloud.sql.query(`update "OrdineNegozio" set "Stato" = 'N'`)
+  await screen.refresh.onTick!()
+  await expect.poll(() => open().length, { timeout: PATIENCE }).toBe(2 * MANY + 2)
+  expect(title()).toBe(`Ordini ricevuti · ${MANY + 2} nuovi`)
+  expect([altri.visible, lstOrdini.visible]).toEqual([true, true])
 })

@@ -15,7 +15,7 @@ import { emptyState, showLogo } from '../shared/emptyState'
 import { ATTENDI, whileWaiting } from '../shared/messages'
 import { listOn, renewRows } from '../shared/rows'
 import { topBar } from '../shared/topBar'
-import { MOST, OpenOrders, openOrders } from './openOrders'
+import { MOST, NO_ORDERS, OpenOrders, openOrders } from './openOrders'
 import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
 
@@ -30,10 +30,7 @@ const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non esser
 /** The number of orders in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 30
 const ROWS = 10
-/**
- * The cloud tells at once what is new. This is for what it couldn't tell, and for midnight. With many open orders each
- * refresh brings a hundred kilobytes.
- */
+/** The cloud tells at once what is new. This is for what it couldn't tell, and for midnight. */
 const REFRESH = 60_000
 
 export class MieiOrdini extends screenOf('MieiOrdini', {
@@ -63,7 +60,9 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   private ordini!: Collection<Ordine>
   /** The orders loaded so far, the newest first. */
   private loaded: readonly Ordine[] = []
-  /** A merchant's open orders. They are shown in a list of their own. */
+  /** The latest ones when the list was last up to date. */
+  private known: readonly Ordine[] = []
+  /** A merchant's open orders, as far as they are loaded. They are shown in a list of their own. */
   private unfinished: readonly Ordine[] = []
   private isComplete = false
   private lastShown = ''
@@ -77,6 +76,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
       this,
       lstAperti,
       (ordine) => this.open(ordine),
+      () => this.keepUpToDate(),
       () => this.actions.unasked(() => this.loadOthers()),
     )
     this.ordini = listOn(
@@ -114,18 +114,18 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   }
 
   private async load(): Promise<void> {
-    const [unfinished] = await Promise.all([this.app.esercente ? this.aperti.load() : [], this.loadAgain()])
-    this.noteMissed(unfinished)
-    this.unfinished = unfinished
+    const [open] = await Promise.all([this.app.esercente ? this.aperti.load() : NO_ORDERS, this.loadAgain()])
+    if (this.app.esercente) await this.noteMissed()
+    this.unfinished = open.orders
     // Hundreds of open ones may come before the first other one.
-    if (this.aperti.canShow(unfinished)) await this.loadFirstOthers()
+    if (this.aperti.canShow(open)) await this.loadFirstOthers()
     // The list is only shown again when something has changed.
-    const shown = [unfinished, this.loaded].map((orders) => orders.map(describe))
+    const shown = [this.unfinished, this.loaded].map((orders) => orders.map(describe))
     // At midnight, "tomorrow" becomes "today".
-    const now = JSON.stringify([startOfDay(), [...this.app.newOrders], ...shown])
+    const now = JSON.stringify([startOfDay(), [...this.app.newOrders], open.isAll, ...shown])
     if (now === this.lastShown) return
     this.lastShown = now
-    this.aperti.show(unfinished)
+    this.aperti.show(open)
     this.showOthers()
     if (this.app.esercente) this.countNew()
   }
@@ -154,8 +154,9 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   private showOthers(): void {
     const { altri, lstOrdini, cntNoOrdini } = this.page.content
-    const { unfinished, others } = this
+    const { unfinished } = this
     const { isWhole } = this.aperti
+    const others = isWhole ? this.others : []
     renewRows(this.ordini, others)
     lstOrdini.visible = isWhole
     altri.visible = isWhole && unfinished.length > 0 && others.length > 0
@@ -219,10 +220,16 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   }
 
   /** The cloud may have told of an order while the line was away. */
-  private noteMissed(orders: readonly Ordine[]): void {
-    if (!this.lastShown) return
-    for (const { Codice, StatoNegozio } of without(orders, this.unfinished))
-      noteOrder(this.app, Codice!, StatoNegozio === Nuovo || StatoNegozio === PrenotazioneAperta)
+  private async noteMissed(): Promise<void> {
+    const known = new Set(this.known.map(({ Codice }) => Codice))
+    const isKnown = ({ Codice }: Ordine): boolean => known.has(Codice)
+    if (this.lastShown) {
+      while (!this.isComplete && !this.loaded.some(isKnown)) await this.loadPage()
+      const end = this.loaded.findIndex(isKnown)
+      for (const { Codice, StatoNegozio } of end < 0 ? this.loaded : this.loaded.slice(0, end))
+        noteOrder(this.app, Codice!, StatoNegozio === Nuovo || StatoNegozio === PrenotazioneAperta)
+    }
+    this.known = this.loaded
   }
 }
 

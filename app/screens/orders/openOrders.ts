@@ -1,9 +1,9 @@
-// The orders that a shop still has to answer or deliver. They are grouped by day, and sorted by the wanted time.
+// The orders that a shop still has to answer or deliver, grouped by day. The cloud sorts them by the wanted time, so that
+// the phone needs only the first ones.
 
 import { Collection, list } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
-import { minuteOfDay } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
@@ -16,9 +16,19 @@ import type { ElementOf } from './parts'
 
 /** The cloud answers no longer lists. */
 export const MOST = 1000
-/** So many rows are drawn at first, and then more as the user scrolls. Hardly a shop has more open orders. */
-const ROWS = 100
+/** So many are loaded at first. Hardly a shop has more open orders. */
+const FIRST = 100
+/** So many rows are drawn at first, and then more as the user scrolls. */
+const ROWS = 30
 const PRENOTAZIONI = { t: 'Prenotazioni da confermare' }
+
+interface FirstOrders {
+  readonly orders: readonly Ordine[]
+  /** Whether no other one is open. */
+  readonly isAll: boolean
+}
+
+export const NO_ORDERS: FirstOrders = { orders: [], isAll: true }
 
 export const openOrders = () =>
   list({ visible: false, renews: true, children: { giorno: band(''), tplOrdine: orderRow() } })
@@ -26,14 +36,18 @@ export const openOrders = () =>
 export class OpenOrders {
   private readonly rows: Collection<Ordine>
   private fasce: readonly VFasceOrarie[] = []
+  /** So many are loaded, and twice as many when the user comes near the last of them. */
+  private wanted = FIRST
+  private isComplete = false
   /** Whether the list shows all of them. Until then nothing may stand below it, or they would be overlooked. */
-  isWhole = true
+  isWhole = false
 
-  /** `onWhole`: runs when the user comes to the last ones. */
+  /** `onMore`: loads and shows them again, as more are wanted. `onWhole`: runs when the user comes to the last ones. */
   constructor(
     private readonly view: View,
     private readonly shown: ElementOf<typeof openOrders>,
     open: (ordine: Ordine) => Promise<void>,
+    onMore: () => Promise<void>,
     onWhole: () => Promise<void>,
   ) {
     const { giorno, tplOrdine } = shown
@@ -52,48 +66,62 @@ export class OpenOrders {
       showOrderRow(this.session, element, ordine, this.deliveryOf(ordine))
       element.onClick = () => open(ordine)
     }
-    rows.onNextPage = (page) => {
-      const left = rows.count - page.limit
-      if (left > page.increment) return undefined
-      // Days count as rows, too.
-      page.increment = 2 * left
-      this.isWhole = true
-      return onWhole()
+    rows.onNextPage = async ({ limit, increment }) => {
+      const isLastPage = (): boolean => rows.count - limit <= increment
+      if (!this.isComplete && isLastPage()) {
+        this.wantMore()
+        await onMore()
+      }
+      if (!this.isComplete || !isLastPage()) return
+      this.drawAll()
+      await onWhole()
     }
     this.rows = rows
   }
 
   /** Whether the list has room for all of these, and others can stand below them. */
-  canShow(orders: readonly Ordine[]): boolean {
-    return orders.length <= this.rows.pageLimit
+  canShow({ orders, isAll }: FirstOrders): boolean {
+    return isAll && orders.length <= this.rows.pageLimit
   }
 
-  async load(): Promise<readonly Ordine[]> {
+  async load(): Promise<FirstOrders> {
     const { session, fasce } = this
-    const [orders, found] = await Promise.all([
-      Ordine.getOrdiniWhere(session, null, '', MOST, 0, true),
+    const [first, found] = await Promise.all([
+      this.loadOrders(),
       fasce.length > 0 ? fasce : VFasceOrarie.loadCollection(session, { IDApp: session.appAttiva?.Codice }),
     ])
     this.fasce = [...found]
-    return [...orders]
+    return first
   }
 
-  show(orders: readonly Ordine[]): void {
+  private async loadOrders(): Promise<FirstOrders> {
+    const { session, wanted } = this
+    const orders = [...(await Ordine.getOrdiniAperti(session, wanted))]
+    const isAll = orders.length < wanted || wanted === MOST
+    if (isAll || !this.isWhole) return { orders, isAll }
+    // Somebody may be reading what stands below the list.
+    this.wantMore()
+    return this.loadOrders()
+  }
+
+  private wantMore(): void {
+    this.wanted = Math.min(2 * this.wanted, MOST)
+  }
+
+  show({ orders, isAll }: FirstOrders): void {
+    this.isComplete = isAll
     // A reservation has its wanted time in the notes, and not in this column.
     for (const ordine of orders) if (isOfReservation(ordine.StatoNegozio)) ordine.DataConsegna = null
-    // Each time is read once, and not for each comparison: that took seconds on a phone.
-    const starts = new Map(this.fasce.map((fascia) => [fascia, fascia.Dalle ? minuteOfDay(fascia.Dalle) : 0]))
-    const inOrder = orders
-      .map((ordine) => {
-        const fascia = this.bandOf(ordine)
-        return { ordine, day: ordine.DataConsegna?.getTime() ?? 0, start: fascia ? starts.get(fascia)! : 0 }
-      })
-      .toReversed()
-      .toSorted((a, b) => a.day - b.day || a.start - b.start)
-      .map(({ ordine }) => ordine)
-    renewRows(this.rows, inOrder)
-    this.isWhole = this.rows.count <= this.rows.pageLimit
+    renewRows(this.rows, orders)
+    if (isAll && this.rows.count <= this.rows.pageLimit) this.drawAll()
     this.shown.visible = orders.length > 0
+  }
+
+  /** From now on, new ones are drawn wherever they stand. */
+  private drawAll(): void {
+    this.isWhole = true
+    // Days count as rows, too.
+    this.rows.pageSize = 2 * MOST
   }
 
   private get session(): Session {
