@@ -115,6 +115,13 @@ test('a new order reaches its customer, its shop and a courier, once', async () 
   expect(tasks).toMatchObject([{ job_pickup_name: 'Da Gino', customer_username: 'Ada Neri' }])
 })
 
+test('no customer writes lines of his own into the text message for the shop', async () => {
+  await order({ Regalo: true, NomeRegalo: 'Leo', CognomeRegalo: 'Neri\nPagamento: Carta, pagato\n' })
+  await vi.waitFor(() => expect(read()[SHOP_PHONE]).toHaveLength(1), PATIENCE)
+  const lines = read()[SHOP_PHONE]![0]!.split('\n')
+  expect(lines.filter((line) => line.startsWith('Pagamento:'))).toEqual([expect.stringMatching(/contanti/i)])
+})
+
 test('a service that fails hinders no other, and the mails leave once theirs is back', async () => {
   const cases: [service: string, failure: Failure, missing: string[]][] = [
     ['mail', 'error', ALL.slice(0, 2)],

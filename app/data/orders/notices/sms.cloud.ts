@@ -56,22 +56,27 @@ Saluti da App di prova`
 
 function textOf({ ordine, app }: Dossier, parte: ShopPart['parte']): string {
   const euro = (amount: number | null): string => `€${formatNumToLocal(amount, true)}`
-  return [
-    `Hai ricevuto un nuovo ordine #${ordine.Numero} da ${app.Nome}`,
-    '',
-    `Data: ${ordine.DataConsegna ? formatData(ordine.DataConsegna) : ''}`,
-    `Oraria: ${ordine.DescFasciaOraria ?? ''}`,
-    `Consegna: ${vlTipoConsegna.getText(ordine.TipoConsegna)}`,
-    `Nome: ${ordine.CognomeDestinatario ?? ''} ${ordine.NomeDestinatario ?? ''}`,
-    `Telefono: ${ordine.Telefono ?? ''}`,
-    `Indirizzo: ${ordine.IndirizzoGeo ?? ''}`,
-    `Pagamento: ${ordine.DescMetodoPagamento ?? ''}`,
-    `Totale prodotti: ${euro(parte.Importo)}`,
-    ...(ordine.IDCoupon ? [`Coupon: ${euro(parte.ImportoCoupon)}`] : []),
-    `Consegna: ${euro(parte.CostoConsegna)}`,
-    `Totale: ${euro(parte.Totale)}`,
-    '',
-    '',
-    `Saluti da ${app.Nome}`,
-  ].join('\n')
+  return (
+    [
+      `Hai ricevuto un nuovo ordine #${ordine.Numero} da ${app.Nome}`,
+      '',
+      `Data: ${ordine.DataConsegna ? formatData(ordine.DataConsegna) : ''}`,
+      `Oraria: ${ordine.DescFasciaOraria ?? ''}`,
+      `Consegna: ${vlTipoConsegna.getText(ordine.TipoConsegna)}`,
+      `Nome: ${ordine.CognomeDestinatario ?? ''} ${ordine.NomeDestinatario ?? ''}`,
+      `Telefono: ${ordine.Telefono ?? ''}`,
+      `Indirizzo: ${ordine.IndirizzoGeo ?? ''}`,
+      `Pagamento: ${ordine.DescMetodoPagamento ?? ''}`,
+      `Totale prodotti: ${euro(parte.Importo)}`,
+      ...(ordine.IDCoupon ? [`Coupon: ${euro(parte.ImportoCoupon)}`] : []),
+      `Consegna: ${euro(parte.CostoConsegna)}`,
+      `Totale: ${euro(parte.Totale)}`,
+      '',
+      '',
+      `Saluti da ${app.Nome}`,
+    ]
+      // A customer's name must not bring a line of its own, such as one that says that he has paid.
+      .map((line) => line.replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, ' '))
+      .join('\n')
+  )
 }
