@@ -693,6 +693,16 @@ test('nothing that a phone sends escapes the checks by having another form', asy
   expect(await stored(code)).toMatchObject({ Nome: 'Forno' })
 })
 
+test('a column by which a phone sorts counts once, however often the phone names it', async () => {
+  const { phone } = await connect()
+  await insertShop('Forno')
+  const shops = new Collection(phone, Negozio)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  shops.orderBy = Array.from({ length: 2000 }, () => 'Latitudine').join()
+  await shops.load()
+  expect(shops.length).toBe(1)
+})
+
 test('a document within another one brings no secrets either, whatever it says of its class', async () => {
   const { phone } = await connect(LOGIN)
   const code = await insertShop('Forno')

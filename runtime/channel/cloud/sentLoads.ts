@@ -304,7 +304,10 @@ function equal(collection: Collection, column: string, value: unknown): QueryTok
   return toCondition(collection, { column, is: 'eq', value }, dataStore)
 }
 
-/** An order can contain SQL, so a phone may only name columns of the class. */
+/**
+ * An order can contain SQL, so a phone may only name columns of the class. Each counts once: the condition for the next page
+ * grows with the square of their number, and with thousands of names it held up everybody.
+ */
 function checkedOrder(
   session: Session,
   { schema }: DocumentClass,
@@ -313,14 +316,16 @@ function checkedOrder(
   const items = [groupBy, orderBy].flatMap((criteria): readonly unknown[] =>
     typeof criteria === 'string' ? criteria.split(',') : Array.isArray(criteria) ? criteria : [],
   )
-  const checked = items.flatMap((item) => {
+  const checked = new Map<string, string>()
+  for (const item of items) {
     const [name = '', direction = ''] = isRecord(item)
       ? (Object.entries(item)[0] ?? [])
       : String(item).trim().split(/\s+/)
-    if (!isSearchable(session, schema, name)) return []
-    return [{ [name]: /^desc$/i.test(String(direction)) ? 'desc' : 'asc' }]
-  })
-  return checked.length > 0 ? { ...options, orderBy: checked } : options
+    if (!checked.has(name) && isSearchable(session, schema, name))
+      checked.set(name, /^desc$/i.test(String(direction)) ? 'desc' : 'asc')
+  }
+  if (checked.size === 0) return options
+  return { ...options, orderBy: Array.from(checked, ([name, direction]) => ({ [name]: direction })) }
 }
 
 function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown): Record<string, unknown> {
