@@ -20,7 +20,7 @@ interface Choice {
 
 const SELECTED = 'ion-alert-key-selected-item'
 /** How many there are at first, and how many each frame adds. Most screens have no room for more than the first. */
-const [AT_FIRST, IN_A_FRAME] = [20, 50]
+const [AT_FIRST, IN_A_FRAME] = [20, 100]
 /** Pixels of a choice that hasn't been seen yet. The style sheet has the same. */
 const HEIGHT = 48
 
