@@ -17,6 +17,7 @@ import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { DAY, deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
+import { VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { refusalDuring } from '../../../data/shops/opening'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
@@ -53,6 +54,8 @@ export class Carrello extends screenOf('Carrello', design) {
   private readonly actions = new Actions(this.app)
   private readonly quantities = new Quantities(this, this.actions)
   private extras!: Extras
+  /** The language of the texts that the screen has set. */
+  private language = this.app.langCode
 
   override onBuild(): void {
     const { lstProdotti, btnAggiungiProdotto } = this.page.content.Prodotti
@@ -107,6 +110,7 @@ export class Carrello extends screenOf('Carrello', design) {
     }
     await this.actions.run(async () => {
       this.prepare()
+      if (this.app.langCode !== this.language) await this.translate()
       await this.showOrder()
     })
   }
@@ -117,6 +121,22 @@ export class Carrello extends screenOf('Carrello', design) {
     await whileWaiting(app, IN_CORSO, () => untilAnswered(app, () => this.refresh()))
     if (app.carrello?.length) await this.send(card)
     else await this.leave(VUOTO)
+  }
+
+  /** Whoever has signed in may read another language than he did as a guest, when he made his choices. */
+  private async translate(): Promise<void> {
+    const { app } = this
+    const dati = app.doDatiOrdine!
+    const { IDFasciaOraria, IDMetodoPagamento, TipoConsegna } = dati
+    this.extras.open()
+    const [fascia, metodo] = await Promise.all([
+      IDFasciaOraria ? VFasceOrarie.loadByKey(app, { Codice: IDFasciaOraria }) : null,
+      IDMetodoPagamento ? VModPagameto.loadByKey(app, { Codice: IDMetodoPagamento }) : null,
+    ])
+    if (fascia) dati.DescFasciaOraria = describeBand(fascia)
+    if (metodo) dati.DescMetodoPagamento = metodo.Descrizione
+    if (TipoConsegna) dati.DescNegozioTipoConsegna = vlTipoConsegna.getText(TipoConsegna, app)
+    this.language = app.langCode
   }
 
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
