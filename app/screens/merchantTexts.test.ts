@@ -62,6 +62,17 @@ test('what merchants write stays text in the list of shops, in the cart and in t
   expect([...new Set(markup())]).toEqual(['&lt;a&gt;Accedi&lt;/a&gt;'])
 })
 
+test('so does the name of a product that a shop no longer sells', async () => {
+  const { phone } = await signIn(cloud)
+  const [product] = await findProducts(cloud)
+  await cloud.sql.query(`update "ProdottoLingua" set "Nome" = '<a>Accedi</a>'`)
+  await addLine(phone, product!.Codice, { Quantita: 3 })
+  const sent = await request(phone, await chooseDelivery(cloud.sql, product!.IDNegozio))
+  await cloud.sql.query(`update "Prodotto" set "Attivo" = false where "Codice" = $1`, [product!.Codice])
+  const { Testo } = await Ordine.inviaOrdine(phone, sent)
+  expect(Testo).toMatch(/^&lt;a&gt;Accedi&lt;\/a&gt;: Il prodotto non/)
+})
+
 test('so does the name of a group of options, from which a customer chooses', async () => {
   const { phone } = await signIn(cloud)
   const choices = { title: { t: '<a>Accedi</a>' }, rows: ['Cola'], label: String, empty: { t: 'Niente' } }

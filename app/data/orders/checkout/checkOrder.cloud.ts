@@ -2,6 +2,7 @@
 // since, and not every request comes from there.
 
 import { sameKey } from '../../../../common/ids'
+import { htmlEscape } from '../../../../common/texts'
 import type { Document, Session } from '../../../../runtime'
 import type { Esito } from '../../../library/esitoFx'
 import { inTown, isBetWeen, startOfDay } from '../../../library/dates'
@@ -138,7 +139,8 @@ async function checkProducts(session: Session, lines: readonly Carrello[]): Prom
   const products = lines.map(({ IDProdotto }) => IDProdotto)
   const offered = await productsOnSale(session, lines[0]!.IDNegozio, products)
   const missing = lines.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
-  if (missing) throw new Refusal(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
+  if (missing)
+    throw new Refusal(`${htmlEscape(missing.NomeProdotto)}: ${translatorOf(session)(NON_DISPONIBILE)}`)
 }
 
 async function checkOpening(
