@@ -97,10 +97,11 @@ export class CartaDiCredito extends screenOf('CartaDiCredito', {
       Utente.setCartaCredito(app, paymentMethodId),
     )
     if (!EsitoBool) return showMessage(app, Testo || DATI_ERRATI, RIFIUTATA)
+    // The user has left the screen, so he doesn't want to pay now.
+    if (this.hasGone) return
     // Whoever reads that may put his phone away, so the order doesn't wait for an answer.
     showToast(app, SALVATA)
-    // The user has left the screen, so he doesn't want to pay now.
-    if (!this.hasGone) Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
+    Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }
 }
 
