@@ -20,13 +20,15 @@ test('many lists at once share the time of a turn, and a short one waits for nob
     }
     return now
   }
-  const all = Promise.all([...Array.from({ length: 10 }, () => list(200)), list(2)])
-  const turns = [now]
+  const all = Promise.all([...Array.from({ length: 10 }, () => list(200)), list(20)])
+  const first = now
+  const turns: number[] = []
   for (let turn = 0; turn < 100; turn++) {
     const start = now
     await turnEnded()
     turns.push(now - start)
   }
+  expect(first).toBeLessThan(30)
   expect(Math.max(...turns)).toBeLessThan(8)
-  expect((await all).at(-1)).toBe(turns[0])
+  expect((await all).at(-1)).toBe(first)
 })

@@ -6,8 +6,8 @@ import { WorkPlaces } from './workPlaces'
 
 /** Milliseconds for the pieces of one turn. */
 const LONGEST_TURN = 3
-/** Work of fewer milliseconds doesn't wait for the others. */
-const SMALL = 0.25
+/** Quick work of so few steps doesn't wait for the others. */
+const FEW_STEPS = 20
 /** The pause after work that can't be cut into pieces is so many times as long. Other processes do such work, too. */
 const REST = 5
 
@@ -20,8 +20,10 @@ export class LongWork {
   /** For a loop that may be long: `if (pieces.isOver()) await pieces.next()`. */
   begin(session: object): Pieces {
     const start = performance.now()
+    let steps = 0
+    const isShort = (): boolean => ++steps <= FEW_STEPS && performance.now() - start < LONGEST_TURN
     return {
-      isOver: () => performance.now() - start > SMALL && this.isOver(),
+      isOver: () => !isShort() && this.isOver(),
       next: () => this.turn(session),
     }
   }
