@@ -1,7 +1,7 @@
 // Saves documents of the phone on the cloud. Afterwards they have the state that the cloud gives them, with the values
 // it has set and the errors it has found.
 
-import { isRecord } from '../../../common/values'
+import { asRecord, isRecord } from '../../../common/values'
 import type { Collection, CollectionSaveOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import type { JsonOptions } from '../../documents/json/documentJson'
@@ -25,9 +25,23 @@ export function remoteSave(
   return saveOnce(plugin, command, document.schema.className, (answer) => {
     // The errors of an earlier attempt no longer count.
     for (const part of document.getAllDocuments()) part.clearErrors()
-    document.loadFromJSON(answer)
+    const sent = document.inserted ? command.doc : {}
+    document.loadFromJSON(isRefused(answer) ? { ...valuesOf(document, sent), ...answer } : answer)
     return document.getDocErrors().length === 0
   })
+}
+
+function isRefused(answer: unknown): answer is Record<string, unknown> {
+  return isRecord(answer) && Object.keys(answer).some((name) => name === '@s.error' || name.startsWith('@e.'))
+}
+
+/**
+ * The cloud fills some columns of a new document by itself, and drops what the phone says of them. If it fails before, the
+ * document keeps these values. Without them nobody could save it again.
+ */
+function valuesOf({ schema }: Document, sent: unknown): Record<string, unknown> {
+  const values = asRecord(sent)
+  return Object.fromEntries(schema.properties.map(({ name }) => [name, values[name]]))
 }
 
 export function remoteSaveCollection(

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
-import { addLine, findProducts, signIn } from '../../../../test/support/customers'
+import { addLine, findProducts, newLine, signIn } from '../../../../test/support/customers'
 import { addTowns, SECOND } from '../../../../test/support/moreTowns'
 import type { Session } from '../../../../runtime'
 
@@ -103,4 +103,14 @@ test('nobody fills the disk with what the cloud keeps to answer a save once more
   for (; saves < 100; saves++) if (!(await addLine(phone, product, { TestoBundle }).catch(() => null))) break
   expect(saves).toBeLessThan(30)
   await expect(addLine(phone, product)).resolves.toBeTruthy()
+})
+
+test('a line that the cloud could not take because the database has failed can be saved again', async () => {
+  ;({ phone } = await signIn(cloud))
+  const line = newLine(phone, product)
+  await cloud.sql.query('alter table "ProdottoLingua" rename to "Altro"')
+  const isStored = await line
+    .save()
+    .finally(() => cloud.sql.query('alter table "Altro" rename to "ProdottoLingua"'))
+  expect([isStored, await line.save(), line.getDocErrors()]).toEqual([false, true, ''])
 })
