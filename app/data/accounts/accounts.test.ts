@@ -189,7 +189,12 @@ test('nobody guesses a password without end: not by many tries at once, nor by r
 
 test('who registers gets no free hand with mails: neither in number nor in what they say', async () => {
   const { phone } = await cloud.connect({ launcher })
-  const names = ['vinto 500 euro: truffa.example oggi', 'https://truffa.example', 'x'.repeat(101)]
+  const names = [
+    'vinto 500 euro: truffa.example oggi',
+    'https://truffa.example',
+    'x'.repeat(101),
+    `x ${'x'.repeat(300_000)}`,
+  ]
   for (const Username of names)
     expect((await Utente.registra(phone, { ...form('eva'), Username })).errori).toHaveProperty('Username')
   const tooLong = { Telefono: '3'.repeat(21), Citta: 'x'.repeat(51), IndirizzoGeo: 'x'.repeat(2001) }
