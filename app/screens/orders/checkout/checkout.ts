@@ -171,7 +171,9 @@ export class Carrello extends screenOf('Carrello', design) {
     // The day of a reservation isn't shown, so the customer couldn't change it.
     if (isReservation(app)) this.leavePastDay()
     if (!(await this.extras.useTypedCoupon())) return
-    await this.findShop()
+    const { DoNegozio, SubTotale } = app.doDatiOrdine!
+    // A lost connection may have kept them back when the screen opened.
+    if (!DoNegozio || !SubTotale) await this.refresh()
     app.isSending = true
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
     if (isOver) return

@@ -93,3 +93,13 @@ test('an order leaves once its card is stored, although the network has just gon
   await back
   expect(read).toEqual(['Il tuo ordine è stato inviato con successo'])
 })
+
+test('somebody whose cart could not be priced when it opened reads its price, and not that it is too small', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  // A lost connection leaves them so.
+  Object.assign(link.phone.doDatiOrdine!, { DoNegozio: null, SubTotale: null, Totale: null })
+  const { btnInviaOrdine } = checkout.page.footer.container
+  await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  expect(read[0]).toBe("Confermi l'invio dell'ordine?")
+})
