@@ -89,6 +89,9 @@ export async function cartLines(session: Session): Promise<Carrello[]> {
     Tipo: user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite,
     IDUtente: owner,
   })
+  // Each change only writes what differs from what it has read. So two at once can leave the total of one with the pieces of
+  // the other.
+  for (const line of lines) priceLine(line)
   return [...lines].toSorted((a, b) => (a.DataCreazione?.getTime() ?? 0) - (b.DataCreazione?.getTime() ?? 0))
 }
 

@@ -7,6 +7,9 @@ import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, findProducts, newLine, signIn } from '../../../../test/support/customers'
 import { addTowns, SECOND } from '../../../../test/support/moreTowns'
 import type { Session } from '../../../../runtime'
+import { readOrderChoices } from '../checkout/orderRequest'
+import { Ordine } from '../ordine'
+import { Carrello } from './carrello'
 
 let cloud: AppCloud
 let phone: Session
@@ -80,6 +83,21 @@ test('a line that another phone of the customer has removed can’t be changed a
   await cloud.sql.query('truncate "Carrello"')
   line.Quantita = 5
   expect(await line.save()).toBe(false)
+})
+
+test('whoever changes the pieces twice at once pays for all that he orders', async () => {
+  ;({ phone } = await signIn(cloud))
+  const { Prezzo } = await addLine(phone, product, { Quantita: 50 })
+  const [changes, others] = [await Carrello.loadCollection(phone, {}), await Carrello.loadCollection(phone, {})]
+  const [[fewer], [asBefore]] = [[...changes], [...others]]
+  fewer!.Quantita = 2
+  // The cloud reads both before it stores the first, so it finds nothing to change in the total of the second.
+  asBefore!.setOriginalValue('Quantita', 7)
+  changes.add(asBefore!, { takeOwnership: true })
+  expect(await changes.save()).toBe(true)
+  expect(await column('select "Quantita"::int from "Carrello"')).toEqual([50])
+  const { SubTotale } = await Ordine.calcolaTotali(phone, readOrderChoices({}))
+  expect(SubTotale).toBe(50 * Prezzo!)
 })
 
 test('a cart takes no more lines than people need, and the pieces of a full one still change', async () => {
