@@ -6,6 +6,7 @@ import { mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { Ordine, PuntoOrdine } from '../../tables/orderTables'
 import { isCorrectPwd } from '../../library/checks'
+import { startOfDay } from '../../library/dates'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
@@ -136,18 +137,32 @@ async function apreOpzioni(session: Session, password: string): Promise<boolean>
   return EsitoBool
 }
 
-/** A reservation costs nothing when it is asked for. So its points count once the shop has accepted it. */
+/**
+ * What an order earns counts once it is paid by card, its shop has accepted it, or its day is over. Before, it costs nothing
+ * to ask for a reservation, or for thousands of pizzas in cash. What a reward costs counts at once.
+ */
 async function getSaldoPunti(session: Session): Promise<number> {
   const entry = source(PuntoOrdine, 'P')
   const ordine = source(Ordine, 'O')
-  const { PrenotazioneAperta, PrenotazioneRifiutata } = vlStatoOrdine
-  const isWorthNothing = op('in', ordine.StatoAttuale, value([PrenotazioneAperta, PrenotazioneRifiutata]))
+  const { Nuovo, PrenotazioneAperta, PrenotazioneRifiutata } = vlStatoOrdine
+  const isNotAccepted = op('in', ordine.StatoAttuale, value([PrenotazioneAperta, PrenotazioneRifiutata]))
+  const isToPay = op(
+    'and',
+    op('=', ordine.StatoAttuale, value(Nuovo)),
+    op('is null', ordine.EsitoPagTesto),
+    op('>=', ordine.DataConsegna, value(startOfDay().toDate())),
+  )
   const rows = await dbVyk(session).rows({
     select: [as(fn('sum', entry.Punti), 'tot')],
     from: [tableOf(entry), joinIfThere(ordine, ordine.Codice, entry.IDOrdine)],
     where: [
       op('=', entry.IDUtente, value(session.visitor.user)),
-      op('or', op('is null', ordine.StatoAttuale), op('not', isWorthNothing)),
+      op(
+        'or',
+        op('<', entry.Punti, value(0)),
+        op('is null', ordine.StatoAttuale),
+        op('not', op('or', isNotAccepted, isToPay)),
+      ),
     ],
   })
   return Number(rows[0]?.tot ?? 0)

@@ -122,18 +122,27 @@ test('nobody changes a stored order, not even his own, nor a cart beyond its qua
   expect(await stored()).toEqual(before)
 })
 
-test('a reservation, which costs nothing, brings points only once its shop has accepted it', async () => {
+test('an order that has cost nothing yet brings points only once its shop has accepted it, or its day is over', async () => {
   await meet()
-  const { Nuovo, PrenotazioneAperta, PrenotazioneRifiutata, PrenotazioneAccettata } = vlStatoOrdine
+  const { Nuovo, InLavorazione, PrenotazioneAperta, PrenotazioneRifiutata, PrenotazioneAccettata } =
+    vlStatoOrdine
   const balances: number[] = []
-  for (const state of [Nuovo, PrenotazioneAperta, PrenotazioneRifiutata, PrenotazioneAccettata]) {
-    await cloud.sql.query('update "Ordine" set "StatoAttuale" = $1', [state])
+  for (const [state, change] of [
+    [PrenotazioneAperta],
+    [PrenotazioneRifiutata],
+    [PrenotazioneAccettata],
+    [Nuovo],
+    [InLavorazione],
+    [Nuovo, `"EsitoPagTesto" = ''`],
+    [Nuovo, `"EsitoPagTesto" = null, "DataConsegna" = now() - interval '1 day'`],
+  ]) {
+    await cloud.sql.query(`update "Ordine" set "StatoAttuale" = $1 ${change ? `, ${change}` : ''}`, [state])
     balances.push(await Utente.getSaldoPunti(ada))
   }
   const { rows } = await cloud.sql.query<{ all: number }>('select sum("Punti")::int "all" from "PuntoOrdine"')
   const { all } = rows[0]!
   expect(all).toBeGreaterThan(0)
-  expect(balances).toEqual([all, 0, 0, all])
+  expect(balances).toEqual([0, 0, all, 0, all, all, all])
 })
 
 test('nobody pays with another’s card, nor another price', async () => {
