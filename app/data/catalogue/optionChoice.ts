@@ -77,7 +77,9 @@ function canBeChosen(
   const hasFixed = opzioni.some(({ Nome, Fisso }) => Nome && Fisso)
   const severalTimes = !varianti && Tipo === vlTipoAssemblato.Variabile && QtaVisibile
   if (choices.length === 0) return !hasFixed
-  const most = varianti && !Obbligatorio && !hasFixed ? opzioni.length : 1
+  // A menu of a fixed price includes one option of each group.
+  const isOneOnly = !varianti || Obbligatorio || hasFixed || Tipo === vlTipoAssemblato.Fisso
+  const most = isOneOnly ? 1 : opzioni.length
   return (
     new Set(choices.map(({ opzione }) => opzione)).size === choices.length &&
     choices.length <= most &&

@@ -100,14 +100,15 @@ test.each([
   })
 })
 
-test.each([
+test.each<[name: string, chosen: string, isFine: boolean, Tipo?: string]>([
   ['several extras', 'thin red egg ham', true],
+  ['several extras of a menu, whose price includes one', 'thin red egg ham', false, 'F'],
   ['the same extra twice', 'thin red egg egg', false],
   ['two kinds of dough', `thin ${GUID} red`, false],
   ['no dough', 'red egg', false],
-] as const)('ticked options with %s', (_name, chosen, isFine) => {
+])('ticked options with %s', (_name, chosen, isFine, Tipo = 'V') => {
   const scelte = chosen.split(' ').map((IDOpzione) => ({ IDOpzione, Quantita: 1 }))
-  const prodotto = { Prezzo: 1, Assemblato: true, Tipo: 'V' }
+  const prodotto = { Prezzo: 1, Assemblato: true, Tipo }
   expect(checkChoice(prodotto, gruppi, scelte, { varianti: true }).EsitoBool).toBe(isFine)
 })
 

@@ -30,12 +30,13 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
     return false
   }
 
-  /** In a group where the customer must choose, he chooses exactly one option. */
+  /** In a group where the customer must choose, he chooses exactly one option. A menu of a fixed price includes only one. */
   protected override askForOptions(
     gruppo: VCategoriaOpzioni,
     before: readonly VOpzione[],
   ): Promise<readonly VOpzione[] | undefined> {
-    if (gruppo.Obbligatorio) return super.askForOptions(gruppo, before)
+    if (gruppo.Obbligatorio || this.prodotto.Tipo === vlTipoAssemblato.Fisso)
+      return super.askForOptions(gruppo, before)
     return chooseSeveral(this.app, {
       title: { t: gruppo.Nome ?? '' },
       rows: [...gruppo.collOpzioni],
