@@ -12,8 +12,9 @@ import { vlMessage, vlTipoCarrello } from '../../../valueLists/app'
 import { productsOnSale } from '../../catalogue/onSale.cloud'
 import { checkChoice } from '../../catalogue/optionChoice'
 import type { OptionGroup, SentChoice } from '../../catalogue/optionChoice'
+import { isPricedByOptions } from '../../catalogue/productPrice'
 import type { DescribedOption } from '../../catalogue/productPrice'
-import { VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
+import { CategoriaOpzione, VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { NEGOZIO_CHIUSO } from '../../shops/opening'
 import { Negozio } from '../../shops/negozio'
@@ -108,6 +109,8 @@ async function fillNewLine(line: Carrello): Promise<void> {
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
   const scelte = readChoices(line.Scelte)
   const groups = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
+  if (isPricedByOptions(prodotto) && !(await hasNeededGroups(session, prodotto, groups)))
+    return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   const esito = checkChoice(prodotto, groups, scelte, { translate, varianti: line.Varianti === true })
   if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
   line.IDApp = negozio.IDApp
@@ -139,6 +142,19 @@ async function groupsOf(session: Session, { Codice }: VProdotto): Promise<Priced
       opzioni: [...(await VOpzione.loadCollection(session, { IDCategoriaOpzione: group.Codice }))],
     })),
   )
+}
+
+/**
+ * Whether the customer's language has all groups from which he must choose. Without them he would pay nothing for the dough of
+ * his pizza.
+ */
+async function hasNeededGroups(
+  session: Session,
+  { Codice: IDProdotto }: VProdotto,
+  groups: readonly PricedGroup[],
+): Promise<boolean> {
+  const needed = await CategoriaOpzione.loadCollection(session, { IDProdotto, Obbligatorio: true })
+  return groups.filter(({ Obbligatorio }) => Obbligatorio).length === needed.length
 }
 
 function describeChoices(groups: readonly PricedGroup[], scelte: readonly SentChoice[]): DescribedOption[] {

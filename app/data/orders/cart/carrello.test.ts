@@ -77,6 +77,17 @@ test('only goods of the own town, with their own options, in whole pieces', asyn
   await expect(line(own, -1)).rejects.toThrow('inatteso')
 })
 
+test('a product isn’t sold without the options that make its price, whatever the customer’s language lacks', async () => {
+  ;({ phone } = await signIn(cloud))
+  const [pizza] = await column(
+    `delete from "CategoriaOpzioniLingua" t using "CategoriaOpzione" g, "Prodotto" p, "Negozio" n
+      where g."Codice" = t."IDCategoriaOpzioni" and g."Obbligatorio" and t."IDLingua" = 'ITA'
+        and p."Codice" = g."IDProdotto" and p."Tipo" = 'V' and n."Codice" = p."IDNegozio" and "IDApp" = 'vyk001'
+      returning p."Codice"`,
+  )
+  await expect(addLine(phone, pizza!)).rejects.toThrow(OFFERED)
+})
+
 test('a line that another phone of the customer has removed can’t be changed any more', async () => {
   ;({ phone } = await signIn(cloud))
   const line = await addLine(phone, product)
@@ -88,7 +99,10 @@ test('a line that another phone of the customer has removed can’t be changed a
 test('whoever changes the pieces twice at once pays for all that he orders', async () => {
   ;({ phone } = await signIn(cloud))
   const { Prezzo } = await addLine(phone, product, { Quantita: 50 })
-  const [changes, others] = [await Carrello.loadCollection(phone, {}), await Carrello.loadCollection(phone, {})]
+  const [changes, others] = [
+    await Carrello.loadCollection(phone, {}),
+    await Carrello.loadCollection(phone, {}),
+  ]
   const [[fewer], [asBefore]] = [[...changes], [...others]]
   fewer!.Quantita = 2
   // The cloud reads both before it stores the first, so it finds nothing to change in the total of the second.
@@ -114,15 +128,6 @@ test('a cart takes no more lines than people need, and the pieces of a full one 
   expect(await column('select count(*)::int from "Carrello"')).toEqual([100])
 })
 
-test('nobody fills the disk with what the cloud keeps to answer a save once more', async () => {
-  ;({ phone } = await signIn(cloud))
-  const TestoBundle = 'x'.repeat(900_000)
-  let saves = 0
-  for (; saves < 100; saves++) if (!(await addLine(phone, product, { TestoBundle }).catch(() => null))) break
-  expect(saves).toBeLessThan(30)
-  await expect(addLine(phone, product)).resolves.toBeTruthy()
-})
-
 test('a line that the cloud could not take because the database has failed can be saved again', async () => {
   ;({ phone } = await signIn(cloud))
   const line = newLine(phone, product)
@@ -131,4 +136,15 @@ test('a line that the cloud could not take because the database has failed can b
     .save()
     .finally(() => cloud.sql.query('alter table "Altro" rename to "ProdottoLingua"'))
   expect([isStored, await line.save(), line.getDocErrors()]).toEqual([false, true, ''])
+})
+
+test('nobody fills the disk with what the cloud keeps to answer a save once more', async () => {
+  ;({ phone } = await signIn(cloud))
+  // What the other tests have saved would decide how much room is left at the end.
+  await cloud.sql.query('truncate z_limit')
+  const TestoBundle = 'x'.repeat(900_000)
+  let saves = 0
+  for (; saves < 100; saves++) if (!(await addLine(phone, product, { TestoBundle }).catch(() => null))) break
+  expect(saves).toBeLessThan(30)
+  await expect(addLine(phone, product)).resolves.toBeTruthy()
 })
