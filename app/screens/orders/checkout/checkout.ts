@@ -96,7 +96,11 @@ export class Carrello extends screenOf('Carrello', design) {
       this.prepare()
       this.extras.open()
       this.righe.collection = this.app.carrello ?? undefined
-      await this.showOrder()
+      await this.showOrder().catch((error: unknown) => {
+        // Otherwise his choices would seem to be lost.
+        this.showCheckout()
+        throw error
+      })
     })
   }
 

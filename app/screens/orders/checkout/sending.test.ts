@@ -103,3 +103,11 @@ test('somebody whose cart could not be priced when it opened reads its price, an
   await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
   expect(read[0]).toBe("Confermi l'invio dell'ordine?")
 })
+
+test('a checkout that cannot be loaded shows what the customer has chosen before', async () => {
+  const { link } = await openCheckout(() => undefined)
+  link.phone.doDatiOrdine!.DescMetodoPagamento = 'Contanti'
+  vi.spyOn(Carrello.prototype, 'refresh').mockRejectedValueOnce(new Error('The network is away'))
+  const { lstConsegna } = (link.phone.createView('Carrello', {}).show() as Carrello).page.content.Consegna
+  await expect.poll(() => lstConsegna.MetodoPagamento.label.chosen.innerText).toBe('Contanti')
+})
