@@ -1,6 +1,7 @@
 // Finds out on the cloud who uses a phone, and changes the session to that of a guest or a user. The connection stays
 // open, and running work goes on.
 
+import { isDeepStrictEqual } from 'node:util'
 import { plainText } from '../../common/texts'
 import type { Session, Visitor } from '../../runtime'
 import { hashPassword } from '../../runtime/cloud'
@@ -33,14 +34,23 @@ const CONFIRMED_FOR = 60_000
 /** When the login of each session was last checked. */
 const confirmed = new WeakMap<Session, number>()
 
-/** Ends the login of a connected phone after the password was changed. */
+/**
+ * Ends the login of a connected phone after the password was changed. Whoever no longer works for a shop loses its rights
+ * here, too.
+ */
 export async function confirmIdentity(session: Session): Promise<void> {
   const { utente, visitor } = session
   if (!utente?.Codice || Date.now() - (confirmed.get(session) ?? 0) < CONFIRMED_FOR) return
   const [stored] = await Utente.loadCollection(session, { Codice: utente.Codice })
+  const present = stored?.Pwd === utente.Pwd ? await visitorOf(session, stored, visitor.guest) : undefined
   confirmed.set(session, Date.now())
   // Another user may have signed in while the database answered.
-  if (stored?.Pwd === utente.Pwd || session.utente !== utente) return
+  if (session.utente !== utente) return
+  if (present) {
+    // An order that is being placed checks that its visitor is still the same one.
+    if (!isDeepStrictEqual(present, visitor)) session.visitor = present
+    return
+  }
   await becomeGuest(session, { guest: visitor.guest })
   tellLoginEnded(session)
 }
@@ -68,9 +78,7 @@ export async function signOut(session: Session, sent: unknown): Promise<void> {
 
 /** The session keeps the guest's id, so that the user can take over his cart. */
 export async function becomeUser(session: Session, user: Utente): Promise<void> {
-  const { guest } = session.visitor
-  const facts = await factsOfRole(session, user)
-  session.visitor = known({ ...facts, role: user.Ruolo ?? undefined, guest, owner: facts.user ?? guest })
+  session.visitor = await visitorOf(session, user, session.visitor.guest)
   setUser(session, user, await offeredLanguage(session, user.IDLingua ?? undefined))
   confirmed.set(session, Date.now())
   noteUse(session, user)
@@ -103,6 +111,11 @@ function setUser(session: Session, user: Utente, language: string): void {
   // Under this name the trace lists the session. Of a guest it tells only if something fails.
   session.sessionName = user.Username ?? ''
   setLanguage(session, language)
+}
+
+async function visitorOf(session: Session, user: Utente, guest: string | undefined): Promise<Visitor> {
+  const facts = await factsOfRole(session, user)
+  return known({ ...facts, role: user.Ruolo ?? undefined, guest, owner: facts.user ?? guest })
 }
 
 /** Only customers and merchants have rights on a phone. Everybody else gets what is public. */

@@ -169,6 +169,36 @@ test('a new password ends the login on phones that are connected, within a minut
   await expect.poll(() => told).toEqual([[LOGIN_ENDED, LOGIN_ENDED], []])
 })
 
+test('whoever no longer works for a shop loses its rights within a minute, also while he stays connected', async () => {
+  const { sql } = cloud
+  const link = await cloud.connect({ launcher, username: 'gino', loginKey: await keyOf('gino') })
+  const other = crypto.randomUUID().toUpperCase()
+  const aMinuteLater = async (): Promise<unknown> => {
+    late += 61_000
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
+    await Utente.loadCollection(link.phone, {})
+    const { role, shop } = link.cloudSession().visitor
+    return { role, shop }
+  }
+  // By this clock the copies of profiles get old.
+  const now = performance.now.bind(performance)
+  let late = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + late)
+  onTestFinished(async () => {
+    clock.mockRestore()
+    vi.useRealTimers()
+    await sql.query('update "Esercente" set "IDNegozio" = $1', [SHOP])
+    await sql.query(`update "Utente" set "Ruolo" = $1 where "Username" = 'gino'`, [vlRuolo.Esercente])
+  })
+  const before = link.cloudSession().visitor
+  expect(await aMinuteLater()).toEqual({ role: vlRuolo.Esercente, shop: SHOP })
+  expect(link.cloudSession().visitor).toBe(before)
+  await sql.query('update "Esercente" set "IDNegozio" = $1', [other])
+  expect(await aMinuteLater()).toEqual({ role: vlRuolo.Esercente, shop: other })
+  await sql.query(`update "Utente" set "Ruolo" = $1 where "Username" = 'gino'`, [vlRuolo.Cliente])
+  expect(await aMinuteLater()).toEqual({ role: vlRuolo.Cliente, shop: undefined })
+})
+
 test('whoever has signed in stays known also where many others guess passwords', async () => {
   const link = await cloud.connect({ launcher, username: 'ada', loginKey: await keyOf('ada') })
   const guess = (i: number) => Utente.accedi(link.phone, `guess ${i}`, 'x', 1)
