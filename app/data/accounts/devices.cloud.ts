@@ -8,6 +8,7 @@ import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Dispositivo } from './dispositivo'
+import type { Utente } from './utente'
 
 /** The tokens of browsers are long. */
 const LONGEST_TOKEN = 2000
@@ -51,6 +52,17 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
     const reason = `IDDevice: ${DeviceID} ${String(error)}`
     await scriviLog(session, vlTipoLog.Library, `ERR-setDispositivoRemota() ${IDApp}`, reason)
     return false
+  }
+}
+
+/**
+ * A new password signs the user out on all his phones. They get no more of his messages until somebody signs in there
+ * again.
+ */
+export async function leaveDevices({ app: session, Codice: IDUtente }: Utente): Promise<void> {
+  for (const device of await Dispositivo.loadCollection(session, { IDUtente })) {
+    device.IDUtente = null
+    await store(device)
   }
 }
 

@@ -3,7 +3,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
-import { installTown } from '../../../test/support/borgochiaro'
+import { installTown, PASSWORDS } from '../../../test/support/borgochiaro'
 import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import type { Session } from '../../../runtime'
 import { Log } from '../tenants/log'
@@ -39,6 +39,15 @@ test('a phone has one record, which follows its user', async () => {
   expect(await devices()).toEqual([['b', 'apn-3', 'ada']])
   await Utente.esci(phone, 'b', '')
   expect(await devices()).toEqual([])
+})
+
+test('a new password ends the messages to the phones on which somebody was signed in', async () => {
+  const [lost, own] = [(await signIn(cloud, 'gino')).phone, (await signIn(cloud, 'gino')).phone]
+  await Utente.setDispositivoRemota(lost, { DeviceID: 'lost', TokenNotifiche: 'gcm-4' })
+  expect(await devices()).toEqual([['lost', 'gcm-4', 'gino']])
+  const { gino: password } = PASSWORDS
+  expect((await Utente.updatePassword(own, password, 'Basilico2?!', 'Basilico2?!')).EsitoBool).toBe(true)
+  expect(await devices()).toEqual([['lost', 'gcm-4', null]])
 })
 
 test('anybody writes into the diary, but not without end', async () => {

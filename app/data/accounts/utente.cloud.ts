@@ -18,7 +18,7 @@ import { accedi, findUser, knowsPassword, signIn } from './accedi.cloud'
 import { accediFacebook } from './accediFacebook.cloud'
 import { sendForgottenPassword } from './accountMails.cloud'
 import { carteSalvate, deleteOtherCreditCards, eliminaCarta, setCartaCredito } from './cards.cloud'
-import { setDispositivoRemota } from './devices.cloud'
+import { leaveDevices, setDispositivoRemota } from './devices.cloud'
 import { Dispositivo } from './dispositivo'
 import { storePassword } from './password.cloud'
 import { normalized } from './profile'
@@ -28,9 +28,11 @@ import type { LoginAnswer } from './utente'
 
 export const utente = cloudPart(Utente, {
   load: { Codice: 'user' },
-  onSave(user, phase) {
+  async onSave(user, phase) {
+    if (user.deleted) return
     // The sign-in looks for names in this form.
-    if (phase === 'beforeSave' && user.inserted && !user.deleted) user.Username = normalized(user.Username)
+    if (phase === 'beforeSave' && user.inserted) user.Username = normalized(user.Username)
+    if (phase === 'afterSave' && !user.inserted && user.originalValues?.has('Pwd')) await leaveDevices(user)
   },
   call: {
     accedi: {

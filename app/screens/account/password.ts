@@ -5,6 +5,7 @@ import { box, button, content, footer, page, screenOf, text } from '../../../run
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { keep } from '../../session/identity'
+import { registerPhone } from '../../session/shell'
 import { Utente } from '../../data/accounts/utente'
 import type { LoginAnswer } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
@@ -113,7 +114,11 @@ async function changePassword(
   const answer = await Utente.updatePassword(session, ...passwords).catch((error: unknown) =>
     findChanged(session, passwords[1], error),
   )
-  if (answer.login) keep(session, answer.login)
+  if (answer.login) {
+    keep(session, answer.login)
+    // The new password has ended the messages to all of the user's phones.
+    registerPhone(session)
+  }
   return answer
 }
 
