@@ -304,6 +304,12 @@ test('a shop sorts its orders as it likes, and reads the mails about them', asyn
   await expect(Ordine.getHtmlOrdine(merchant, ordine!.Codice!, products[0]!.Codice)).rejects.toThrow(
     'no such order',
   )
+  // Later the customer may have moved, and the shop has no business with him any more.
+  expect(body).toContain('ada@borgochiaro.test')
+  await cloud.sql.query(`update "Ordine" set "DataOrdine" = now() - interval '2 months'`)
+  const later = await Ordine.getHtmlOrdine(merchant, ordine!.Codice!, shop)
+  expect(later).toContain(ordine!.Numero)
+  expect(later).not.toMatch(/ada@borgochiaro|Via Mazzini/)
 })
 
 test('open phones of the shop and the customer hear at once of new orders and states, and nobody else does', async () => {

@@ -3,10 +3,17 @@
 import { sameKey } from '../../../../common/ids'
 import type { Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/cloud'
+import { inTown } from '../../../library/dates'
 import { openForCustomer } from '../checkout/followUp.cloud'
 import { openDossier } from './dossier.cloud'
 import { composeLetter } from './mail.cloud'
 import type { OrderMail } from './orderMails'
+
+/**
+ * Days after which the shop has no more business with the customer. His profile may have changed since, and he hasn't given
+ * it a new address or telephone number.
+ */
+const PROFILE_DAYS = 30
 
 /** The place of the greeting stays open. */
 export async function mailBodyForShop(
@@ -23,7 +30,9 @@ export async function mailBodyForShop(
     const reader = dossier?.parts.find(({ parte }) => sameKey(parte.IDNegozio, IDNegozio))
     if (!dossier || !reader) return undefined
     const message = reader.parte.MsgPrenotazioneRifiutata
-    return composeLetter(session, dossier, { mail, reader, message, isOpen: true })
+    const isOld = inTown().diff(ordine.DataOrdine, 'days') > PROFILE_DAYS
+    const known = isOld ? { ...dossier, cliente: null } : dossier
+    return composeLetter(session, known, { mail, reader, message, isOpen: true })
   })
   if (body === undefined) throw new Error('The shop has no such order')
   return body
