@@ -3,6 +3,7 @@
 
 import { sameKey } from '../../../common/ids'
 import type { SavePhase, Session } from '../../../runtime'
+import { mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import * as tables from '../../tables/orderTables'
 import { announceOrder } from '../../session/orderNews.cloud'
@@ -13,6 +14,9 @@ import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
 import { stateOfWhole, statesToChoose } from './orderState'
 import { StoricoStatoOrdine } from './storicoStatoOrdine'
+
+/** Answers to one reservation in an hour. The customer gets a mail and a push message about each. */
+const MOST_ANSWERS = 10
 
 /** A merchant changes the state. Repeating the change does nothing, and tells nobody again. */
 export async function cambiaStato(
@@ -35,7 +39,11 @@ export async function cambiaStato(
     if (seen && parte.Stato !== seen && parte.Stato !== stato) return false
     parte.Stato = stato
     if (stato === vlStatoOrdine.PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = message || null
-    if (parte.isModified(0) && !(await parte.save())) throw new Error(parte.getDocErrors())
+    if (!parte.isModified(0)) return true
+    const limits = [{ id: `answers to ${Codice}`, most: MOST_ANSWERS }]
+    if (parte.Prenotazione && !(await mayUse(session, database, limits)))
+      throw new Error('The shop has changed its answer too often')
+    if (!(await parte.save())) throw new Error(parte.getDocErrors())
     return true
   })
 }

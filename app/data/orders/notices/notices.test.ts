@@ -273,6 +273,12 @@ test('the answer to a reservation reaches the customer once, however often the s
     'mail ada@borgochiaro.test': [expect.stringContaining('accettata')],
     'push ada:1': ['La tua prenotazione è stata accettata'],
   })
+  // A shop must not fill the customer's mailbox.
+  const answers = async (): Promise<void> => {
+    for (let i = 0; i < 20; i++) await change(shops[0]!.phone, i % 2 ? 'A' : 'R')
+  }
+  await expect(answers()).rejects.toThrow('too often')
+  await vi.waitFor(async () => expect(await esito()).toEqual([{ mail: '202' }]), PATIENCE)
 })
 
 test('a town tries its account for text messages', async () => {
