@@ -60,12 +60,24 @@ export function cardServiceKey({ cloudServices }: Application, app: Appl | null)
 }
 
 export async function reserve(stripe: Stripe, charge: Charge): Promise<Reservation> {
+  const attempt = async () => goOn(stripe, await findOrCreate(stripe, charge))
   try {
-    return await goOn(stripe, await findOrCreate(stripe, charge))
+    return await attempt().catch((error: unknown) => {
+      if (hasChanged(error)) return attempt()
+      throw error
+    })
   } catch (error) {
     if (error instanceof StripeFailure) return { refusal: error }
     throw error
   }
+}
+
+/**
+ * Whether the payment has just got another state, which decides what comes next. An earlier request may have been slow, or
+ * the customer's lock was lost with the connection to the database.
+ */
+function hasChanged(error: unknown): boolean {
+  return error instanceof StripeFailure && error.code === 'payment_intent_unexpected_state'
 }
 
 /** The unfinished payments of a customer, newest first. */
@@ -148,9 +160,8 @@ export async function takeMoney(
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
-    // The payment has just got another state, maybe because an earlier request for the money was slow.
-    const hasChanged = error.code === 'payment_intent_unexpected_state'
-    const isOpen = hasChanged || ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
+    const isOpen =
+      hasChanged(error) || ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
     return isOpen ? undefined : { EsitoBool: false, Testo: error.message }
   }
 }

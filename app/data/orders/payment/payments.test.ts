@@ -51,7 +51,7 @@ afterAll(async () => {
 })
 beforeEach(async () => {
   service.work()
-  await cloud.sql.query('truncate "Carrello", "Ordine" cascade')
+  await cloud.sql.query('truncate "Carrello", "Ordine", z_limit cascade')
   customer = (await stripe.createCustomer({ description: 'ada' })).id
   await cloud.sql.query('update "Cliente" set "StripeCustomerID" = $1', [customer])
   ;({ phone, cloud: application } = await signIn(cloud))
@@ -208,6 +208,19 @@ test('money that an earlier request takes at the same moment counts as taken', a
   await stripe.capturePaymentIntent(data[0]!.id)
   await inOwnSession(application, (own) => sweepOrders(own, Date.now() + HOURS / 10))
   expect(await stored()).toEqual([{ paid: true, Numero }])
+})
+
+test('a payment that somebody gives up while the card is being asked begins anew', async () => {
+  service.requests.length = 0
+  service.fail('slow', { path: /confirm$/, times: 1 })
+  const answer = Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  const isAsked = () => service.requests.some(({ path }) => path.endsWith('confirm'))
+  await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
+  const { data } = await stripe.getPaymentIntentsList({ customer })
+  await stripe.cancelPaymentIntent(data[0]!.id)
+  const { Testo, Numero } = await answer
+  expect(Testo).toBe('')
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
 })
 
 test('an order whose process has lost its lock during the payment is left to whoever has the lock now', async () => {
