@@ -13,6 +13,7 @@ const { faults, notes } = await runStorm({
   phones: 50,
   ordersOfEach: 6,
   hosts,
+  strikesDatabase: true,
   database: { url: postgres.url, drop: () => postgres.stop() },
 })
 console.log(`${notes}, in ${Math.round((performance.now() - start) / 1000)} s`)

@@ -1,5 +1,5 @@
-// Customers order while everything around them breaks: their connections, whole hosts, their processes and the card
-// service.
+// Customers order while everything around them breaks: their connections, whole hosts, their processes, the database and
+// the card service.
 // Each customer repeats his order until he has an answer.
 
 import { setTimeout as delay } from 'node:timers/promises'
@@ -37,6 +37,8 @@ export interface StormOptions {
   hosts?: number
   /** The processes that run the application for each host. */
   workers?: number
+  /** The database's server is ours alone, and crashes, too. */
+  strikesDatabase?: boolean
 }
 
 /** The stand-in's clock is late, so the sweep sees every reservation of money as an old one. */
@@ -55,6 +57,7 @@ export async function runStorm({
   database,
   hosts = 2,
   workers = 2,
+  strikesDatabase = false,
 }: StormOptions): Promise<Verdict> {
   const outbox = new WholeOutbox()
   const messages = await startMessageServices(outbox)
@@ -67,8 +70,7 @@ export async function runStorm({
     databaseUrl: database.url,
     environment: { ...messages.environment, STRIPE_URL: cards.origin, STRIPE_KEY: CARD_KEYS.secret },
   })
-  const sql = new pg.Client(database.url)
-  await sql.connect()
+  let sql = await connect(database.url)
   const phones: Session[] = []
   try {
     const customers = await addPayers(sql, count, cards.origin)
@@ -80,7 +82,8 @@ export async function runStorm({
     const kills: Date[] = []
     const placed: Placed[] = []
     const random = randomNumbers(seed)
-    const blowing = blow({ random, relay, server, cards, kills, placed, signal: storm.signal })
+    const crash = strikesDatabase ? () => crashDatabase(database.url) : undefined
+    const blowing = blow({ random, relay, server, cards, crash, kills, placed, signal: storm.signal })
     await Promise.all(
       phones.map((phone, i) =>
         orderAll(phone, customers[i]!, { shops, count: ordersOfEach, first: i, placed }),
@@ -89,6 +92,8 @@ export async function runStorm({
     storm.abort()
     await blowing
     cards.work()
+    await sql.end().catch(() => undefined)
+    sql = await connect(database.url)
 
     const see = (): Promise<Verdict> => judge({ sql, cards, messages: outbox.all, kills, placed })
     let verdict = await see()
@@ -109,6 +114,27 @@ export async function runStorm({
     await relay.close()
     await Promise.all([cards, ...Object.values(messages.services)].map((service) => service.stop()))
   }
+}
+
+/** Waits for a server that starts again. */
+async function connect(url: string): Promise<pg.Client> {
+  for (;;) {
+    const sql = new pg.Client(url)
+    sql.on('error', () => undefined)
+    try {
+      await sql.connect()
+      return sql
+    } catch {
+      await delay(100)
+    }
+  }
+}
+
+/** The server ends all its processes when one of them is lost, and starts again. */
+async function crashDatabase(url: string): Promise<void> {
+  const sql = await connect(url)
+  const { rows } = await sql.query<{ pid: number }>('select pg_backend_pid() pid')
+  kill(rows[0]!.pid)
 }
 
 /** Keeps all messages. The outbox of a running app drops old ones. */
@@ -197,13 +223,14 @@ interface Blows {
   relay: Relay
   server: Hosts
   cards: StandIn
+  crash: (() => Promise<void>) | undefined
   kills: Date[]
   placed: readonly Placed[]
   signal: AbortSignal
 }
 
 /** Breaks something, at most once for each order. On a slow machine the server would otherwise never recover. */
-async function blow({ random, relay, server, cards, kills, placed, signal }: Blows): Promise<void> {
+async function blow({ random, relay, server, cards, crash, kills, placed, signal }: Blows): Promise<void> {
   const choice = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!
   let seen = -1
   while (!signal.aborted) {
@@ -214,6 +241,9 @@ async function blow({ random, relay, server, cards, kills, placed, signal }: Blo
     if (kind < 0.1) {
       kills.push(new Date())
       kill(choice(await server.processes()))
+    } else if (kind < 0.15 && crash) {
+      kills.push(new Date())
+      await crash()
     } else if (kind < 0.4) relay.cut(() => random() < 0.3)
     else cards.fail(choice(KINDS), { path: choice(CALLS), times: Math.ceil(random() * 3) })
   }
