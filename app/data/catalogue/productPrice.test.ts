@@ -24,6 +24,7 @@ test('options make the price of variable and bookable products alone', () => {
     unitPrice({ Prezzo: 9, Assemblato, Tipo }, scelte)
   expect(['V', 'P', 'F', 'M', null].map((type) => price(type))).toEqual([230, 230, 900, 900, 900])
   expect([price('V', false), optionsPrice([])]).toEqual([900, 0])
+  expect(optionsPrice([scelta('a', 'dough', 5), scelta('a', 'no olives', -0.5, 60)])).toBe(450)
   const ticked = (Prezzo: number): number => variantsPrice({ Prezzo, Assemblato: true, Tipo: 'M' }, scelte)
   expect([ticked(1), ticked(9)]).toEqual([230, 900])
 })

@@ -33,8 +33,12 @@ export function variantsPrice(prodotto: PricedProduct, scelte: readonly ChosenOp
   return Math.max(unitPrice(prodotto, scelte), optionsPrice(scelte))
 }
 
+/** An option that makes the product cheaper counts once. Otherwise sixty times "no olives" would pay for the whole cart. */
 export function optionsPrice(scelte: readonly ChosenOption[]): number {
-  return scelte.reduce((sum, { Prezzo, Quantita }) => sum + toCents(Prezzo) * Quantita, 0)
+  return scelte.reduce((sum, { Prezzo, Quantita }) => {
+    const price = toCents(Prezzo)
+    return sum + (price < 0 ? price : price * Quantita)
+  }, 0)
 }
 
 export function isPricedByOptions({ Assemblato, Tipo }: PricedProduct): boolean {
