@@ -91,14 +91,14 @@ interface TriedCoupon extends Esito {
 /** Unknown codes from one network in an hour. Codes can be words, which a stranger could try out. */
 const MOST_UNKNOWN = 200
 
-/** Gives only a coupon that may be used. */
+/** Gives only a coupon that may be used. Where the town has switched coupons off, the checkout has no field for them. */
 async function tryCoupon(
   session: Session,
   IDNegozio: string | null,
   code: string,
   subTotal: number,
 ): Promise<TriedCoupon> {
-  if (!code) return refusal('')
+  if (!code || !session.appAttiva?.MdlCoupon) return refusal('')
   const [database, limits] = [dbVyk(session), forNetwork(session, 'coupons', MOST_UNKNOWN)]
   // It is counted before the outcome is known. Otherwise any number of tries could run at once.
   if (!(await mayUse(session, database, limits))) return refusal(TROPPI_TENTATIVI)

@@ -188,3 +188,17 @@ test('nobody finds a coupon by trying words, nor sends a shop orders without end
     outcomes.push((await Ordine.inviaOrdine(stranger, { ...sent, Codice: crypto.randomUUID() })).Testo)
   expect(outcomes.at(-1)).toContain('Troppi tentativi')
 })
+
+test('no coupon counts where the town has switched them off', async () => {
+  await cloud.sql.query('truncate z_limit')
+  await meet()
+  const discounts: number[] = []
+  for (const isOn of [true, false]) {
+    await cloud.sql.query('update "App" set "MdlCoupon" = $1', [isOn])
+    const { phone } = await signIn(cloud)
+    const scelte = await choose(cloud.sql, product.IDNegozio, { CodCoupon: 'PERADA' })
+    discounts.push((await Ordine.calcolaTotali(phone, scelte)).ImportoCoupon)
+  }
+  await cloud.sql.query('update "App" set "MdlCoupon" = true')
+  expect(discounts).toEqual([4, 0])
+})
