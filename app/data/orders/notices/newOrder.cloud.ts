@@ -14,6 +14,8 @@ import { smsToShop } from './sms.cloud'
 import type { Ordine } from '../ordine'
 
 const BEFORE_THE_MAIL = [pushToMerchants, smsToShop, callRider]
+/** Milliseconds from the order on. The sweep tries some times in them. */
+const MAIL_WAITS = 600_000
 
 export async function tellEverybody(session: Session, ordine: Ordine): Promise<void> {
   // When no mail arrives, these rows of the diary tell how far it came.
@@ -34,11 +36,13 @@ export async function tellEverybody(session: Session, ordine: Ordine): Promise<v
 
 /**
  * The sweep goes on with orders whose mail hasn't left. So the mail comes last, and waits for the sweep when anything else
- * fails. Services answer their failures, so that only happens when the process or the database is lost.
+ * fails. Services answer their failures, so that mostly means that the database is lost. But what fails each time must not
+ * keep the mail back for ever.
  */
 async function tellShop(session: Session, dossier: Dossier, part: ShopPart): Promise<void> {
   const notices = BEFORE_THE_MAIL.map((notice) => notice(session, dossier, part))
-  for (const outcome of await Promise.allSettled(notices))
-    if (outcome.status === 'rejected') throw outcome.reason
-  await mailShop(session, dossier, part)
+  const failed = (await Promise.allSettled(notices)).find(({ status }) => status === 'rejected')
+  const isNew = Date.now() - dossier.ordine.DataOrdine!.getTime() < MAIL_WAITS
+  if (!failed || !isNew) await mailShop(session, dossier, part)
+  if (failed) throw (failed as PromiseRejectedResult).reason
 }

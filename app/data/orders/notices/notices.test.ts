@@ -153,11 +153,14 @@ test('the mail is the last thing that a shop gets, because the sweep looks only 
   expect([last, others.toSorted()]).toEqual([ALL[1], [ALL[0], ...ALL.slice(2)]])
 })
 
+/** Push messages and couriers need these tables. `from`, `to`: what stands behind their names. */
+function rename(from: string, to: string): Promise<unknown> {
+  return cloud.sql.query(`alter table "Dispositivo${from}" rename to "Dispositivo${to}";
+                          alter table "Config${from}" rename to "Config${to}"`)
+}
+
 test('what a shop misses while the database fails reaches it later, and nothing comes twice', async () => {
   running.services.dispatch!.requests.length = 0
-  const rename = (from: string, to: string) =>
-    cloud.sql.query(`alter table "Dispositivo${from}" rename to "Dispositivo${to}";
-                     alter table "Config${from}" rename to "Config${to}"`)
   await rename('', '2')
   const Codice = await order()
   await tellAgain(Codice).finally(() => rename('2', ''))
@@ -167,6 +170,17 @@ test('what a shop misses while the database fails reaches it later, and nothing 
     expect.arrayContaining(ALL.map((name) => [name, 1])),
   )
   expect(running.services.dispatch!.requests).toHaveLength(1)
+})
+
+test('a shop gets its mail after ten minutes, also when something else about the order fails each time', async () => {
+  await rename('', '2')
+  const Codice = await order()
+  await cloud.sql.query(
+    `update "Ordine" set "DataOrdine" = now() - interval '11 minutes' where "Codice" = $1`,
+    [Codice],
+  )
+  await tellAgain(Codice).finally(() => rename('2', ''))
+  expect(Object.keys(read())).toContain(ALL[1])
 })
 
 test('a shop hears of an order whose reserved money the card service does not hand over yet', async () => {
