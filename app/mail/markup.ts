@@ -1,4 +1,5 @@
-// Parts of the tables in mails. Mail programs hardly support style sheets, so each cell has its own style.
+// Makes markup from what people have typed, for mails and screens, and the parts of the tables in mails. Mail programs
+// hardly support style sheets, so each cell has its own style.
 
 import { htmlEscape } from '../../common/texts'
 

@@ -306,7 +306,7 @@ function equal(collection: Collection, column: string, value: unknown): QueryTok
 
 /**
  * An order can contain SQL, so a phone may only name columns of the class. Each counts once: the condition for the next page
- * grows with the square of their number, and with thousands of names it held up everybody.
+ * grows with the square of their number, and thousands of names would hold up everybody.
  */
 function checkedOrder(
   session: Session,

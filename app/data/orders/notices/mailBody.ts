@@ -6,7 +6,7 @@ import type { TranslatableText } from '../../../../common/texts'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import type { Translate } from '../../../library/translation'
-import { cell, described, NUMBER, row, typed } from '../../../mail/markup'
+import { cell, detailsOf, NUMBER, row, typed } from '../../../mail/markup'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { vlDateFormat } from '../../../valueLists/makerLibrary'
 import type { Cliente } from '../../accounts/cliente'
@@ -124,8 +124,10 @@ function productRow(
 ): string {
   // The product may have been deleted. The order still knows its name.
   const nome = typed(prodotto?.Nome || NomeProdotto || '-')
-  const dettaglio =
-    described(DescOpzioni) || typed(prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto)
+  const dettaglio = detailsOf({
+    DescOpzioni,
+    DescBreveProdotto: prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto,
+  })
   const sotto = dettaglio ? `<br><span style="font-size: 13px">${dettaglio}</span>` : ''
   return row(
     cell(2, nome + sotto),
