@@ -35,7 +35,7 @@ export function statesToChoose(isReservation: boolean): readonly string[] {
 export function stateOfWhole(changed: string, current: string, parts: readonly string[]): string {
   switch (changed) {
     case InLavorazione:
-      return current === Nuovo ? InLavorazione : current
+      return current === Nuovo || parts.length === 1 ? InLavorazione : current
     case Spedito:
       return parts.some((stato) => stato === Nuovo || stato === InLavorazione) ? current : Spedito
     case Chiuso:

@@ -114,6 +114,8 @@ test('points, and the shares of app and shop, are whole', () => {
 test.each([
   ['L', 'N', 'LN', 'L'],
   ['L', 'S', 'LS', 'S'],
+  // The shop had tapped too far.
+  ['L', 'S', 'L', 'L'],
   ['S', 'L', 'SL', 'L'],
   ['S', 'L', 'SS', 'S'],
   ['C', 'S', 'CS', 'S'],
