@@ -9,6 +9,8 @@ import { Utente } from '../data/accounts/utente'
 import { vlRuolo } from '../valueLists/app'
 import { LOGIN_ENDED } from './visitor'
 import { becomeGuest, becomeUser, loginKeyOf, offeredLanguage, setLanguage } from './identity.cloud'
+import { ORDERS_CHANGED } from './orderNews'
+import { mayHear } from './orderNews.cloud'
 import { PATIENCE } from '../../test/support/patience'
 
 const launcher = 'l1'
@@ -173,13 +175,18 @@ test('whoever no longer works for a shop loses its rights within a minute, also 
   const { sql } = cloud
   const link = await cloud.connect({ launcher, username: 'gino', loginKey: await keyOf('gino') })
   const other = crypto.randomUUID().toUpperCase()
-  const aMinuteLater = async (): Promise<unknown> => {
+  const waitMinute = (): void => {
     late += 61_000
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
+  }
+  const aMinuteLater = async (): Promise<unknown> => {
+    waitMinute()
     await Utente.loadCollection(link.phone, {})
     const { role, shop } = link.cloudSession().visitor
     return { role, shop }
   }
+  const hears = async (shop: string): Promise<boolean> =>
+    mayHear(link.cloudSession(), { type: ORDERS_CHANGED, shop })
   // By this clock the copies of profiles get old.
   const now = performance.now.bind(performance)
   let late = 0
@@ -193,7 +200,11 @@ test('whoever no longer works for a shop loses its rights within a minute, also 
   const before = link.cloudSession().visitor
   expect(await aMinuteLater()).toEqual({ role: vlRuolo.Esercente, shop: SHOP })
   expect(link.cloudSession().visitor).toBe(before)
+  expect([await hears(SHOP), await hears(other)]).toEqual([true, false])
   await sql.query('update "Esercente" set "IDNegozio" = $1', [other])
+  waitMinute()
+  // The phone has asked for nothing since.
+  expect([await hears(SHOP), await hears(other)]).toEqual([false, true])
   expect(await aMinuteLater()).toEqual({ role: vlRuolo.Esercente, shop: other })
   await sql.query(`update "Utente" set "Ruolo" = $1 where "Username" = 'gino'`, [vlRuolo.Cliente])
   expect(await aMinuteLater()).toEqual({ role: vlRuolo.Cliente, shop: undefined })

@@ -3,6 +3,7 @@
 import { sameKey } from '../../common/ids'
 import type { Session, SyncMessage } from '../../runtime'
 import { dbVyk } from '../tables/dbVyk'
+import { confirmIdentity } from './identity.cloud'
 import { ORDERS_CHANGED } from './orderNews'
 
 interface News {
@@ -19,8 +20,18 @@ export function announceOrder(session: Session, news: News): void {
   dbVyk(session).afterCommit(() => session.sync?.broadcast({ type: ORDERS_CHANGED, ...news }))
 }
 
-/** Asked for every connected phone, so it must be quick. */
-export function mayHear({ visitor }: Session, { type, shop, user }: SyncMessage): boolean {
+/**
+ * Asked for every connected phone, so it must be quick for those whom the news doesn't concern. Of the others, some may have
+ * left the shop, or been signed out by a new password, since they last asked for anything.
+ */
+export function mayHear(session: Session, message: SyncMessage): boolean | Promise<boolean> {
+  if (!concerns(session, message)) return false
+  // While the database doesn't answer, what was known last counts.
+  const renewed = confirmIdentity(session).catch(() => undefined)
+  return renewed.then(() => concerns(session, message))
+}
+
+function concerns({ visitor }: Session, { type, shop, user }: SyncMessage): boolean {
   if (type !== ORDERS_CHANGED) return false
   return isSame(visitor.shop, shop) || isSame(visitor.user, user)
 }
