@@ -1,19 +1,18 @@
 // What the cloud does with logins.
 
-import { as, cloudPart, fn, joinIfThere, op, source, tableOf, value } from '../../../runtime'
+import { cloudPart } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
-import { Ordine, PuntoOrdine } from '../../tables/orderTables'
 import { isCorrectPwd } from '../../library/checks'
-import { startOfDay } from '../../library/dates'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
 import { translatorOf } from '../../library/translation'
 import { readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
-import { vlStatoOrdine, vlTipoLogin } from '../../valueLists/app'
+import { vlTipoLogin } from '../../valueLists/app'
+import { getSaldoPunti } from '../orders/puntoOrdine.cloud'
 import { accedi, findUser, knowsPassword, signIn } from './accedi.cloud'
 import { accediFacebook } from './accediFacebook.cloud'
 import { sendForgottenPassword } from './accountMails.cloud'
@@ -137,35 +136,4 @@ async function apreOpzioni(session: Session, password: string): Promise<boolean>
     password && password === devOptionsPassword ? { EsitoBool: true, Testo: '' } : refusal(''),
   )
   return EsitoBool
-}
-
-/**
- * What an order earns counts once it is paid by card, its shop has accepted it, or its day is over. Before, it costs nothing
- * to ask for a reservation, or for thousands of pizzas in cash. What a reward costs counts at once.
- */
-async function getSaldoPunti(session: Session): Promise<number> {
-  const entry = source(PuntoOrdine, 'P')
-  const ordine = source(Ordine, 'O')
-  const { Nuovo, PrenotazioneAperta, PrenotazioneRifiutata } = vlStatoOrdine
-  const isNotAccepted = op('in', ordine.StatoAttuale, value([PrenotazioneAperta, PrenotazioneRifiutata]))
-  const isToPay = op(
-    'and',
-    op('=', ordine.StatoAttuale, value(Nuovo)),
-    op('is null', ordine.EsitoPagTesto),
-    op('>=', ordine.DataConsegna, value(startOfDay().toDate())),
-  )
-  const rows = await dbVyk(session).rows({
-    select: [as(fn('sum', entry.Punti), 'tot')],
-    from: [tableOf(entry), joinIfThere(ordine, ordine.Codice, entry.IDOrdine)],
-    where: [
-      op('=', entry.IDUtente, value(session.visitor.user)),
-      op(
-        'or',
-        op('<', entry.Punti, value(0)),
-        op('is null', ordine.StatoAttuale),
-        op('not', op('or', isNotAccepted, isToPay)),
-      ),
-    ],
-  })
-  return Number(rows[0]?.tot ?? 0)
 }

@@ -1,5 +1,7 @@
 // The points that a customer has earned and spent.
 
+import { onCloud } from '../../../runtime'
+import type { ListOf } from '../../../runtime'
 import * as tables from '../../tables/orderTables'
 import { dataClass } from '../base/dataClass'
 
@@ -8,5 +10,9 @@ export class PuntoOrdine extends dataClass(tables.PuntoOrdine, {
     /** The number of the order that has earned or cost the points. */
     NumOrdine: { type: 'vc', relation: 'Fk_PuntoOrdine_Ordine', column: 'Numero' },
     TotOrdine: { type: 'd', relation: 'Fk_PuntoOrdine_Ordine', column: 'Totale' },
+  },
+  cloud: {
+    /** The user's points that make up his balance, the latest first. */
+    storico: onCloud<[maxResults: number, numOffset: number], ListOf<PuntoOrdine>>(),
   },
 }) {}

@@ -11,7 +11,6 @@ import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
 import { cambiaStato, followState } from './ordineNegozio.cloud'
 import { calcolaTotali } from './checkout/prepareOrder.cloud'
-import { PuntoOrdine } from './puntoOrdine'
 import { readOrderChoices } from './checkout/orderRequest'
 import { ORDINE_AL_NEGOZIO, PRENOTAZIONE_AL_NEGOZIO, RISPOSTA_AL_CLIENTE } from './notices/orderMails'
 import type { OrderMail } from './notices/orderMails'
@@ -77,5 +76,4 @@ export const orderRights: readonly CloudPart[] = [
     },
   }),
   cloudPart(VModPagameto, { load: 'everybody' }),
-  cloudPart(PuntoOrdine, { load: { IDUtente: 'user' } }),
 ]

@@ -159,12 +159,9 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
 
   override async onLoad(): Promise<void> {
     const { app } = this
-    const mine = { IDUtente: app.utente?.Codice }
     const list = { rows: this.punti, empty: this.page.content.cntNoOrdini, waiting: CARICAMENTO_STORICO }
     await this.actions.fill(this.page.content, () =>
-      fillList(app, list, (page) =>
-        PuntoOrdine.loadCollection(app, mine, { ...page, orderBy: 'DataOrdine desc, Codice' }),
-      ),
+      fillList(app, list, ({ maxRows, offset }) => PuntoOrdine.storico(app, maxRows, offset)),
     )
   }
 }

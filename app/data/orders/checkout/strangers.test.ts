@@ -137,7 +137,10 @@ test('an order that has cost nothing yet brings points only once its shop has ac
     [Nuovo, `"EsitoPagTesto" = null, "DataConsegna" = now() - interval '1 day'`],
   ]) {
     await cloud.sql.query(`update "Ordine" set "StatoAttuale" = $1 ${change ? `, ${change}` : ''}`, [state])
-    balances.push(await Utente.getSaldoPunti(ada))
+    const balance = await Utente.getSaldoPunti(ada)
+    const history = await PuntoOrdine.storico(ada, 10, 0)
+    expect(Array.from(history).reduce((sum, { Punti }) => sum + (Punti ?? 0), 0)).toBe(balance)
+    balances.push(balance)
   }
   const { rows } = await cloud.sql.query<{ all: number }>('select sum("Punti")::int "all" from "PuntoOrdine"')
   const { all } = rows[0]!
