@@ -57,7 +57,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
   const outcome = await dbVyk(session).exclusively(paymentLock(user), async (isHeld) => {
     try {
       const placed = await findPlaced(session, request.Codice)
-      const answer = placed ?? (await placeOrder(session, visitor, request, isHeld))
+      const answer = placed ?? (await placeOrStored(session, visitor, request, isHeld))
       isNew = !placed && answer.EsitoBool
       noteAnswer(session, request, answer)
       return answer
@@ -127,6 +127,22 @@ async function findOrder(session: Session, key: string) {
     where: [op('=', Codice, value(key))],
   })
   return found
+}
+
+/** When the lock is lost with its connection, another process may place the order at the same time. */
+async function placeOrStored(
+  session: Session,
+  visitor: Visitor,
+  request: OrderRequest,
+  isHeld: () => boolean,
+): Promise<OrderAnswer> {
+  try {
+    return await placeOrder(session, visitor, request, isHeld)
+  } catch (error) {
+    const stored = await findPlaced(session, request.Codice)
+    if (stored) return stored
+    throw error
+  }
 }
 
 async function placeOrder(

@@ -103,6 +103,22 @@ test('what a customer adds while his cart is ordered on another phone begins the
   expect(await rows('select "Quantita"::int pieces from "Carrello"')).toEqual([{ pieces: 1 }])
 })
 
+test('an order that another process stores at the same moment is placed, not refused', async () => {
+  const { phone } = await signIn(cloud)
+  const sent = await prepare(phone)
+  await cloud.sql.query('begin; lock table "Carrello"')
+  const answer = Ordine.inviaOrdine(phone, sent)
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  await vi.waitFor(async () => expect(await rows(waiting)).not.toEqual([]), PATIENCE)
+  await cloud.sql.query(
+    `insert into "Ordine" ("Codice", "IDApp", "IDUtente", "Numero", "DataOrdine", "Importo", "ImportoCoupon", "CostoConsegna",
+                           "Totale", "Regalo", "StatoAttuale")
+      select '${sent.Codice}', "IDApp", "Codice", '26000007', now(), 1, 0, 0, 1, false, 'N' from "Utente" where "Username" = 'ada';
+     delete from "Carrello"; commit`,
+  )
+  expect(await answer).toMatchObject({ EsitoBool: true, Numero: '26000007' })
+})
+
 test('of the carts that a customer has filled as a guest on several phones, one is left when he signs in on all', async () => {
   const products = await rows<{ key: string; shop: string }>(
     `select distinct on ("IDNegozio") "Codice" "key", "IDNegozio" shop from "Prodotto"
