@@ -21,6 +21,8 @@ import type { ElementOf } from '../parts'
 
 const LONGEST_NOTE = 599
 const COUNTS = 'checkmark-circle'
+/** A single one. Without the blank it is the menu's entry for all of them, which has other English words. */
+const UN_COUPON = 'Coupon '
 
 const PER_FATTORINI = {
   t: 'Campanello poco visibile, Cognome alternativo o Dati mancanti? Comunica eventuali note ai fattorini in modo che la consegna sia puntuale',
@@ -88,12 +90,12 @@ export const extras = () =>
       Coupon: box({
         className: 'px-3 pt-3',
         children: {
-          caption: text({ text: 'Coupon ', className: 'd-block font-14' }),
+          caption: text({ text: UN_COUPON, className: 'd-block font-14' }),
           itmCoupon: item({
             type: 'default',
             className: 'input-stacked',
             children: {
-              fldCoupon: input({ type: 'text', title: 'Coupon ', autocomplete: 'off' }),
+              fldCoupon: input({ type: 'text', title: UN_COUPON, autocomplete: 'off' }),
               btnApplicaCoupon: button({ label: 'APPLICA', clear: true, size: 'small', visible: false }),
             },
           }),
