@@ -33,16 +33,24 @@ export async function identify(session: Session, sent: Readonly<Record<string, u
 const CONFIRMED_FOR = 60_000
 /** When the login of each session was last checked. */
 const confirmed = new WeakMap<Session, number>()
+/** The checks that run now. Whatever the phone asks meanwhile waits for the same one. */
+const checks = new WeakMap<Session, Promise<void>>()
 
 /**
  * Ends the login of a connected phone after the password was changed. Whoever no longer works for a shop loses its rights
  * here, too.
  */
 export async function confirmIdentity(session: Session): Promise<void> {
+  if (!session.utente?.Codice || Date.now() - (confirmed.get(session) ?? 0) < CONFIRMED_FOR) return
+  const check = checks.get(session) ?? checkLogin(session).finally(() => checks.delete(session))
+  checks.set(session, check)
+  await check
+}
+
+async function checkLogin(session: Session): Promise<void> {
   const { utente, visitor } = session
-  if (!utente?.Codice || Date.now() - (confirmed.get(session) ?? 0) < CONFIRMED_FOR) return
-  const [stored] = await Utente.loadCollection(session, { Codice: utente.Codice })
-  const present = stored?.Pwd === utente.Pwd ? await visitorOf(session, stored, visitor.guest) : undefined
+  const [stored] = await Utente.loadCollection(session, { Codice: utente!.Codice })
+  const present = stored?.Pwd === utente!.Pwd ? await visitorOf(session, stored, visitor.guest) : undefined
   confirmed.set(session, Date.now())
   // Another user may have signed in while the database answered.
   if (session.utente !== utente) return

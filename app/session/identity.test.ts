@@ -162,7 +162,8 @@ test('a new password ends the login on phones that are connected, within a minut
   expect(await known()).toEqual([1, 1])
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
   onTestFinished(() => void vi.useRealTimers())
-  await expect(known()).rejects.toThrow("don't allows remote calls")
+  const outcomes = await Promise.allSettled([known(), known()])
+  expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   expect(phones.map(({ cloudSession }) => 'user' in cloudSession().visitor)).toEqual([false, true])
   expect(told).toEqual([[LOGIN_ENDED], []])
   // One that was away meanwhile learns it when it connects.
