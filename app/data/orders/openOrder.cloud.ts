@@ -11,19 +11,21 @@ import { VFasceOrarie } from '../shops/fasciaOraria'
 import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
 
-/** Null when the visitor has nothing to do with the order. */
+/** Null when the visitor has nothing to do with the order. A shop gets its own part with its lines. */
 export async function openOrder(session: Session, Codice: string): Promise<Ordine | null> {
   const ordine = await Ordine.loadByKey(session, { Codice })
   if (!ordine) return null
-  const [parti] = await Promise.all([
+  const [parti, righe] = await Promise.all([
     ordine.getColl('collOrdNegozio').load(),
     ordine.getColl('collDettaglio').load(),
   ])
   const { user, shop } = session.visitor
-  const isReader =
-    sameKey(ordine.IDUtente, user) ||
-    (shop !== undefined && [...parti].some((parte) => sameKey(parte.getColumn('IDNegozio'), shop)))
-  if (!isReader) return null
+  if (!sameKey(ordine.IDUtente, user)) {
+    for (const list of [parti, righe])
+      for (const row of Array.from(list))
+        if (!shop || !sameKey(row.getColumn('IDNegozio'), shop)) list.remove(row)
+    if (parti.length === 0) return null
+  }
   await setDescDatiConsegna(ordine)
   return ordine
 }

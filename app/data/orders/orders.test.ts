@@ -245,6 +245,22 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
     await change(InLavorazione, Nuovo),
   ]).toEqual([true, true, false])
   expect((await parts())[0]!.Stato).toBe(Spedito)
+
+  // Another shop's part of the same order.
+  const planted = `jsonb_build_object('Codice', gen_random_uuid(), 'IDNegozio', gen_random_uuid())`
+  for (const table of ['OrdineNegozio', 'OrdineDettaglio'])
+    await rows(
+      `insert into "${table}" select (jsonb_populate_record(t, ${planted})).* from "${table}" t where "IDOrdine" = $1`,
+      [Codice],
+    )
+  const seenBy = async (reader: Session): Promise<unknown> => {
+    const ordine = await Ordine.apri(reader, Codice!)
+    return [ordine?.getColl('collOrdNegozio').length, ordine?.getColl('collDettaglio').length]
+  }
+  expect([await seenBy(merchant), await seenBy(phone)]).toEqual([
+    [1, 1],
+    [2, 2],
+  ])
 })
 
 test('a shop gets its open orders in the order in which it has to deal with them', async () => {
