@@ -105,12 +105,20 @@ function startOfReservations(): number {
   return Math.floor(Date.now() / 1000) - RESERVED_SECONDS
 }
 
-/** Continues an unfinished payment with the same card and amount. All others of this order are cancelled. */
+/**
+ * Continues an unfinished payment with the same card, amount and share. All others of this order are cancelled: the customer
+ * may have filled his cart in another shop since.
+ */
 async function findOrCreate(stripe: Stripe, charge: Charge): Promise<Intent> {
   const { ordine, utente, amount, customer, card, description, share } = charge
   let found: Intent | undefined
   for (const intent of await openPayments(stripe, customer, ordine)) {
-    const isSame = intent.amount === amount && intent.payment_method === card
+    const { transfer_data: sharing } = intent
+    const isSame =
+      intent.amount === amount &&
+      intent.payment_method === card &&
+      sharing?.destination === share?.destination &&
+      sharing?.amount === share?.amount
     if (isSame && !found) found = intent
     else await stripe.cancelPaymentIntent(intent.id)
   }

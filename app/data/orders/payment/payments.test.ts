@@ -136,6 +136,28 @@ test('a card whose bank asks its owner waits for him', async () => {
   expect(JSON.stringify((await diary()).rows)).not.toContain('_secret_')
 })
 
+test('money that was reserved for one shop never pays for the goods of another', async () => {
+  const useAccount = (id: string | null) =>
+    cloud.sql.query(`update "Negozio" set "ConnectID" = $1 where "Codice" = $2`, [id, product.IDNegozio])
+  await cloud.sql.query('update "App" set "MdlStripeConnect" = true')
+  ;({ phone } = await signIn(cloud))
+  const sent = await order('pm_card_authenticationRequired')
+  const receivers = async () => {
+    const { data } = await stripe.getPaymentIntentsList({ customer })
+    return data.map(({ status, transfer_data }) => [status, transfer_data?.destination])
+  }
+  await useAccount('acct_gino')
+  expect(await Ordine.inviaOrdine(phone, sent)).toHaveProperty('clientSecret')
+  await useAccount('acct_other')
+  expect(await Ordine.inviaOrdine(phone, sent)).toHaveProperty('clientSecret')
+  await useAccount(null)
+  await cloud.sql.query('update "App" set "MdlStripeConnect" = null')
+  expect(await receivers()).toEqual([
+    ['requires_action', 'acct_other'],
+    ['canceled', 'acct_gino'],
+  ])
+})
+
 test('whenever the service fails, there is one order and one payment in the end', async () => {
   const failures: Failure[] = ['cutBefore', 'cutAfter', 'error', 'page']
   for (const kind of failures)
