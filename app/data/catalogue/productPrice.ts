@@ -33,12 +33,16 @@ export function variantsPrice(prodotto: PricedProduct, scelte: readonly ChosenOp
   return Math.max(unitPrice(prodotto, scelte), optionsPrice(scelte))
 }
 
-/** An option that makes the product cheaper counts once. Otherwise sixty times "no olives" would pay for the whole cart. */
+/**
+ * An option that makes the product cheaper counts once, and no product costs less than nothing. Otherwise sixty times "no
+ * olives" would pay for the whole cart.
+ */
 export function optionsPrice(scelte: readonly ChosenOption[]): number {
-  return scelte.reduce((sum, { Prezzo, Quantita }) => {
-    const price = toCents(Prezzo)
-    return sum + (price < 0 ? price : price * Quantita)
-  }, 0)
+  const prices = scelte.map(({ Prezzo, Quantita }) => toCents(Prezzo) * ((Prezzo ?? 0) < 0 ? 1 : Quantita))
+  return Math.max(
+    0,
+    prices.reduce((sum, price) => sum + price, 0),
+  )
 }
 
 export function isPricedByOptions({ Assemblato, Tipo }: PricedProduct): boolean {
