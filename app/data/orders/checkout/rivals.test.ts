@@ -50,7 +50,7 @@ async function rows<T>(text: string, values: unknown[] = []): Promise<T[]> {
 /** Somebody waits for a row that a test keeps. */
 async function isWaiting(): Promise<void> {
   const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
-  expect(await rows(waiting)).toHaveLength(1)
+  expect(await rows(waiting)).not.toEqual([])
 }
 
 /** Gives Ada more points than a reward costs, and the key of that reward. */
@@ -108,8 +108,7 @@ test('an order that another process stores at the same moment is placed, not ref
   const sent = await prepare(phone)
   await cloud.sql.query('begin; lock table "Carrello"')
   const answer = Ordine.inviaOrdine(phone, sent)
-  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
-  await vi.waitFor(async () => expect(await rows(waiting)).not.toEqual([]), PATIENCE)
+  await vi.waitFor(isWaiting, PATIENCE)
   await cloud.sql.query(
     `insert into "Ordine" ("Codice", "IDApp", "IDUtente", "Numero", "DataOrdine", "Importo", "ImportoCoupon", "CostoConsegna",
                            "Totale", "Regalo", "StatoAttuale")

@@ -142,6 +142,9 @@ test('an order that has cost nothing yet brings points only once its shop has ac
     expect(Array.from(history).reduce((sum, { Punti }) => sum + (Punti ?? 0), 0)).toBe(balance)
     balances.push(balance)
   }
+  const { Numero, Totale } = (await Ordine.apri(ada, order))!
+  const [latest] = await PuntoOrdine.storico(ada, 1, 0)
+  expect(latest).toMatchObject({ NumOrdine: Numero, TotOrdine: Totale })
   const { rows } = await cloud.sql.query<{ all: number }>('select sum("Punti")::int "all" from "PuntoOrdine"')
   const { all } = rows[0]!
   expect(all).toBeGreaterThan(0)
