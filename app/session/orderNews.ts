@@ -18,7 +18,7 @@ export function showOrderNews(session: Session, ordine?: unknown, isNew = false)
   if (session.esercente && typeof ordine === 'string') {
     const top = Main.of(session)?.stack.top
     // The list marks it, and other screens show nothing of it.
-    if (isNew && !session.newOrders.has(ordine) && top && top.name !== 'MieiOrdini')
+    if (isNew && !session.newOrders.has(ordine) && top && top.className !== 'MieiOrdini')
       showToast(session, NUOVO_ORDINE)
     noteOrder(session, ordine, isNew)
   }

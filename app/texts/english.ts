@@ -513,6 +513,7 @@ export const english: Readonly<Record<string, string>> = {
   Informazioni: 'Information',
   'Negozio *': 'Shop *',
   'Ordini ricevuti': 'Orders received',
+  'Nuovo ordine!': 'New order!',
   '1 nuovo': '1 new',
   '@n nuovi': '@n new',
   'Appena arrivato': 'Just in',

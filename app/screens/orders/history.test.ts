@@ -1,6 +1,6 @@
 // The list of a shop that works through its evening.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
@@ -10,6 +10,7 @@ import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
 import { Appl } from '../../data/tenants/appl'
 import { ORDERS_CHANGED, showOrderNews } from '../../session/orderNews'
+import { Main } from '../navigation/main'
 import { MieiOrdini } from './history'
 
 /** More than one request brings. */
@@ -163,4 +164,19 @@ test('many open orders come as the shop scrolls, each once, and the others only 
   await expect.poll(() => open().length, { timeout: PATIENCE }).toBe(2 * MANY + 2)
   expect(title()).toBe(`Ordini ricevuti · ${MANY + 2} nuovi`)
   expect([altri.visible, lstOrdini.visible]).toEqual([true, true])
+})
+
+test('a merchant is told of a new order wherever he is, but not by a message over the list, which marks it', async () => {
+  const { phone, screen } = await openReceived()
+  const popup = vi.spyOn(phone, 'popup').mockResolvedValue(null)
+  const main = vi.spyOn(Main, 'of')
+  onTestFinished(() => main.mockRestore())
+  const toldOn = (top: object): unknown => {
+    popup.mockClear()
+    main.mockReturnValue({ stack: { top }, postMessage: vi.fn() } as never)
+    showOrderNews(phone, crypto.randomUUID(), true)
+    return popup.mock.lastCall?.[0]
+  }
+  expect(toldOn(screen)).toBeUndefined()
+  expect(toldOn({ className: 'ThankYouPage' })).toMatchObject({ type: 'toast', message: 'Nuovo ordine!' })
 })
