@@ -12,6 +12,7 @@ import { requireColumns } from '../base/required'
 const REGOLA = {
   t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
 }
+const IN_ATTESA = { t: 'I punti di un nuovo ordine si aggiungono quando il negozio lo accetta.' }
 const UN_PUNTO = { t: '1 punto' }
 const PUNTI = { t: '@n punti' }
 const PUNTI_MANCANTI = { t: 'Inserire i punti necessari per ritirare il premio' }
@@ -51,7 +52,13 @@ export function pointsText(session: Session, n: number): string {
   return translatorOf(session)(n === 1 ? UN_PUNTO : PUNTI, { n })
 }
 
-/** The sentence that tells customers how they get points. */
+/** Tells customers how and when they get points. */
 export function pointsRule(session: Session): string {
-  return translatorOf(session)(REGOLA, { soglia: session.appAttiva?.FidelitySoglia ?? 0 })
+  const rule = translatorOf(session)(REGOLA, { soglia: session.appAttiva?.FidelitySoglia ?? 0 })
+  return `${rule} ${pointsToCome(session)}`
+}
+
+/** Otherwise a customer would take the points of the order that he has just sent for lost. */
+export function pointsToCome(session: Session): string {
+  return translatorOf(session)(IN_ATTESA)
 }

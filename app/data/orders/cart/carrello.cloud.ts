@@ -14,7 +14,7 @@ import { checkChoice } from '../../catalogue/optionChoice'
 import type { OptionGroup, SentChoice } from '../../catalogue/optionChoice'
 import { isPricedByOptions } from '../../catalogue/productPrice'
 import type { DescribedOption } from '../../catalogue/productPrice'
-import { CategoriaOpzione, VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
+import { CategoriaOpzione, Opzione, VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { NEGOZIO_CHIUSO } from '../../shops/opening'
 import { Negozio } from '../../shops/negozio'
@@ -109,7 +109,7 @@ async function fillNewLine(line: Carrello): Promise<void> {
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
   const scelte = readChoices(line.Scelte)
   const groups = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
-  if (isPricedByOptions(prodotto) && !(await hasNeededGroups(session, prodotto, groups)))
+  if (isPricedByOptions(prodotto) && (await lacksPrices(session, prodotto, groups)))
     return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   const esito = checkChoice(prodotto, groups, scelte, { translate, varianti: line.Varianti === true })
   if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
@@ -145,16 +145,22 @@ async function groupsOf(session: Session, { Codice }: VProdotto): Promise<Priced
 }
 
 /**
- * Whether the customer's language has all groups from which he must choose. Without them he would pay nothing for the dough of
- * his pizza.
+ * Whether the customer's language lacks a group from which he must choose something that costs. He would pay nothing for the
+ * dough of his pizza.
  */
-async function hasNeededGroups(
+async function lacksPrices(
   session: Session,
   { Codice: IDProdotto }: VProdotto,
   groups: readonly PricedGroup[],
 ): Promise<boolean> {
   const needed = await CategoriaOpzione.loadCollection(session, { IDProdotto, Obbligatorio: true })
-  return groups.filter(({ Obbligatorio }) => Obbligatorio).length === needed.length
+  const lacking = Array.from(needed).filter(
+    ({ Codice }) => !groups.some((group) => sameKey(group.Codice, Codice)),
+  )
+  const options = await Promise.all(
+    lacking.map(({ Codice }) => Opzione.loadCollection(session, { IDCategoriaOpzione: Codice })),
+  )
+  return options.some((list) => Array.from(list).some(({ Prezzo }) => Prezzo))
 }
 
 function describeChoices(groups: readonly PricedGroup[], scelte: readonly SentChoice[]): DescribedOption[] {

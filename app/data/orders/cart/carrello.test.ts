@@ -86,6 +86,13 @@ test('a product isn’t sold without the options that make its price, whatever t
       returning p."Codice"`,
   )
   await expect(addLine(phone, pizza!)).rejects.toThrow(OFFERED)
+  // How he wants it costs nothing, so he may leave that out.
+  await cloud.sql.query(
+    `update "Opzione" o set "Prezzo" = 0 from "CategoriaOpzione" g
+      where g."Codice" = o."IDCategoriaOpzione" and g."Obbligatorio" and g."IDProdotto" = $1`,
+    [pizza],
+  )
+  await expect(addLine(phone, pizza!)).resolves.toBeTruthy()
 })
 
 test('a line that another phone of the customer has removed can’t be changed any more', async () => {

@@ -12,7 +12,7 @@ import { Utente } from '../../../data/accounts/utente'
 import { Ordine } from '../../../data/orders/ordine'
 import { OrdineDettaglio } from '../../../data/orders/ordineDettaglio'
 import type { OrdineNegozio } from '../../../data/orders/ordineNegozio'
-import { pointsText } from '../../../data/promotions/premio'
+import { pointsText, pointsToCome } from '../../../data/promotions/premio'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
 import { showLogo } from '../../shared/emptyState'
@@ -189,7 +189,8 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     showRow(Premio.Scelto, IDPremio && DescPremio)
     if (!hasBalance) return
     const saldo = await Utente.getSaldoPunti(this.app)
-    Premio.txtSaldoPunti.innerText = translatorOf(this.app)(SALDO, { punti: pointsText(this.app, saldo) })
+    const balance = translatorOf(this.app)(SALDO, { punti: pointsText(this.app, saldo) })
+    Premio.txtSaldoPunti.innerText = `${balance}. ${pointsToCome(this.app)}`
   }
 
   override async onMessage(message: unknown): Promise<void> {
