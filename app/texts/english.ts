@@ -130,6 +130,8 @@ export const english: Readonly<Record<string, string>> = {
   // --- What can't go into the cart ---
   'Il carrello è vuoto': 'Your cart is empty',
   'Il carrello è pieno': 'Your cart is full',
+  "Alcune opzioni di questo prodotto non sono tradotte nella tua lingua. Per ordinarlo, scegli un'altra lingua nei tuoi dati.":
+    'Some options of this product haven’t been translated into your language. To order it, choose another language in your details.',
   'Il prodotto non è più disponibile': 'This product is no longer available',
   'La quantità non è valida': 'This quantity isn’t valid',
   "Completa il tuo ordine da '@nome' prima di iniziarne uno nuovo oppure svuota il carrello per cambiare negozio":

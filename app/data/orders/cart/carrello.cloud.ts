@@ -26,6 +26,9 @@ const MOST_PIECES = 9999
 /** Whoever adds a line has the whole cart read. */
 const MOST_LINES = 100
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
+const NON_TRADOTTO = {
+  t: "Alcune opzioni di questo prodotto non sono tradotte nella tua lingua. Per ordinarlo, scegli un'altra lingua nei tuoi dati.",
+}
 const QUANTITA_NON_VALIDA = { t: 'La quantità non è valida' }
 const CARRELLO_PIENO = { t: 'Il carrello è pieno' }
 const SCELTA_IMPOSSIBILE = { t: vlMessage.ErroreInatteso }
@@ -110,7 +113,7 @@ async function fillNewLine(line: Carrello): Promise<void> {
   const scelte = readChoices(line.Scelte)
   const groups = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
   if (isPricedByOptions(prodotto) && (await lacksPrices(session, prodotto, groups)))
-    return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
+    return line.setError(translate(NON_TRADOTTO), 'IDProdotto')
   const esito = checkChoice(prodotto, groups, scelte, { translate, varianti: line.Varianti === true })
   if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
   line.IDApp = negozio.IDApp

@@ -85,7 +85,7 @@ test('a product isn’t sold without the options that make its price, whatever t
         and p."Codice" = g."IDProdotto" and p."Tipo" = 'V' and n."Codice" = p."IDNegozio" and "IDApp" = 'vyk001'
       returning p."Codice"`,
   )
-  await expect(addLine(phone, pizza!)).rejects.toThrow(OFFERED)
+  await expect(addLine(phone, pizza!)).rejects.toThrow('non sono tradotte')
   // How he wants it costs nothing, so he may leave that out.
   await cloud.sql.query(
     `update "Opzione" o set "Prezzo" = 0 from "CategoriaOpzione" g
