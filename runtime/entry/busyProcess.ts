@@ -4,8 +4,8 @@ import { performance } from 'node:perf_hooks'
 
 /** Milliseconds that are looked at together. */
 const PERIOD = 100
-/** The part of them in which the process did something. */
-const BUSY = 0.9
+/** The part of them in which the process did something. With more, whoever comes has to wait. */
+const BUSY = 0.6
 
 export function busyProcess(): () => boolean {
   let start = performance.eventLoopUtilization()
