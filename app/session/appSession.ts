@@ -39,6 +39,8 @@ interface AppFields {
   doDatiOrdine: DatiOrdine | null
   /** True while an order is being sent. The user can't leave its screen then. */
   isSending: boolean
+  /** The cloud has ended the login, and the phone still signs the user out. */
+  isLoginOver: boolean
   /** The shop of a tenant that has only one. */
   negozioAttivo: Negozio | null
   /** The customer's place, in an app for several towns. */
@@ -75,6 +77,7 @@ export class AppSession extends Session {
   override readonly cartTurns = new WorkPlaces(1)
   override doDatiOrdine: DatiOrdine | null = null
   override isSending = false
+  override isLoginOver = false
   override negozioAttivo: Negozio | null = null
   override objIndirizzoPindaro: Indirizzo | null = null
   override homeRows: HomeRows | null = null

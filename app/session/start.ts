@@ -129,9 +129,14 @@ function enterTown(session: Session, app: Appl): void {
 }
 
 async function endLogin(session: Session, app: Appl): Promise<void> {
-  // Signing out would end the newer login, too.
-  if (await hasNewerLogin(session)) return session.reloadPage()
-  await signOut(session)
+  session.isLoginOver = true
+  try {
+    // Signing out would end the newer login, too.
+    if (await hasNewerLogin(session)) return session.reloadPage()
+    await signOut(session)
+  } finally {
+    session.isLoginOver = false
+  }
   Main.hideItems(session)
   await openFirstScreen(session, app)
   await showMessage(session, PASSWORD_CAMBIATA)

@@ -149,7 +149,7 @@ export class Actions {
       if (error instanceof EndedError) return
       session.dttobj.addException('', toError(error))
       // The cloud has signed the user out. He reads that, and no further message.
-      if (isUser && !session.utente?.Codice) return
+      if (isUser && (session.isLoginOver || !session.utente?.Codice)) return
       if (hasOldPage(session) && !(error instanceof InterruptedError)) {
         await showMessage(session, AGGIORNATA)
         loadNewPage(session)
