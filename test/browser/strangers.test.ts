@@ -221,6 +221,9 @@ test('nobody keeps the server busy or fills its memory', async () => {
   const sought = 'The text to look for is too long'
   expect(await phone.ask(load({ filters: { Nome: [{ v: long }] } }))).toBe(sought)
   expect(await phone.ask(load({}, { where: { column: 'Nome', is: 'contains', value: long } }))).toBe(sought)
+  // The condition for the next page repeats it for each column of the order.
+  const after = { pageMode: 2, lastRow: { '@s.type': SHOP, Nome: long } }
+  expect(await phone.ask(load(after, { page: 1, orderBy: 'Nome' }))).toBe(sought)
 
   const answers = await Promise.all(Array.from({ length: 1000 }, () => phone.ask(load())))
   expect(answers).toContain('Too many commands at once')

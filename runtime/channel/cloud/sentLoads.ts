@@ -230,6 +230,7 @@ async function loadByExample(
     addCriteria(collection, query, options.where)
   }
   const checked = checkedOrder(session, ContentClass, pages ? options : limited(options, measure))
+  if (options.lastRow) mustBeShort(sortedValues(checked.orderBy, options.lastRow))
   let rows: readonly RowValues[] | undefined
   if (isLikeItsRow(ContentClass) && !(options.childLevel && ContentClass.schema.collections.length > 0))
     checked.takeRows = (result, store) => (rows = getValues(collection, result, store)).at(-1)
@@ -326,6 +327,11 @@ function checkedOrder(
   }
   if (checked.size === 0) return options
   return { ...options, orderBy: Array.from(checked, ([name, direction]) => ({ [name]: direction })) }
+}
+
+/** The texts after which a page begins. The condition for it repeats them for each sorted column. */
+function sortedValues(orderBy: GivenCriteria | undefined, row: RowValues): unknown[] {
+  return Array.isArray(orderBy) ? orderBy.flatMap(Object.keys).map((name) => row[name]) : []
 }
 
 function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown): Record<string, unknown> {
