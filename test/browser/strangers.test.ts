@@ -290,7 +290,7 @@ test('senseless envelopes and huge messages harm nobody', async () => {
 
 test('an address that is none gets an answer, too', async () => {
   const asked = connectSocket(server.host.port, '127.0.0.1')
-  asked.write('GET // HTTP/1.1\r\nhost: x\r\nconnection: close\r\n\r\n')
+  asked.write('GET http://[ HTTP/1.1\r\nhost: x\r\nconnection: close\r\n\r\n')
   const [answer] = (await once(asked, 'data')) as [Buffer]
   expect(answer.toString()).toContain('400 Bad Request')
 })
