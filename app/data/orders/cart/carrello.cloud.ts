@@ -2,9 +2,11 @@
 // and names from the catalogue. Afterwards only the quantity can change.
 
 import { sameKey } from '../../../../common/ids'
+import { plainText } from '../../../../common/texts'
 import { isRecord } from '../../../../common/values'
-import { cloudPart } from '../../../../runtime'
+import { cloudPart, join, op, source, tableOf, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
+import * as tables from '../../../tables/catalogueTables'
 import { dbVyk } from '../../../tables/dbVyk'
 import { readNumber, readText } from '../../../library/sent'
 import { translatorOf } from '../../../library/translation'
@@ -14,7 +16,7 @@ import { checkChoice } from '../../catalogue/optionChoice'
 import type { OptionGroup, SentChoice } from '../../catalogue/optionChoice'
 import { isPricedByOptions } from '../../catalogue/productPrice'
 import type { DescribedOption } from '../../catalogue/productPrice'
-import { CategoriaOpzione, Opzione, VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
+import { VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { NEGOZIO_CHIUSO } from '../../shops/opening'
 import { Negozio } from '../../shops/negozio'
@@ -148,7 +150,7 @@ async function groupsOf(session: Session, { Codice }: VProdotto): Promise<Priced
 }
 
 /**
- * Whether the customer's language lacks a group from which he must choose something that costs. He would pay nothing for the
+ * Whether the customer's language lacks what he must take of a group, and it costs something. He would pay nothing for the
  * dough of his pizza.
  */
 async function lacksPrices(
@@ -156,14 +158,23 @@ async function lacksPrices(
   { Codice: IDProdotto }: VProdotto,
   groups: readonly PricedGroup[],
 ): Promise<boolean> {
-  const needed = await CategoriaOpzione.loadCollection(session, { IDProdotto, Obbligatorio: true })
-  const lacking = Array.from(needed).filter(
-    ({ Codice }) => !groups.some((group) => sameKey(group.Codice, Codice)),
-  )
-  const options = await Promise.all(
-    lacking.map(({ Codice }) => Opzione.loadCollection(session, { IDCategoriaOpzione: Codice })),
-  )
-  return options.some((list) => Array.from(list).some(({ Prezzo }) => Prezzo))
+  const [group, option] = [source(tables.CategoriaOpzione, 'G'), source(tables.Opzione, 'O')]
+  const rows = await dbVyk(session).rows({
+    select: [option.Codice, option.IDCategoriaOpzione, option.Prezzo, option.Fisso, group.Obbligatorio],
+    from: [tableOf(option), join(group, group.Codice, option.IDCategoriaOpzione)],
+    where: [op('=', group.IDProdotto, value(IDProdotto))],
+  })
+  const offered = groups.flatMap(({ Nome, opzioni }) => (Nome ? opzioni.filter((each) => each.Nome) : []))
+  const keys = new Set(rows.map(({ IDCategoriaOpzione }) => plainText(IDCategoriaOpzione)))
+  return [...keys].some((key) => {
+    const all = rows.filter(({ IDCategoriaOpzione }) => plainText(IDCategoriaOpzione) === key)
+    const fixed = all.filter(({ Fisso }) => Fisso)
+    const needed = fixed.length > 0 ? fixed : all.filter(({ Obbligatorio }) => Obbligatorio)
+    return (
+      needed.some(({ Prezzo }) => Number(Prezzo)) &&
+      !needed.some((row) => offered.some(({ Codice }) => sameKey(Codice, row.Codice)))
+    )
+  })
 }
 
 function describeChoices(groups: readonly PricedGroup[], scelte: readonly SentChoice[]): DescribedOption[] {

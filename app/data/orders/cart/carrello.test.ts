@@ -93,6 +93,18 @@ test('a product isn’t sold without the options that make its price, whatever t
     [pizza],
   )
   await expect(addLine(phone, pizza!)).resolves.toBeTruthy()
+  // The box can't be left out, even when only its own name is missing.
+  await cloud.sql.query(
+    `with box as (update "Opzione" set "Fisso" = true, "Prezzo" = 5 where "Codice" = (select max(o."Codice"::text)::uuid
+       from "Opzione" o join "CategoriaOpzione" g on g."Codice" = o."IDCategoriaOpzione" where g."IDProdotto" = $1)
+       returning "Codice", "IDCategoriaOpzione"),
+     free as (update "CategoriaOpzione" set "Obbligatorio" = false where "IDProdotto" = $1),
+     named as (update "CategoriaOpzioniLingua" set "IDLingua" = 'ITA'
+       where "IDCategoriaOpzioni" = (select "IDCategoriaOpzione" from box) and "IDLingua" = 'ENG')
+     delete from "OpzioneLingua" where "IDOpzione" = (select "Codice" from box) and "IDLingua" = 'ITA'`,
+    [pizza],
+  )
+  await expect(addLine(phone, pizza!)).rejects.toThrow('non sono tradotte')
 })
 
 test('a line that another phone of the customer has removed can’t be changed any more', async () => {
