@@ -1,7 +1,9 @@
 // The phones that push messages reach, and their users. A phone has one record in each app.
 
 import { asRecord } from '../../../common/values'
+import { op, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import * as accounts from '../../tables/accountTables'
 import { dbVyk } from '../../tables/dbVyk'
 import { perNetwork } from '../../library/limits.cloud'
 import { readText } from '../../library/sent'
@@ -27,12 +29,12 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
     (value) => readText(value).slice(0, LONGEST_NAME) || null,
   )
   const TokenNotifiche = readText(values.TokenNotifiche).slice(0, LONGEST_TOKEN) || null
-  const IDUtente = session.visitor.user ?? null
-  const said = { IDUtente, OS, OSVersione, TokenNotifiche, DataUltimaAttivazione: new Date() }
   const database = dbVyk(session)
   try {
     return await database.transaction(async () => {
       await database.lock(`dispositivo ${DeviceID}`)
+      const IDUtente = await findPresentUser(session)
+      const said = { IDUtente, OS, OSVersione, TokenNotifiche, DataUltimaAttivazione: new Date() }
       const known = await Dispositivo.loadCollection(session, { DeviceID, IDApp })
       const [present] = known
       if (present && known.length === 1) {
@@ -53,6 +55,23 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
     await scriviLog(session, vlTipoLog.Library, `ERR-setDispositivoRemota() ${IDApp}`, reason)
     return false
   }
+}
+
+/**
+ * Null for guests, and after a new password. A connected phone still acts for its user for a minute then, but a device that
+ * it registers would get his messages for good. A new password waits for the end of the transaction.
+ */
+async function findPresentUser(session: Session): Promise<string | null> {
+  const { visitor, utente } = session
+  if (!visitor.user) return null
+  const user = source(accounts.Utente)
+  const [stored] = await dbVyk(session).rows({
+    select: [user.Pwd],
+    from: [tableOf(user)],
+    where: [op('=', user.Codice, value(visitor.user))],
+    locked: true,
+  })
+  return stored && stored.Pwd === utente?.Pwd ? visitor.user : null
 }
 
 /**

@@ -43,10 +43,14 @@ test('a phone has one record, which follows its user', async () => {
 
 test('a new password ends the messages to the phones on which somebody was signed in', async () => {
   const [lost, own] = [(await signIn(cloud, 'gino')).phone, (await signIn(cloud, 'gino')).phone]
-  await Utente.setDispositivoRemota(lost, { DeviceID: 'lost', TokenNotifiche: 'gcm-4' })
+  const register = () => Utente.setDispositivoRemota(lost, { DeviceID: 'lost', TokenNotifiche: 'gcm-4' })
+  await register()
   expect(await devices()).toEqual([['lost', 'gcm-4', 'gino']])
   const { gino: password } = PASSWORDS
   expect((await Utente.updatePassword(own, password, 'Basilico2?!', 'Basilico2?!')).EsitoBool).toBe(true)
+  expect(await devices()).toEqual([['lost', 'gcm-4', null]])
+  // The lost phone is still connected.
+  await register()
   expect(await devices()).toEqual([['lost', 'gcm-4', null]])
 })
 
