@@ -145,6 +145,8 @@ test('signing in, out, and with a new password; each refusal has its text', asyn
   expect((await change('', 'x', 'x')).Testo).toBe('È necessario inserire tutti i valori')
   expect((await change('wrong', 'x', 'y')).Testo).toBe('La vecchia password non corrisponde')
   expect((await change(PASSWORD, 'x', 'y')).Testo).toBe('Le due password non coincidono')
+  const long = PASSWORD.repeat(7)
+  expect((await change(PASSWORD, long, long)).Testo).toBe('La password può avere al massimo 63 caratteri')
   const changed = await change(PASSWORD, 'Basilico2?!', 'Basilico2?!')
   expect(changed).toMatchObject({ EsitoBool: true, Testo: 'Password aggiornata' })
   expect((await cloud.connect({ launcher, ...login })).cloudSession().visitor).toEqual({})

@@ -6,6 +6,7 @@ import { encrypt } from '../../../runtime/cloud'
 
 /** The cipher of a longer password wouldn't fit into the column. */
 const MOST_BYTES = 63
+export const PASSWORD_TROPPO_LUNGA = { t: 'La password può avere al massimo 63 caratteri' }
 
 /** Blanks at the ends of a password are ignored, here and when it is compared. */
 export function storePassword(password: string, key: string): Promise<string> {

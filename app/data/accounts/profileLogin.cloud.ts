@@ -7,7 +7,7 @@ import { getRandomPwd } from '../../library/codes'
 import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { offeredLanguage } from '../../session/identity.cloud'
-import { isStorable, storePassword } from './password.cloud'
+import { isStorable, PASSWORD_TROPPO_LUNGA, storePassword } from './password.cloud'
 import { normalized } from './profile'
 import type { Profile } from './profile'
 import { Utente } from './utente'
@@ -17,7 +17,6 @@ import { promiseWelcome } from './welcome.cloud'
 const LOCK = 'logins'
 
 const USERNAME_IN_USO = { t: 'Username già in uso' }
-const PASSWORD_TROPPO_LUNGA = { t: 'La password può avere al massimo 63 caratteri' }
 const EMAIL_IN_USO = {
   customer: {
     t: 'Esiste già un utente registrato con questa email! Se non ricordi la password, torna sulla schermata di login e usa il bottone in fondo alla pagina!',

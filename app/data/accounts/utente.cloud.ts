@@ -19,7 +19,7 @@ import { sendForgottenPassword } from './accountMails.cloud'
 import { carteSalvate, deleteOtherCreditCards, eliminaCarta, setCartaCredito } from './cards.cloud'
 import { leaveDevices, setDispositivoRemota } from './devices.cloud'
 import { Dispositivo } from './dispositivo'
-import { storePassword } from './password.cloud'
+import { isStorable, PASSWORD_TROPPO_LUNGA, storePassword } from './password.cloud'
 import { normalized } from './profile'
 import { registra } from './registra.cloud'
 import { Utente } from './utente'
@@ -101,6 +101,7 @@ async function updatePassword(
     if (newPwd !== confPwd) return refusal('Le due password non coincidono')
     const rule = isCorrectPwd(newPwd, undefined, translatorOf(session))
     if (!rule.EsitoBool) return rule
+    if (!isStorable(newPwd)) return refusal(translatorOf(session)(PASSWORD_TROPPO_LUNGA))
     user.Pwd = await storePassword(newPwd, session.application.cloudServices.cipherKey)
     if (!(await user.save())) return refusal('Non è stato possibile aggiornare la password')
     return { EsitoBool: true, Testo: 'Password aggiornata', login: await signIn(session, user) }
