@@ -4,16 +4,20 @@ import { isGuid } from '../../common/ids'
 import { isRecord } from '../../common/values'
 
 const HIDDEN = '…'
-/** Errors of the language itself that quote what they are about. */
+/**
+ * What stands before and after the quoted text in errors of the language itself. Patterns would take minutes for the longest
+ * texts that phones may send.
+ */
 const QUOTING = [
-  /()(?:\.\.\.)?".*"(?:\.\.\.)?( is not valid JSON)/s,
-  /(JSON Parse error: ).*()/s,
-  /(Cannot convert ).*( to a BigInt)/s,
-  /(Invalid regular expression: ).*(: )/s,
-  /(Cannot create property .* on string ).*()/s,
-  /(Cannot use 'in' operator to search for .* in ).*()/s,
-  /(Invalid time zone specified: |Unknown encoding: ).*()/s,
-]
+  ['"', ' is not valid JSON'],
+  ['JSON Parse error: ', ''],
+  ['Cannot convert ', ' to a BigInt'],
+  ['Invalid regular expression: ', ': '],
+  ["' on string ", ''],
+  ["Cannot use 'in' operator to search for ", ''],
+  ['Invalid time zone specified: ', ''],
+  ['Unknown encoding: ', ''],
+] as const
 /** Shorter texts are no secret, and stand in many words. */
 const SHORTEST = 4
 const MOST_TEXTS = 1000
@@ -21,7 +25,12 @@ const MOST_TEXTS = 1000
 const NAMES: ReadonlySet<string> = new Set(['id', 'met', 'class', '@s.type'])
 
 export function withoutQuotes(text: string): string {
-  return QUOTING.reduce((shown, quoting) => shown.replace(quoting, `$1${HIDDEN}$2`), text)
+  return QUOTING.reduce((shown, [before, after]) => {
+    const found = shown.indexOf(before)
+    const start = found + before.length
+    const end = after ? shown.lastIndexOf(after) : shown.length
+    return found < 0 || end < start ? shown : shown.slice(0, start) + HIDDEN + shown.slice(end)
+  }, text)
 }
 
 /** Leaves out each text that stands somewhere in the input. */
