@@ -12,6 +12,8 @@ import { joinCloud, launcherOf } from './cloudChannel'
 
 /** Logins that are kept. Programs bring name and password with every request, and often send several at once. */
 const MOST_KEPT = 1000
+/** Each hour programs sign in anew, because a temporary password ends with an hour. */
+const HOUR = 3_600_000
 
 /** The answers to the tries to sign in, running or successful, by a hash of name and password. */
 const answers = new WeakMap<Application, Map<string, Promise<LoginAnswer>>>()
@@ -27,7 +29,7 @@ export async function admitProgram(session: Session, login: Login | undefined): 
   answers.set(application, kept)
   const { name, password } = login
   const key = await hashPassword(
-    JSON.stringify([name, password, device.ipAddress]),
+    JSON.stringify([name, password, device.ipAddress, Math.floor(Date.now() / HOUR)]),
     application.cloudServices.cipherKey,
   )
   const earlier = await kept.get(key)

@@ -1,14 +1,17 @@
 // The web API as programs meet it, with the orders of a shop in a real database.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { Comanda } from '../../../test/app/comanda'
 import { comanda, riga } from '../../../test/app/comanda.cloud'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
+import { TOWN_LAUNCHER } from '../../../test/support/customers'
 import { placeOrders } from '../../../test/support/shopOrders'
 import { basic, openProgram, ORIGIN } from '../../../test/support/webApi'
 import type { Program, ProgramRequest } from '../../../test/support/webApi'
+import { temporaryPassword } from '../../../app/data/accounts/accedi.cloud'
+import { Utente } from '../../../app/data/accounts/utente'
 import { Negozio as NegozioTable, NegozioTag } from '../../../app/tables/shopTables'
 import { toBase64 } from '../../../common/buffers'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
@@ -335,6 +338,21 @@ test('a program may ask many things at once, until the password is another one',
   expect((await gino('/Comanda')).status).toBe(401)
   await cloud.sql.query(`update "Utente" set "Pwd" = $1 where "Username" = 'gino'`, [rows[0].Pwd])
   expect(await ask30()).toEqual([200])
+})
+
+test('a temporary password ends for programs, too, after two hours at most', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  const at = (time: string) => vi.useFakeTimers({ toFake: ['Date'], now: new Date(`2026-12-24T${time}Z`) })
+  at('10:59:59')
+  const session = (await cloud.connect({ launcher: TOWN_LAUNCHER })).cloudSession()
+  const [user] = await Utente.loadCollection(session, { Username: 'gino' })
+  const headers = { authorization: basic('gino', await temporaryPassword(session, user!)) }
+  const answers: number[] = []
+  for (const time of ['10:59:59', '11:59:59', '12:00:00']) {
+    at(time)
+    answers.push((await ask('/Comanda/$count', { headers })).status)
+  }
+  expect(answers).toEqual([200, 200, 401])
 })
 
 test('a shop reaches nothing of another, whichever way it asks', async () => {
