@@ -2,13 +2,16 @@
 
 import { isGuid } from '../../common/ids'
 
+/** Longer than any column. Whatever searches or quotes what fills a message would hold up everybody. */
+const LONGEST_TEXT = 10_000
+
 /**
  * Nothing but texts and plain values becomes a text. A record could be a document or a file, which would tell what its phone
  * may not know. The database leaves the sign NUL out, so that checks and limits must not see another text than it does.
  */
 export function readText(value: unknown): string {
   const isPlain = ['string', 'number', 'boolean'].includes(typeof value)
-  return isPlain ? String(value).replaceAll('\0', '').trim() : ''
+  return isPlain ? String(value).slice(0, LONGEST_TEXT).replaceAll('\0', '').trim() : ''
 }
 
 export function readNumber(value: unknown): number | null {

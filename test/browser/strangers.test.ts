@@ -8,6 +8,7 @@ import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { isRecord } from '../../common/values'
+import { documentLists } from '../../runtime/values/runtime'
 import { LAUNCHER, TENANT } from '../../tools/town/tenant'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { startTestHost } from '../support/host'
@@ -221,6 +222,8 @@ test('nobody keeps the server busy or fills its memory', async () => {
   const sought = 'The text to look for is too long'
   expect(await phone.ask(load({ filters: { Nome: [{ v: long }] } }))).toBe(sought)
   expect(await phone.ask(load({}, { where: { column: 'Nome', is: 'contains', value: long } }))).toBe(sought)
+  const one = { doc: { '@s.type': SHOP, Nome: long } }
+  expect(await phone.ask(load(one, { loadType: documentLists.loadTypes.load }))).toBe(sought)
   // The condition for the next page repeats it for each column of the order.
   const after = { pageMode: 2, lastRow: { '@s.type': SHOP, Nome: long } }
   expect(await phone.ask(load(after, { page: 1, orderBy: 'Nome' }))).toBe(sought)

@@ -145,7 +145,7 @@ async function loadDocument(
     reload: true,
     // Whether a document of somebody else fits must not show in the answer, not even as one too many.
     narrow: (rows, query) => {
-      if (useQBE) mustBeShort(filtersOf(rows))
+      mustBeShort(filtersOf(rows))
       addConditions(rows, query, conditions)
     },
   })
