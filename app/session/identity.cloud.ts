@@ -38,7 +38,7 @@ const checks = new WeakMap<Session, Promise<void>>()
 
 /**
  * Ends the login of a connected phone after the password was changed. Whoever no longer works for a shop loses its rights
- * here, too.
+ * here, too, and what the town has changed counts for him.
  */
 export async function confirmIdentity(session: Session): Promise<void> {
   if (!session.utente?.Codice || Date.now() - (confirmed.get(session) ?? 0) < CONFIRMED_FOR) return
@@ -48,12 +48,17 @@ export async function confirmIdentity(session: Session): Promise<void> {
 }
 
 async function checkLogin(session: Session): Promise<void> {
-  const { utente, visitor } = session
-  const [stored] = await Utente.loadCollection(session, { Codice: utente!.Codice })
+  const { utente, visitor, appAttiva } = session
+  const [[stored], tenant] = await Promise.all([
+    Utente.loadCollection(session, { Codice: utente!.Codice }),
+    appAttiva && found(new Appl(session, { Codice: appAttiva.Codice })),
+  ])
   const present = stored?.Pwd === utente!.Pwd ? await visitorOf(session, stored, visitor.guest) : undefined
   confirmed.set(session, Date.now())
   // Another user may have signed in while the database answered.
   if (session.utente !== utente) return
+  // The town may have switched off coupons or rewards since the phone has connected.
+  session.appAttiva = tenant
   if (present) {
     // An order that is being placed checks that its visitor is still the same one.
     if (!isDeepStrictEqual(present, visitor)) session.visitor = present

@@ -1,6 +1,6 @@
 // What a client can do that keeps to none of the app's screens.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
@@ -199,12 +199,22 @@ test('no coupon counts where the town has switched them off', async () => {
   await cloud.sql.query('truncate z_limit')
   await meet()
   const discounts: number[] = []
-  for (const isOn of [true, false]) {
-    await cloud.sql.query('update "App" set "MdlCoupon" = $1', [isOn])
-    const { phone } = await signIn(cloud)
-    const scelte = await choose(cloud.sql, product.IDNegozio, { CodCoupon: 'PERADA' })
+  const connected = await signIn(cloud)
+  const scelte = await choose(cloud.sql, product.IDNegozio, { CodCoupon: 'PERADA' })
+  const discountOf = async ({ phone }: typeof connected) =>
     discounts.push((await Ordine.calcolaTotali(phone, scelte)).ImportoCoupon)
-  }
-  await cloud.sql.query('update "App" set "MdlCoupon" = true')
-  expect(discounts).toEqual([4, 0])
+  await discountOf(connected)
+  await cloud.sql.query('update "App" set "MdlCoupon" = false')
+  await discountOf(await signIn(cloud))
+  // A phone that stays connected learns it within a minute.
+  const [later, now] = [Date.now() + 61_000, performance.now.bind(performance)]
+  vi.useFakeTimers({ toFake: ['Date'], now: later })
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 61_000)
+  onTestFinished(async () => {
+    clock.mockRestore()
+    vi.useRealTimers()
+    await cloud.sql.query('update "App" set "MdlCoupon" = true')
+  })
+  await discountOf(connected)
+  expect(discounts).toEqual([4, 0, 0])
 })
