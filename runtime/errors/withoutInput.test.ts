@@ -30,5 +30,5 @@ test('of what a phone has sent, a text keeps only names', () => {
   const long = 'Segreto '.repeat(50_000)
   expect(withoutInput(`class ${long.toUpperCase()}not found, İ`, { dna: long })).toBe('class … not found, i̇')
   const quotes = '"'.repeat(900_000)
-  expect(withoutInput(`Class ${quotes} not found`, null)).toBe(`Class ${quotes} not found`)
+  expect(withoutInput(`Class ${quotes} not found`, null)).toBe('…')
 })
