@@ -224,6 +224,7 @@ test('nobody keeps the server busy or fills its memory', async () => {
   expect(await phone.ask(load({}, { where: { column: 'Nome', is: 'contains', value: long } }))).toBe(sought)
   const one = { doc: { '@s.type': SHOP, Nome: long } }
   expect(await phone.ask(load(one, { loadType: documentLists.loadTypes.load }))).toBe(sought)
+  expect(await phone.ask({ id: 'remoteCall', met: 'town', dna: `"${SHOP}","${long}"` })).toBe(sought)
   // The condition for the next page repeats it for each column of the order.
   const after = { pageMode: 2, lastRow: { '@s.type': SHOP, Nome: long } }
   expect(await phone.ask(load(after, { page: 1, orderBy: 'Nome' }))).toBe(sought)

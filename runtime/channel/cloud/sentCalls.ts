@@ -10,6 +10,7 @@ import type { Session } from '../../session/session'
 import { findOperation } from '../../documents/cloudPart'
 import { mustAllowCall, mustOwn } from './documentAccess'
 import { forMethod } from './methodDocuments'
+import { mustBeShort } from './sentCriteria'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { deserializeObject } from '../taggedValues'
@@ -65,6 +66,7 @@ async function findTarget(
     return found
   }
   const isStored = typeof dna === 'string'
+  if (isStored) mustBeShort([dna])
   const document = isStored
     ? await Document.loadByDNA(session, dna)
     : isRecord(doc)
