@@ -225,6 +225,8 @@ test('nobody keeps the server busy or fills its memory', async () => {
   const one = { doc: { '@s.type': SHOP, Nome: long } }
   expect(await phone.ask(load(one, { loadType: documentLists.loadTypes.load }))).toBe(sought)
   expect(await phone.ask({ id: 'remoteCall', met: 'town', dna: `"${SHOP}","${long}"` })).toBe(sought)
+  const args = [{ type: 'doc', data: { '@s.type': SHOP, Codice: long } }]
+  expect(await phone.ask({ id: 'remoteCall', met: 'town', class: SHOP, args })).toBe(sought)
   // The condition for the next page repeats it for each column of the order.
   const after = { pageMode: 2, lastRow: { '@s.type': SHOP, Nome: long } }
   expect(await phone.ask(load(after, { page: 1, orderBy: 'Nome' }))).toBe(sought)
