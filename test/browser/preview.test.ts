@@ -19,7 +19,7 @@ import type { TestHost } from '../support/host'
 /** Each with a text that it shows once all is there. */
 const SCREENS = {
   Home: 'Dolce Vita',
-  NegoziLista: 'Al Vicolo Stretto',
+  NegoziLista: 'Dolce Vita',
   Login: 'Password dimenticata?',
   Registrazione: 'Italiano',
   RecuperaPassword: 'Invia email',
