@@ -119,7 +119,7 @@ const STEPS: Readonly<Record<string, (town: Town, round: number) => Promise<unkn
       ),
     ]),
   'sign-in': ({ customer }) => Utente.accedi(customer, CUSTOMER, PASSWORDS.ada, vlRuolo.Cliente),
-  "merchant's open orders": ({ merchant }) => Ordine.getOrdiniAperti(merchant, 101),
+  "merchant's open orders": ({ merchant }) => Ordine.getOrdiniAperti(merchant, 100),
   "merchant's last orders": ({ merchant }) => Ordine.getOrdiniWhere(merchant, null, '', 30, 0, false),
 }
 

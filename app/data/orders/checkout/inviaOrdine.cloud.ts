@@ -154,7 +154,7 @@ async function placeOrder(
   const IDUtente = visitor.user!
   const [prepared, cliente, mayOrder] = await Promise.all([
     prepareOrder(session, request.scelte),
-    Cliente.loadByKey(session, { Codice: session.visitor.customer }),
+    Cliente.loadByKey(session, { Codice: visitor.customer }),
     mayUse(session, dbVyk(session), [{ id: `orders of ${IDUtente}`, most: MOST_ORDERS, share: 5 }]),
   ])
   if (!mayOrder) throw new Refusal(TROPPI_TENTATIVI)
