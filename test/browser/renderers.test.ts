@@ -65,7 +65,8 @@ async function open(): Promise<BareClient & { ids: Ids }> {
   const ids = await newIds()
   const client = connect(ids)
   client.send(START)
-  await expect.poll(() => client.commands.some(({ id }) => id === 'ov')).toBe(true)
+  // The last command of a start. Tests count those that follow.
+  await expect.poll(() => client.commands.some(({ id }) => id === 'isFeedbackEnabledResponse')).toBe(true)
   return { ...client, ids }
 }
 
