@@ -13,6 +13,7 @@ import { mustTakeCart, restoreCart } from './cart'
 import { keepCheckout, newCheckout } from './checkout'
 import { claimIdentity, launcherOf } from './cloudChannel'
 import { loadTexts, speak } from './language'
+import { forgetNewOrders } from './newOrders'
 import { registerPhone } from './shell'
 import type { Claim } from './visitor'
 
@@ -97,6 +98,7 @@ export function signOut(session: Session): Promise<void> {
     becomeGuest(session)
     session.carrello = new Collection(session, Carrello)
     newCheckout(session)
+    forgetNewOrders(session)
     registerPhone(session)
   })
 }

@@ -9,6 +9,7 @@ import { PATIENCE } from '../../../test/support/patience'
 import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
 import { Appl } from '../../data/tenants/appl'
+import { signOut } from '../../session/identity'
 import { ORDERS_CHANGED, showOrderNews } from '../../session/orderNews'
 import { Main } from '../navigation/main'
 import { MieiOrdini } from './history'
@@ -102,12 +103,15 @@ test('each order stands once, with its present state, and keeps its row while ot
   await expect
     .poll(() => read().filter((text) => text.startsWith('#2700001')), { timeout: PATIENCE })
     .toEqual(Array(10).fill(expect.stringContaining('Chiuso')))
-  const titles = phone.head.getList().filter(({ headType }) => headType === 'title')
-  expect(titles).toMatchObject([{ value: expect.stringMatching(/^\(1\) /) }])
+  const tab = (): unknown[] =>
+    phone.head.getList().flatMap(({ headType, value }) => (headType === 'title' ? [value] : []))
+  expect(tab()).toEqual([expect.stringMatching(/^\(1\) /)])
   expect(screen.page.header.navbar.title.innerText).toBe('Ordini ricevuti · 1 nuovo')
   const kept = new Set(rows().map(({ id }) => id))
   const stillOpen = before.filter(({ text }) => !text.startsWith('#2700001'))
   expect(stillOpen.filter(({ id }) => !kept.has(id))).toEqual([])
+  await signOut(phone)
+  expect(tab()).toEqual([phone.appAttiva!.Nome])
 })
 
 test('many open orders come as the shop scrolls, each once, and the others only below the last of them', async () => {
