@@ -6,6 +6,7 @@ import { plainText } from '../../common/texts'
 import type { Session, Visitor } from '../../runtime'
 import { hashPassword } from '../../runtime/cloud'
 import { Esercente } from '../data/accounts/esercente'
+import { passwordState } from '../data/accounts/password.cloud'
 import { SubAgente } from '../data/accounts/subAgente'
 import { noteUse } from '../data/accounts/unusedAccounts.cloud'
 import { Utente } from '../data/accounts/utente'
@@ -53,7 +54,8 @@ async function checkLogin(session: Session): Promise<void> {
     Utente.loadCollection(session, { Codice: utente!.Codice }),
     appAttiva && found(new Appl(session, { Codice: appAttiva.Codice })),
   ])
-  const present = stored?.Pwd === utente!.Pwd ? await visitorOf(session, stored, visitor.guest) : undefined
+  const isValid = stored && passwordState(stored) === passwordState(utente!)
+  const present = isValid ? await visitorOf(session, stored, visitor.guest) : undefined
   confirmed.set(session, Date.now())
   // Another user may have signed in while the database answered.
   if (session.utente !== utente) return
@@ -73,8 +75,9 @@ function tellLoginEnded({ sync }: Session): void {
 }
 
 /** The login key. A phone stores it instead of the password. It is no longer valid after the password has changed. */
-export function loginKeyOf({ application }: Session, { Codice, Pwd }: Utente): Promise<string> {
-  return hashPassword(`${Codice?.toUpperCase()} ${Pwd}`, application.cloudServices.cipherKey)
+export function loginKeyOf({ application }: Session, user: Utente): Promise<string> {
+  const { Codice } = user
+  return hashPassword(`${Codice?.toUpperCase()} ${passwordState(user)}`, application.cloudServices.cipherKey)
 }
 
 export async function becomeGuest(session: Session, { guest, language }: Claim): Promise<void> {

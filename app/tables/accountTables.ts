@@ -19,6 +19,8 @@ export const Utente = {
     { id: 'W2a8qDjmMO2eOCcqDMXXpw==', name: 'TipoLogin', datatype: 'i', maxlen: 1 }, // vlTipoLogin
     // Exact to a day. Logins that are older than this column count from its installation.
     { id: 'cIZ6c4Z/g6ZimNru/krFzA==', name: 'UltimoAccesso', datatype: 'dt', defval: 'now' },
+    // How often the password was changed.
+    { id: '9r/NYzDeM2fFrRByK0vXzw==', name: 'CambiPwd', datatype: 'i' },
   ],
 } as const satisfies TableDefinition
 

@@ -7,7 +7,7 @@ import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
 import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
-import { comparePassword } from './password.cloud'
+import { comparePassword, passwordState } from './password.cloud'
 import { normalized } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer, SignedIn } from './utente'
@@ -66,10 +66,14 @@ export async function knowsPassword(session: Session, user: Utente, password: st
  */
 export async function temporaryPassword(
   { application }: Session,
-  { Codice, Pwd }: Utente,
+  user: Utente,
   hoursAgo = 0,
 ): Promise<string> {
   const hour = Math.floor(Date.now() / HOUR) - hoursAgo
-  const digest = await hashPassword(`${Codice} ${Pwd} ${hour}`, application.cloudServices.cipherKey, 'hex')
+  const digest = await hashPassword(
+    `${user.Codice} ${passwordState(user)} ${hour}`,
+    application.cloudServices.cipherKey,
+    'hex',
+  )
   return digest.slice(0, TEMPORARY_LENGTH).toLowerCase()
 }

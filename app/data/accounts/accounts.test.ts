@@ -151,6 +151,9 @@ test('signing in, out, and with a new password; each refusal has its text', asyn
   expect(changed).toMatchObject({ EsitoBool: true, Testo: 'Password aggiornata' })
   expect((await cloud.connect({ launcher, ...login })).cloudSession().visitor).toEqual({})
   expect((await cloud.connect({ launcher, ...changed.login })).cloudSession().visitor).toHaveProperty('user')
+  // A login that has ended stays so when its password comes back.
+  expect((await change('Basilico2?!', PASSWORD, PASSWORD)).EsitoBool).toBe(true)
+  expect((await cloud.connect({ launcher, ...login })).cloudSession().visitor).toEqual({})
 })
 
 test('whoever signs in another way, or works elsewhere, reads so', async () => {

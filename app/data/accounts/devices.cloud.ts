@@ -10,6 +10,7 @@ import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Dispositivo } from './dispositivo'
+import { passwordState } from './password.cloud'
 import type { Utente } from './utente'
 
 /** The tokens of browsers are long. */
@@ -66,12 +67,12 @@ async function findPresentUser(session: Session): Promise<string | null> {
   if (!visitor.user) return null
   const user = source(accounts.Utente)
   const [stored] = await dbVyk(session).rows({
-    select: [user.Pwd],
+    select: [user.Pwd, user.CambiPwd],
     from: [tableOf(user)],
     where: [op('=', user.Codice, value(visitor.user))],
     locked: true,
   })
-  return stored && stored.Pwd === utente?.Pwd ? visitor.user : null
+  return stored && utente && passwordState(stored) === passwordState(utente) ? visitor.user : null
 }
 
 /**

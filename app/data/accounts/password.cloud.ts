@@ -2,6 +2,8 @@
 // setting CIPHER_KEY.
 
 import { stringToBuffer } from '../../../common/buffers'
+import { plainText } from '../../../common/texts'
+import { isNull } from '../../../common/values'
 import { encrypt } from '../../../runtime/cloud'
 
 /** The cipher of a longer password wouldn't fit into the column. */
@@ -20,6 +22,19 @@ export async function comparePassword(
   key: string,
 ): Promise<boolean> {
   return isStorable(password) && (await storePassword(password, key)) === stored
+}
+
+interface StoredPassword {
+  readonly Pwd?: unknown
+  readonly CambiPwd?: unknown
+}
+
+/** Differs after each change of the password, also when somebody returns to an old one. */
+export function passwordState({ Pwd, CambiPwd }: StoredPassword): string {
+  return [Pwd, CambiPwd]
+    .filter((part) => !isNull(part))
+    .map(plainText)
+    .join(' ')
 }
 
 export function isStorable(password: string): boolean {

@@ -31,7 +31,9 @@ export const utente = cloudPart(Utente, {
     if (user.deleted) return
     // The sign-in looks for names in this form.
     if (phase === 'beforeSave' && user.inserted) user.Username = normalized(user.Username)
-    if (phase === 'afterSave' && !user.inserted && user.originalValues?.has('Pwd')) await leaveDevices(user)
+    if (user.inserted || !user.originalValues?.has('Pwd')) return
+    if (phase === 'beforeSave') user.CambiPwd = (user.CambiPwd ?? 0) + 1
+    if (phase === 'afterSave') await leaveDevices(user)
   },
   call: {
     accedi: {
