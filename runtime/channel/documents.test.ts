@@ -683,6 +683,10 @@ test('nothing that a phone sends escapes the checks by having another form', asy
       { id: 'remoteLoad', doc: { '@s.type': 'Test.Bottega', Nome: 'x;'.repeat(5000) }, opts: search },
       'The text to look for is too long',
     ],
+    [
+      { id: 'remoteSave', doc: { ...shop, IDCategoria: 'x'.repeat(5000) } },
+      'The text to look for is too long',
+    ],
   ] as const)
     await expect(send(command)).rejects.toThrow(refusal)
 

@@ -1,6 +1,9 @@
 // Statements hold what users have typed. Logs and traces get them without it.
 
-/** The statement with "?" in place of its literals, fit for the log. */
+/** Nobody reads more. Taking out a million quotes that somebody has typed would hold up everybody. */
+const LONGEST = 20_000
+
+/** The beginning of the statement with "?" in place of its literals, fit for the log. */
 export function withoutValues(sql: string): string {
-  return sql.replace(/'[^']*(?:''[^']*)*(?:'|$)|\b\d+(?:\.\d+)?\b/g, '?')
+  return sql.slice(0, LONGEST).replace(/'[^']*(?:''[^']*)*(?:'|$)|\b\d+(?:\.\d+)?\b/g, '?')
 }

@@ -12,6 +12,7 @@ import { isSecret } from '../../documents/secretColumns'
 import type { Session } from '../../session/session'
 import { ANY_ROW, findRows, holds, mayWrite } from './documentAccess'
 import type { RowCondition } from './documentAccess'
+import { mustBeShort } from './sentCriteria'
 
 type Json = Record<string, unknown>
 
@@ -47,6 +48,8 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
       const property = schema.getPropDefinition(name)
       if (property) {
         if (isSecret(application, schema, property)) return []
+        // The cloud looks for the record that a key names.
+        if (property.pk || property.datatype === 'id') mustBeShort([value])
         // A document whose class is known by its place needn't name it.
         const { objectType } = property
         const held = objectType === undefined ? undefined : findDocumentClass(application, objectType)

@@ -6,7 +6,6 @@ import { Collection } from '../../documents/collection'
 import { Document } from '../../documents/document'
 import type { Session } from '../../session/session'
 import { findRows, holds, maySave, RefusedError } from './documentAccess'
-import { mustBeShort } from './sentCriteria'
 
 /** The value with its documents in the state that the method may use. */
 export async function forMethod(session: Session, value: unknown): Promise<unknown> {
@@ -35,7 +34,6 @@ async function checked(session: Session, sent: Document): Promise<Document> {
   // A document without a table can't be saved.
   if (schema.dmCode === undefined || (await maySave(session, sent))) return sent
   const key = schema.keys.map(({ name }): [string, unknown] => [name, sent.getColumn(name)])
-  mustBeShort(key.map(([, value]) => value))
   const isNamed = key.length > 0 && !key.some(([, value]) => isNull(value))
   const stored = new sent.class(session, Object.fromEntries(key))
   if (isNamed && (await stored.load({ childLevel: 0, reload: true }))) {
