@@ -129,7 +129,10 @@ async function findOrder(session: Session, key: string) {
   return found
 }
 
-/** When the lock is lost with its connection, another process may place the order at the same time. */
+/**
+ * The answer to the commit may get lost. And when the lock is lost with its connection, another process may place the order
+ * at the same time. Then the order is stored all the same.
+ */
 async function placeOrStored(
   session: Session,
   visitor: Visitor,
@@ -264,10 +267,9 @@ async function storeOrder(
       if (session.visitor !== visitor) throw new Error('Somebody else has signed in')
     }, numbering(ordine))
   } catch (error) {
-    // The answer to the commit may have got lost, too. Then the order is stored all the same.
-    const stored = await findPlaced(session, Codice ?? '')
-    if (stored) return stored
-    if (customer) await releaseMoney(session, customer, Codice ?? '')
+    // An order that is stored all the same needs its money.
+    if (customer && !(await findOrder(session, Codice ?? '')))
+      await releaseMoney(session, customer, Codice ?? '')
     throw error
   }
   return (await findPlaced(session, Codice ?? ''))!
