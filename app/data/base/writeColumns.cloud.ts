@@ -7,16 +7,16 @@ import { dbVyk } from '../../tables/dbVyk'
 
 type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
 
-/** `conditions`: only write when these still hold. */
+/** `conditions`: only write when these still hold. Gives the number of rows that were written. */
 export async function writeColumns<const T extends TableDefinition>(
   session: Session,
   table: T,
   Codice: string | null,
   columns: { readonly [Column in ColumnOf<T>]?: unknown },
   ...conditions: QueryToken[]
-): Promise<void> {
+): Promise<number> {
   const { Codice: key } = source<TableDefinition>(table)
-  await dbVyk(session).execute({
+  return dbVyk(session).execute({
     qry: {
       dm: 'DBVyk',
       type: 'u',

@@ -10,7 +10,9 @@ import { PATIENCE } from '../../../../test/support/patience'
 import { listen } from '../../../../test/support/phoneAndCloud'
 import { addTowns, SECOND } from '../../../../test/support/moreTowns'
 import { testCloud } from '../../../../test/support/services'
+import { DISPATCH_KEY } from '../../../../tools/standIns/accounts'
 import { cardService } from '../../../../tools/standIns/cards/service'
+import { dispatchService } from '../../../../tools/standIns/dispatch'
 import { mailService } from '../../../../tools/standIns/mail'
 import type { SentMail } from '../../../../tools/standIns/mail'
 import { AndroidPushService } from '../../../../tools/standIns/push/android'
@@ -45,7 +47,7 @@ const pushes: AndroidMessage[] = []
 const mails: SentMail[] = []
 const logged: string[] = []
 const heard: string[] = []
-let services: Record<'cards' | 'sms' | 'mail', StandIn> & { android: AndroidPushService }
+let services: Record<'cards' | 'dispatch' | 'sms' | 'mail', StandIn> & { android: AndroidPushService }
 let cloud: AppCloud
 const secrets: string[] = [MAIL_KEY]
 
@@ -53,6 +55,7 @@ beforeAll(async () => {
   const accounts = new Map(TOWNS.map(({ sms: { id, token } }) => [id, token]))
   services = {
     cards: cardService({ accounts: TOWNS.map(({ cards }) => cards) }),
+    dispatch: dispatchService([DISPATCH_KEY], () => {}),
     sms: smsService(accounts, (message) => sms.push(message)),
     mail: mailService([MAIL_KEY], (mail) => mails.push(mail)),
     android: new AndroidPushService((message) => pushes.push(message)),
@@ -62,6 +65,7 @@ beforeAll(async () => {
     install: installTown,
     services: {
       STRIPE_URL: services.cards.origin,
+      TOOKAN_URL: services.dispatch.origin,
       TWILIO_URL: services.sms.origin,
       SENDGRID_URL: services.mail.origin,
       SENDGRID_KEY: MAIL_KEY,

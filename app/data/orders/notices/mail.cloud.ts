@@ -14,6 +14,7 @@ import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
 import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'
 import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
 import { writeColumns } from '../../base/writeColumns.cloud'
+import type { Negozio } from '../../shops/negozio'
 import type { Appl } from '../../tenants/appl'
 import { AppTesto } from '../../tenants/appTesto'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
@@ -199,6 +200,21 @@ export async function reportUntakenMoney(session: Session, { Numero, EsitoPagTes
     session.appAttiva!,
     `Pagamento ordine #${Numero} non riuscito`,
     `Non è stato possibile incassare l'importo dell'ordine numero #${Numero}<br>Errore: ${htmlEscape(EsitoPagTesto ?? '')}`,
+  )
+}
+
+/** Tells the town that perhaps no courier comes for an order, so that it can look at the service and send one. */
+export async function reportMissingRider(
+  session: Session,
+  { Numero }: Ordine,
+  negozio: Negozio,
+  errore: string,
+): Promise<void> {
+  await mailTown(
+    session,
+    session.appAttiva!,
+    `Corriere ordine #${Numero} da verificare`,
+    `Non è certo che un corriere ritiri l'ordine numero #${Numero} presso ${htmlEscape(negozio.Nome ?? '')}. Verificare nel servizio dei corrieri<br>Errore: ${htmlEscape(errore)}`,
   )
 }
 

@@ -93,6 +93,7 @@ function plain(html: string): string {
 }
 
 const SHOP_PHONE = 'sms +393330100101'
+const TOWN = 'mail info@borgochiaro.test'
 const ALL = ['mail ada@borgochiaro.test', 'mail da-gino@borgochiaro.test', 'push gino:1', SHOP_PHONE]
 
 test('a new order reaches its customer, its shop and a courier, once', async () => {
@@ -123,25 +124,42 @@ test('no customer writes lines of his own into the text message for the shop', a
 })
 
 test('a service that fails hinders no other, and the mails leave once theirs is back', async () => {
-  const cases: [service: string, failure: Failure, missing: string[]][] = [
+  const cases: [service: string, failure: Failure, missing: string[], ...more: string[]][] = [
     ['mail', 'error', ALL.slice(0, 2)],
     ['mail', 'cutBefore', ALL.slice(0, 2)],
     ['android', 'error', [ALL[2]!]],
     ['sms', 'page', [SHOP_PHONE]],
-    ['dispatch', 'cutBefore', []],
+    ['dispatch', 'cutBefore', [], TOWN],
   ]
-  for (const [name, failure, missing] of cases) {
+  for (const [name, failure, missing, ...more] of cases) {
     outbox.messages.length = 0
     const service = running.services[name]!
     service.fail(failure)
     const Codice = await order()
-    const others = ALL.filter((address) => !missing.includes(address))
+    const others = [...ALL, ...more].filter((address) => !missing.includes(address)).toSorted()
     await tellAgain(Codice)
     expect([name, Object.keys(read()).sort()]).toEqual([name, others])
     service.work()
     await tellAgain(Codice)
     expect([name, Object.keys(read()).sort()]).toEqual([name, name === 'mail' ? ALL : others])
   }
+})
+
+test('a courier whose answer is lost with the process is not ordered again, and the town hears of it', async () => {
+  const { requests } = running.services.dispatch!
+  requests.length = 0
+  // Afterwards the database has the same rows as after a lost process.
+  await cloud.sql.query(`
+    create function fail() returns trigger language plpgsql as $$ begin raise 'lost'; end $$;
+    create trigger fail before update of "TookanEsito" on "OrdineNegozio" execute function fail()`)
+  const Codice = await order()
+  await tellAgain(Codice).finally(() => cloud.sql.query('drop function fail cascade'))
+  await tellAgain(Codice)
+  expect(requests).toHaveLength(1)
+  expect(read()[TOWN]![0]).toMatch(/^Corriere ordine #\d+ da verificare.*Da Gino/)
+  outbox.messages.length = 0
+  await tellAgain(Codice)
+  expect(read()).toEqual({})
 })
 
 test('the mail is the last thing that a shop gets, because the sweep looks only for that', async () => {
