@@ -7,6 +7,8 @@ import { vlDateFormat, vlDatePart, vlMinuteFormat } from '../valueLists/makerLib
 import { pad } from './numbers'
 
 export const TOWN_TIME_ZONE = 'Europe/Rome'
+/** How days travel, and how queries name them: "2026-12-31". */
+export const ISO_DAY = 'YYYY-MM-DD'
 const zone = moment.tz.zone(TOWN_TIME_ZONE)!
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE

@@ -6,6 +6,7 @@ import type { Session } from '../../../runtime'
 import { everyEntry, StripeFailure } from '../../../runtime/cloud'
 import type { Stripe } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
+import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { cardRefusal } from '../../library/cardRefusal.cloud'
 import { translatorOf } from '../../library/translation'
@@ -81,7 +82,7 @@ async function withCardService(session: Session, name: string, work: CardWork): 
   const { appAttiva } = session
   if (!hasKeys(session)) {
     await scriviLogApp(session, name, SENZA_CHIAVE.t)
-    return { EsitoBool: false, Testo: translatorOf(session)(SENZA_CHIAVE) }
+    return refusal(translatorOf(session)(SENZA_CHIAVE))
   }
   try {
     await work(openCardService(session, appAttiva), await profileOf(session))
@@ -89,7 +90,7 @@ async function withCardService(session: Session, name: string, work: CardWork): 
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
     await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
-    return { EsitoBool: false, Testo: cardRefusal(error, session.langCode) }
+    return refusal(cardRefusal(error, session.langCode))
   }
 }
 

@@ -1,6 +1,7 @@
 // Makes the first profile of somebody who works for a shop or an app, with the address that is stored there.
 
 import type { TranslatableText } from '../../../common/texts'
+import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { translatorOf } from '../../library/translation'
 import type { Profile } from './profile'
@@ -16,7 +17,7 @@ export async function createProfile(
   const { app: session, IDApp, Email } = profile
   const translate = translatorOf(session)
   if ((await Utente.loadCollection(session, { IDApp, Email })).length > 0)
-    return { EsitoBool: false, Testo: translate(EMAIL_USATA) }
+    return refusal(translate(EMAIL_USATA))
   profile.Username = (Email ?? '').split('@')[0]!
   profile.inserted = true
   const EsitoBool = await profile.save()

@@ -6,6 +6,9 @@ import { plainText } from '../../../common/texts'
 import * as tables from '../../tables/catalogueTables'
 import { dbVyk } from '../../tables/dbVyk'
 
+/** What customers read of a product that isn't on sale. */
+export const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
+
 /**
  * Those of the products that are active in an active category of the shop: their keys in capitals. Products that are
  * only sold by chat aren't among them.

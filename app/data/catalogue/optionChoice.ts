@@ -2,6 +2,7 @@
 // from elsewhere.
 
 import { sameKey } from '../../../common/ids'
+import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { inItalian } from '../../library/translation'
 import type { Translate } from '../../library/translation'
@@ -51,9 +52,9 @@ export function checkChoice(
   const isPossible =
     chosen.flat().length === scelte.length &&
     offered.every((group, index) => canBeChosen(prodotto, group, chosen[index]!, varianti))
-  if (!isPossible) return { EsitoBool: false, Testo: '' }
+  if (!isPossible) return refusal('')
   const isMissing = offered.some(({ Obbligatorio }, index) => Obbligatorio && chosen[index]!.length === 0)
-  return isMissing ? { EsitoBool: false, Testo: translate(MANCANO_OPZIONI) } : { EsitoBool: true, Testo: '' }
+  return isMissing ? refusal(translate(MANCANO_OPZIONI)) : { EsitoBool: true, Testo: '' }
 }
 
 interface Choice {

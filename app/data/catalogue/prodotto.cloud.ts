@@ -4,6 +4,7 @@
 import { cloudPart } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
+import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { RecordFiles } from '../../library/recordFiles'
 import { deleteFiles, deleteTexts, isGoing } from '../base/leftovers.cloud'
@@ -60,7 +61,7 @@ export async function duplicaProdotto(session: Session, Codice: string): Promise
     const own = copy.getErrors()
     const language = session.appAttiva?.IDLinguaDefault
     const text = [...copy.collDelTesto].find(({ IDLingua }) => IDLingua === language)
-    return { EsitoBool: false, Testo: (own.length > 0 ? own : (text?.getErrors() ?? [])).join('<br>') }
+    return refusal((own.length > 0 ? own : (text?.getErrors() ?? [])).join('<br>'))
   }
   return { EsitoBool: true, Testo: '' }
 }

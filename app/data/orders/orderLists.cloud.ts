@@ -87,6 +87,7 @@ function ordersOf(session: Session): {
   readonly query: QueryObject
   readonly ordine: Source<typeof tables.Ordine>
   readonly parte: Source<typeof tables.OrdineNegozio>
+  readonly utente: Source<typeof accounts.Utente>
 } {
   const ordine = source(tables.Ordine, 'O')
   const parte = source(tables.OrdineNegozio, 'P')
@@ -117,7 +118,7 @@ function ordersOf(session: Session): {
     ],
     where: [scope, op('=', ordine.IDApp, value(session.appAttiva?.Codice ?? null))],
   })
-  return { query, ordine, parte }
+  return { query, ordine, parte, utente }
 }
 
 /**
@@ -130,35 +131,23 @@ export async function listSortedOrders(
   maxResults = MOST_ROWS,
   numOffset?: number,
 ): Promise<Collection<Ordine>> {
-  const ordine = source(tables.Ordine, 'O')
-  const parte = source(tables.OrdineNegozio, 'P')
-  const utente = source(accounts.Utente, 'U')
-  const { shop, user } = session.visitor
-  const sorted = Object.fromEntries([
-    ...columnsIn(ordine).map((column) => [column.expr, column]),
+  const { query, ordine, utente } = ordersOf(session)
+  const columns = new Map<string, QueryToken>([
+    ...columnsIn(ordine).map((column) => [String(column.expr), column] as const),
     ['UsernameUte', utente.Username],
     ['CodCliente', utente.IDCodice],
-  ]) as Readonly<Record<string, QueryToken>>
+  ])
   const order = (orderBy.trim() || 'Numero desc').split(',').map((item) => {
     const [name = '', direction = 'asc'] = item.trim().split(/\s+/)
-    const column = Object.hasOwn(sorted, name) ? sorted[name] : undefined
+    const column = columns.get(name)
     return column && (direction.toLowerCase() === 'desc' ? desc(column) : asc(column))
   })
   return loadSelected(
     session,
     Ordine,
-    select({
+    narrowed(query, {
       distinct: true,
-      select: [...columnsIn(ordine), as(utente.Username, 'UsernameUte'), as(utente.IDCodice, 'CodCliente')],
-      from: [
-        tableOf(ordine),
-        join(parte, parte.IDOrdine, ordine.Codice),
-        join(utente, utente.Codice, ordine.IDUtente),
-      ],
-      where: [
-        shop ? op('=', parte.IDNegozio, value(shop)) : op('=', ordine.IDUtente, value(user ?? null)),
-        op('=', ordine.IDApp, value(session.appAttiva?.Codice ?? null)),
-      ],
+      select: Array.from(columns, ([name, column]) => as(column, name)),
       order: order.every((item) => item !== undefined) ? order : [],
       ...pageOf(Math.min(maxResults, MOST_ROWS), numOffset),
     }),

@@ -2,7 +2,7 @@
 
 import type { Collection, Session, ValidationReason } from '../../../runtime'
 import * as tables from '../../tables/promotionTables'
-import { formatData } from '../../library/dates'
+import { formatData, ISO_DAY } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
@@ -28,7 +28,7 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
 }) {
   /** The rewards that can be chosen today, the cheapest first. Without a `page`, all of them. */
   static offered(session: Session, page?: Page): Promise<Collection<VPremio>> {
-    const today = formatData(new Date(), 'YYYY-MM-DD')
+    const today = formatData(new Date(), ISO_DAY)
     const template = {
       IDApp: `=${session.appAttiva?.Codice ?? ''}`,
       DataDa: `:${today}`,

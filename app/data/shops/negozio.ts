@@ -7,7 +7,7 @@ import { dataClass } from '../base/dataClass'
 import type { Appl } from '../tenants/appl'
 import type { Opening } from './opening'
 import type { VFasceOrarie } from './fasciaOraria'
-import { formatData } from '../../library/dates'
+import { formatData, ISO_DAY } from '../../library/dates'
 import { textsOf } from '../base/texts'
 import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
@@ -94,6 +94,6 @@ export class Negozio extends dataClass(table, {
 
   /** The day in the town. */
   get today(): string {
-    return formatData(Date.now(), 'YYYY-MM-DD')
+    return formatData(Date.now(), ISO_DAY)
   }
 }

@@ -1,7 +1,7 @@
 // The request for a courier. It has one task for each shop of an order, from the shop to the customer's door. The
 // dispatch service prescribes the fields and their order.
 
-import { formatData, inTown } from '../../library/dates'
+import { formatData, inTown, ISO_DAY } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
 
 type Text = string | null
@@ -153,6 +153,6 @@ function momentOf(day: Date | null, time: Date | null | undefined): Text {
 /** Calculated for the day of the delivery, because the clocks may change before it. */
 function minutesBehindUtc(day: Date | null, time: Date | null | undefined): string {
   const hour = time ? formatData(time, 'HH:mm') : '00:00'
-  const delivery = inTown(`${formatData(day ?? Date.now(), 'YYYY-MM-DD')} ${hour}`)
+  const delivery = inTown(`${formatData(day ?? Date.now(), ISO_DAY)} ${hour}`)
   return String(0 - delivery.utcOffset())
 }

@@ -6,7 +6,7 @@ import type { QueryToken, Session } from '../../../runtime'
 import { CategoriaProdotto, Prodotto } from '../../tables/catalogueTables'
 import * as tables from '../../tables/shopTables'
 import { dbVyk } from '../../tables/dbVyk'
-import { formatData } from '../../library/dates'
+import { formatData, ISO_DAY } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
@@ -94,7 +94,7 @@ function closuresOf(
       where: [
         op('in', closure.IDNegozio, value(codici)),
         op('=', closure.Attivo, value(true)),
-        op('>=', closure.DataAl, value(formatData(now, 'YYYY-MM-DD'))),
+        op('>=', closure.DataAl, value(formatData(now, ISO_DAY))),
       ],
     }),
   )

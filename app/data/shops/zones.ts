@@ -1,5 +1,6 @@
 // Checks whether shops deliver to a place, by polygons or by a radius.
 
+import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { getArrPolygon, getDistance, positionIsInside } from '../../library/positions'
 import { inItalian } from '../../library/translation'
@@ -54,17 +55,16 @@ export function checkDestination(
   shopZones: readonly Zone[],
   translate = inItalian,
 ): Esito {
-  const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
   // One turn around the earth is no distance, but no rider and no map knows such a place.
   if (Math.abs(place.Latitudine ?? 0) > 90 || Math.abs(place.Longitudine ?? 0) > 180)
-    return refuse(translate(FUORI_ZONA_APP))
+    return refusal(translate(FUORI_ZONA_APP))
   if (app.zones.length > 0) {
-    if (!isInZone(app.zones, place)) return refuse(translate(FUORI_ZONA_APP))
+    if (!isInZone(app.zones, place)) return refusal(translate(FUORI_ZONA_APP))
   } else {
     const dist = distanceBetween(app, place)
-    if (dist > (app.Raggio ?? 0)) return refuse(translate(TROPPO_DISTANTE, { dist }))
+    if (dist > (app.Raggio ?? 0)) return refusal(translate(TROPPO_DISTANTE, { dist }))
   }
-  if (shopZones.length > 0 && !isInZone(shopZones, place)) return refuse(translate(FUORI_ZONA_NEGOZIO))
+  if (shopZones.length > 0 && !isInZone(shopZones, place)) return refusal(translate(FUORI_ZONA_NEGOZIO))
   return { EsitoBool: true, Testo: '' }
 }
 

@@ -3,7 +3,7 @@
 import { box, plainButton, plainInput, screenOf, text } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
 import type { FoundSession } from '../../../runtime/cloud'
-import { formatData, inTown } from '../../library/dates'
+import { formatData, inTown, ISO_DAY } from '../../library/dates'
 import { vlDateFormat } from '../../valueLists/makerLibrary'
 import { listOn } from '../shared/rows'
 import { ALARM, cell, FIELD, HEAD, NAME, PAGE, REST, ROW, ROWS, TIME } from './layout'
@@ -17,7 +17,6 @@ const ROWS_AT_ONCE = 50
 /** Whoever looks for an earlier one says its name. */
 const MOST_SESSIONS = 300
 const LEEWAY = 5 * 60_000
-const DAY = 'YYYY-MM-DD'
 
 export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   cntPage: box({
@@ -87,7 +86,7 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   override onBuild(): void {
     const { cntCerca, cntContainer } = this.cntPage
     const { fldGiorno, fldNome, fldOra, btnProblemi, btnAggiorna, btnSegnalazioni } = cntCerca
-    fldGiorno.value = formatData(new Date(), DAY)
+    fldGiorno.value = formatData(new Date(), ISO_DAY)
     fldGiorno.onChange = () => this.load()
     btnAggiorna.onClick = () => this.load()
     btnSegnalazioni.onClick = () => this.showTickets()
@@ -115,7 +114,7 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
 
   async load(): Promise<void> {
     this.cntPage.visible = true
-    const day = inTown(String(this.cntPage.cntCerca.fldGiorno.value || formatData(new Date(), DAY)))
+    const day = inTown(String(this.cntPage.cntCerca.fldGiorno.value || formatData(new Date(), ISO_DAY)))
     this.found = visitsOf(await readDirLog(this.app, day.toDate(), day.clone().endOf('day').toDate()))
     this.filter()
   }

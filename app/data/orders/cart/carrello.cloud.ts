@@ -11,7 +11,7 @@ import { dbVyk } from '../../../tables/dbVyk'
 import { readNumber, readText } from '../../../library/sent'
 import { translatorOf } from '../../../library/translation'
 import { vlMessage, vlTipoCarrello } from '../../../valueLists/app'
-import { productsOnSale } from '../../catalogue/onSale.cloud'
+import { NON_DISPONIBILE, productsOnSale } from '../../catalogue/onSale.cloud'
 import { checkChoice } from '../../catalogue/optionChoice'
 import type { OptionGroup, SentChoice } from '../../catalogue/optionChoice'
 import { isPricedByOptions } from '../../catalogue/productPrice'
@@ -27,7 +27,6 @@ import { priceLine, fillLine, errorOfLine, isOneCart } from './cartLines'
 const MOST_PIECES = 9999
 /** Whoever adds a line has the whole cart read. */
 const MOST_LINES = 100
-const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
 const NON_TRADOTTO = {
   t: "Alcune opzioni di questo prodotto non sono tradotte nella tua lingua. Per ordinarlo, scegli un'altra lingua nei tuoi dati.",
 }

@@ -5,12 +5,12 @@ import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
 import type { Document, Session } from '../../../../runtime'
 import type { Esito } from '../../../library/esitoFx'
-import { inTown, isBetWeen, startOfDay } from '../../../library/dates'
+import { inTown, isBetWeen, ISO_DAY, startOfDay } from '../../../library/dates'
 import { toCents } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { longTexts, TESTO_LUNGO } from '../../base/lengths'
-import { productsOnSale } from '../../catalogue/onSale.cloud'
+import { NON_DISPONIBILE, productsOnSale } from '../../catalogue/onSale.cloud'
 import { VPremio } from '../../promotions/premio'
 import { currentClosure, NEGOZIO_CHIUSO, refusalDuring } from '../../shops/opening'
 import { ChiusuraNegozio } from '../../shops/chiusuraNegozio'
@@ -22,7 +22,7 @@ import { checkDestination } from '../../shops/zones'
 import type { Appl } from '../../tenants/appl'
 import type { Cliente } from '../../accounts/cliente'
 import type { Carrello } from '../cart/carrello'
-import { DAY, deliveryDays, missingInProfile, TOTALE_CAMBIATO, verificaDati } from './checkoutChecks'
+import { deliveryDays, missingInProfile, TOTALE_CAMBIATO, verificaDati } from './checkoutChecks'
 import { VModPagameto } from './modalitaPagamento'
 import type { PreparedOrder } from './prepareOrder.cloud'
 import { isOneCart } from '../cart/cartLines'
@@ -32,7 +32,6 @@ import type { OrderRequest, ShownLine, OrderChoices } from './orderRequest'
 const TIPO_TOLTO = { t: 'Il tipo di consegna scelto non è più disponibile' }
 const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile' }
 const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }
-const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
 const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
 
 export interface CheckedOrder {
@@ -165,7 +164,7 @@ async function checkBand(
 ): Promise<void> {
   const giorno = inTown(Giorno)
   const [first, last] = deliveryDays()
-  const isOffered = giorno.isValid() && giorno.format(DAY) === Giorno && first <= Giorno && Giorno <= last
+  const isOffered = giorno.isValid() && giorno.format(ISO_DAY) === Giorno && first <= Giorno && Giorno <= last
   const offered = isOffered ? orderableBands(await servedBands(session, Codice), giorno) : []
   if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
     throw new Refusal(translatorOf(session)(FASCIA_PASSATA))

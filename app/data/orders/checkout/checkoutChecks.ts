@@ -1,7 +1,8 @@
 // Checks whether the checkout has everything that an order needs. The screen does so before it sends the order, and the
 // cloud before it stores it.
 
-import { startOfDay } from '../../../library/dates'
+import { ISO_DAY, startOfDay } from '../../../library/dates'
+import { refusal } from '../../../library/esitoFx'
 import type { Esito } from '../../../library/esitoFx'
 import { toCents } from '../../../library/money'
 import { formatNumToLocal } from '../../../library/numbers'
@@ -37,32 +38,28 @@ const INDIRIZZO = { t: 'Indirizzo non corretto, si prega di inserirlo nuovamente
 const TELEFONO = { t: 'Telefono obbligatorio' }
 const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
 
-/** The form in which days are sent. */
-export const DAY = 'YYYY-MM-DD'
-
 /** The first and the last day for which one can order now. */
 export function deliveryDays(): readonly [first: string, last: string] {
-  return [startOfDay().format(DAY), startOfDay().add(1, 'year').format(DAY)]
+  return [startOfDay().format(ISO_DAY), startOfDay().add(1, 'year').format(ISO_DAY)]
 }
 
 /** Gives the first thing that is missing. */
 export function verificaDati(checkout: CheckoutState, translate = inItalian): Esito {
   const { scelte, subTotal, lineCount, isReservation, OrdineMinimo, TipoConsegna } = checkout
-  const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
   if (!isReservation && subTotal < toCents(OrdineMinimo))
-    return refuse(translate(ORDINE_MINIMO, { ordMin: formatNumToLocal(OrdineMinimo, true) }))
+    return refusal(translate(ORDINE_MINIMO, { ordMin: formatNumToLocal(OrdineMinimo, true) }))
   if (scelte.Fattura && DATI_FATTURAZIONE.some((name) => !scelte[name]))
-    return refuse(translate(DATI_FATTURA))
-  if (lineCount === 0) return refuse(translate(VUOTO))
+    return refusal(translate(DATI_FATTURA))
+  if (lineCount === 0) return refusal(translate(VUOTO))
   if (!isReservation && !hasDeliveryDetails(scelte, TipoConsegna))
-    return refuse(translate(DETTAGLIO_CONSEGNA))
-  if (!hasRecipient(scelte)) return refuse(translate(DESTINATARIO))
+    return refusal(translate(DETTAGLIO_CONSEGNA))
+  if (!hasRecipient(scelte)) return refusal(translate(DESTINATARIO))
   if (TipoConsegna === vlTipoConsegna.Domicilio && !(scelte.Latitudine && scelte.Longitudine))
-    return refuse(translate(INDIRIZZO))
+    return refusal(translate(INDIRIZZO))
   return { EsitoBool: true, Testo: '' }
 }
 
-export function hasDeliveryDetails(scelte: OrderChoices, TipoConsegna: number | null): boolean {
+function hasDeliveryDetails(scelte: OrderChoices, TipoConsegna: number | null): boolean {
   const { Giorno, IDNegozioTipoConsegna, IDFasciaOraria, IDMetodoPagamento, IndirizzoGeo } = scelte
   return (
     [Giorno, IDNegozioTipoConsegna, IDFasciaOraria, IDMetodoPagamento].every(Boolean) &&
@@ -71,7 +68,7 @@ export function hasDeliveryDetails(scelte: OrderChoices, TipoConsegna: number | 
 }
 
 /** Whether a gift has a recipient. */
-export function hasRecipient({ Regalo, NomeRegalo, CognomeRegalo }: OrderChoices): boolean {
+function hasRecipient({ Regalo, NomeRegalo, CognomeRegalo }: OrderChoices): boolean {
   return !Regalo || (NomeRegalo !== '' && CognomeRegalo !== '')
 }
 

@@ -1,7 +1,7 @@
 // The checkout of a cart: the customer's choices, and the amounts that the cloud answers. It is never stored.
 
 import { defineSchema, documentClass } from '../../../../runtime'
-import { inTown } from '../../../library/dates'
+import { formatData, ISO_DAY } from '../../../library/dates'
 import type { Esito } from '../../../library/esitoFx'
 import { Ordine } from '../ordine'
 import { readOrderChoices } from './orderRequest'
@@ -76,7 +76,7 @@ export class DatiOrdine extends documentClass(
   /** The choices in the form in which they are sent. A code that was typed but not confirmed isn't among them. */
   get scelte(): OrderChoices {
     const values = this.schema.properties.map(({ name }) => [name, this.getColumn(name)])
-    const Giorno = this.DataConsegna ? inTown(this.DataConsegna).format('YYYY-MM-DD') : ''
+    const Giorno = this.DataConsegna ? formatData(this.DataConsegna, ISO_DAY) : ''
     return readOrderChoices({ ...Object.fromEntries(values), Giorno, CodCoupon: this.CodApplicato })
   }
 

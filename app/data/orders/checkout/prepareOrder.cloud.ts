@@ -64,10 +64,7 @@ export async function prepareOrder(session: Session, sent: OrderChoices): Promis
 }
 
 export async function calcolaTotali(session: Session, scelte: OrderChoices): Promise<OrderTotals> {
-  return totalsOf(await prepareOrder(session, scelte))
-}
-
-export function totalsOf({ amounts, coupon, esitoCoupon }: PreparedOrder): OrderTotals {
+  const { amounts, coupon, esitoCoupon } = await prepareOrder(session, scelte)
   return {
     SubTotale: toEuro(amounts.subTotal),
     ImportoCoupon: toEuro(amounts.discount),
@@ -114,7 +111,7 @@ async function findCoupon(
   IDNegozio: string | null,
   code: string,
 ): Promise<VCoupon | undefined> {
-  if (!IDNegozio || !code) return undefined
+  if (!IDNegozio) return undefined
   const found = await VCoupon.loadCollection(session, { CodeCoupon: code.toUpperCase(), IDNegozio })
   return found.length === 1 ? [...found][0] : undefined
 }

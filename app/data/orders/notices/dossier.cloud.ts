@@ -4,7 +4,6 @@ import { sameKey } from '../../../../common/ids'
 import type { Session } from '../../../../runtime'
 import { Cliente } from '../../accounts/cliente'
 import { VProdotto } from '../../catalogue/vProdotto'
-import { VCoupon } from '../../promotions/coupon'
 import { FasciaOraria } from '../../shops/fasciaOraria'
 import type { VFasceOrarie } from '../../shops/fasciaOraria'
 import { Negozio } from '../../shops/negozio'
@@ -37,7 +36,7 @@ export interface Dossier {
 
 /** The session must act for the order's customer. */
 export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
-  const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
+  const { Codice: IDOrdine, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
   const [parti, lines, cliente] = await Promise.all([
     ordine.getColl('collOrdNegozio').load(),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
@@ -59,10 +58,6 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
   // Their texts may be missing in the customer's language.
   const metodo = read.metodo ?? (await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }))
   const fascia = read.fascia ?? (await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }))
-  if (IDCoupon && !ordine.DescCoupon) {
-    const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
-    ordine.assignValue('DescCoupon', coupon?.Descrizione)
-  }
   return {
     ordine,
     app: session.appAttiva!,

@@ -41,8 +41,8 @@ export async function tellEverybody(session: Session, ordine: Ordine): Promise<v
  */
 async function tellShop(session: Session, dossier: Dossier, part: ShopPart): Promise<void> {
   const notices = BEFORE_THE_MAIL.map((notice) => notice(session, dossier, part))
-  const failed = (await Promise.allSettled(notices)).find(({ status }) => status === 'rejected')
+  const failed = (await Promise.allSettled(notices)).find((outcome) => outcome.status === 'rejected')
   const isNew = Date.now() - dossier.ordine.DataOrdine!.getTime() < MAIL_WAITS
   if (!failed || !isNew) await mailShop(session, dossier, part)
-  if (failed) throw (failed as PromiseRejectedResult).reason
+  if (failed) throw failed.reason
 }

@@ -6,6 +6,7 @@ import { usesTestAccounts } from '../../../../common/serviceSettings'
 import type { Application, Session } from '../../../../runtime'
 import { cloudOf, everyEntry, openStripe, StripeFailure } from '../../../../runtime/cloud'
 import type { Stripe } from '../../../../runtime/cloud'
+import { refusal } from '../../../library/esitoFx'
 import type { Esito } from '../../../library/esitoFx'
 import type { Appl } from '../../tenants/appl'
 
@@ -163,14 +164,14 @@ export async function takeMoney(
     const taken =
       intents.find(({ status }) => status === 'succeeded') ??
       (reserved && (await stripe.capturePaymentIntent(reserved.id)))
-    if (!taken) return { EsitoBool: false, Testo: 'La prenotazione dell’importo è scaduta' }
+    if (!taken) return refusal('La prenotazione dell’importo è scaduta')
     await describePayment(stripe, taken.id, description)
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
     const isOpen =
       hasChanged(error) || ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
-    return isOpen ? undefined : { EsitoBool: false, Testo: error.message }
+    return isOpen ? undefined : refusal(error.message)
   }
 }
 

@@ -6,7 +6,7 @@ import { htmlEscape } from '../../../../common/texts'
 import type { TranslatableText } from '../../../../common/texts'
 import { Collection, screenOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
-import { formatData, inTown, startOfDay } from '../../../library/dates'
+import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import { translatorOf } from '../../../library/translation'
 import { detailsOf } from '../../../mail/markup'
@@ -15,7 +15,7 @@ import { VProdotto } from '../../../data/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
-import { DAY, deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
+import { deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { refusalDuring } from '../../../data/shops/opening'
@@ -305,7 +305,7 @@ export class Carrello extends screenOf('Carrello', design) {
 
   /** `value` begins with the day, in whatever time zone the phone is. Another day has other time bands. */
   private takeDay(value: string): void {
-    const day = value ? startOfDay(value.slice(0, DAY.length)).toDate() : null
+    const day = value ? startOfDay(value.slice(0, ISO_DAY.length)).toDate() : null
     Object.assign(this.app.doDatiOrdine!, { DataConsegna: day, IDFasciaOraria: null, DescFasciaOraria: null })
     this.showCheckout()
   }
@@ -344,7 +344,7 @@ export class Carrello extends screenOf('Carrello', design) {
     if (!later) return showMessage(app, reason)
     const question = translate(ALTRO_GIORNO, { giorno: formatData(later, 'dddd D MMMM', language) })
     if (!(await showConfirmMessage(app, `${reason}<br><br>${question}`))) return
-    this.takeDay(later.format(DAY))
+    this.takeDay(later.format(ISO_DAY))
     await this.chooseBand()
   }
 
@@ -387,7 +387,7 @@ export class Carrello extends screenOf('Carrello', design) {
     Object.assign(rows.DataConsegna.label.fldDateConsegna, {
       min,
       max,
-      value: dati.DataConsegna && formatData(dati.DataConsegna, DAY),
+      value: dati.DataConsegna && formatData(dati.DataConsegna, ISO_DAY),
     })
     showDetail(rows.FasciaOraria, dati.DescFasciaOraria)
     showDetail(rows.MetodoPagamento, dati.DescMetodoPagamento)

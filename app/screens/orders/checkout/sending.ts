@@ -12,6 +12,7 @@ import { Ordine } from '../../../data/orders/ordine'
 import type { OrderRequest, OrderAnswer } from '../../../data/orders/checkout/orderRequest'
 import type { Negozio } from '../../../data/shops/negozio'
 import { checkDestination } from '../../../data/shops/zones'
+import { refusal } from '../../../library/esitoFx'
 import { toCents } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
@@ -110,9 +111,7 @@ export async function placeOrder(
   let answer = await send()
   if (answer?.clientSecret) {
     const { error } = await handler.handleCardPayment(answer.clientSecret)
-    answer = error
-      ? { EsitoBool: false, Testo: error.message + translatorOf(session)(ALTRA_CARTA) }
-      : await send()
+    answer = error ? refusal(error.message + translatorOf(session)(ALTRA_CARTA)) : await send()
   }
   if (answer && !answer.EsitoBool) forgetSending(session)
   return answer
