@@ -3,13 +3,9 @@
 import { createAdapter } from '@socket.io/postgres-adapter'
 import pg from 'pg'
 import type { Server } from 'socket.io'
-import { KEY_TABLE } from './cipherKey'
+import { createHostTables, MESSAGE_TABLE } from './hostTables'
 import { log } from './log'
-import { PARAMETER_TABLE } from './parameters'
 
-// The hosts' own table stands apart from the app's.
-const SCHEMA = 'host'
-const TABLE = `${SCHEMA}.socket_attachments`
 /** Most connections that the hosting process itself needs. */
 export const HOST_CONNECTIONS = 4
 /** Milliseconds to wait for a server that doesn't answer. */
@@ -28,10 +24,10 @@ export async function connectHosts(io: Server, databaseUrl: string): Promise<pg.
   const lost = (error: Error): void => log('WARN', `Connection to the other hosts lost: ${error.message}`)
   pool.on('error', lost)
   pool.on('connect', (client) => client.on('error', lost))
-  await createTables(pool)
+  await createHostTables(pool)
   const errorHandler = (error: Error): void =>
     log('WARN', `Message to the other hosts not sent: ${error.message}`)
-  io.adapter(createAdapter(listening(pool), { tableName: TABLE, errorHandler }))
+  io.adapter(createAdapter(listening(pool), { tableName: MESSAGE_TABLE, errorHandler }))
   return pool
 }
 
@@ -52,25 +48,4 @@ function listening(pool: pg.Pool): pg.Pool {
     return client
   }
   return { connect, query: pool.query.bind(pool) } as unknown as pg.Pool
-}
-
-async function createTables(pool: pg.Pool): Promise<void> {
-  const client = await pool.connect()
-  try {
-    // Hosts that start together take turns: two of them creating at once would collide in spite of "if not exists".
-    await client.query("begin; select pg_advisory_xact_lock(hashtext('host.socket_attachments'))")
-    await client.query(`create schema if not exists ${SCHEMA}`)
-    await client.query(
-      `create table if not exists ${TABLE} (id bigserial unique, created_at timestamptz default now(), payload bytea)`,
-    )
-    await client.query(
-      `create table if not exists ${PARAMETER_TABLE} (name text primary key, value text not null)`,
-    )
-    await client.query(`create table if not exists ${KEY_TABLE} (proof text not null)`)
-    await client.query('commit')
-    client.release()
-  } catch (error) {
-    client.release(true)
-    throw error
-  }
 }

@@ -2,17 +2,18 @@
 // guests who came with a token that the application gave out.
 
 import { msgTypeMap } from '../../common/hostProtocol'
-import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { Socket } from 'socket.io'
 import { generateUID36 } from '../../common/ids'
 import { networkOf } from '../../common/networks'
 import type { ClientEvent, CookieMap } from '../../common/protocol'
+import { isSameSecret } from '../../common/sameSecret'
 import { isRecord } from '../../common/values'
 import { Budget } from '../limits/budget'
 import { Crowd } from '../limits/crowd'
 import { FairTurns } from '../limits/fairTurns'
 import type { AppWorker } from '../processes/worker'
 import type { WorkerPool } from '../processes/workerPool'
+import { isOver, ownerId, purposeOf } from './sessionIds'
 
 /** How long a session waits for a browser that went away, by a reload or a lost connection. */
 const ABANDONED_AFTER = 5 * 60_000
@@ -91,7 +92,7 @@ export class Renderers {
       return { sid: asked, cid }
     }
     const sid = generateUID36()
-    return { sid, cid: this.ownerId(sid, browser, purpose) }
+    return { sid, cid: ownerId(this.secret, sid, browser, purpose) }
   }
 
   /** The process of the session, if this browser shows it. */
@@ -195,7 +196,7 @@ export class Renderers {
     if (typeof sid !== 'string' || typeof cid !== 'string') return null
     const purpose = purposeOf(message)
     if (isOver(purpose)) return null
-    const isOwner = isSame(cid, this.ownerId(sid, browser, purpose))
+    const isOwner = isSameSecret(cid, ownerId(this.secret, sid, browser, purpose))
     if (!isOwner && this.sessions.get(sid)?.guests.get(cid) !== browser) return null
     if (isOwner && !this.sessions.has(sid)) await this.begin(sid, purpose, socket, remoteAddress)
     const session = this.sessions.get(sid)
@@ -206,17 +207,6 @@ export class Renderers {
     session.connections.set(id, socket)
     session.browsers.add(browser)
     return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond) }
-  }
-
-  /**
-   * The id of a session's owner. Only a host can have made it, and only for this browser. It holds the purpose, so that a
-   * session that was lost with its process or its host begins anew for the same.
-   */
-  private ownerId(sid: string, browser: string, purpose: string): string {
-    // The browser's id is what its cookie says. In a text with blanks, a part of it could pass for the purpose.
-    const sealed = JSON.stringify([sid, browser, purpose])
-    const seal = createHmac('sha256', this.secret).update(sealed).digest('base64url')
-    return purpose ? `${seal}.${purpose}` : seal
   }
 
   private async begin(sid: string, purpose: string, socket: Socket, remoteAddress: string): Promise<void> {
@@ -266,25 +256,9 @@ export class Renderers {
   }
 }
 
-function purposeOf(message: unknown): string {
-  const cid = isRecord(message) && typeof message.cid === 'string' ? message.cid : ''
-  return cid.includes('.') ? cid.slice(cid.indexOf('.') + 1) : ''
-}
-
-/** Who may see something only for a time has its end in the purpose, as `until`. */
-function isOver(purpose: string): boolean {
-  const until = new URLSearchParams(purpose).get('until')
-  return until !== null && Number(until) < Date.now()
-}
-
 function limitCharacters(socket: Socket): void {
   const characters = new Budget(CHARACTERS.most, CHARACTERS.perSecond)
   socket.conn.on('packet', ({ data }: { data?: string }) => {
     if (!characters.take(data?.length ?? 0)) socket.conn.close(true)
   })
-}
-
-export function isSame(shown: string, expected: string): boolean {
-  const [a, b] = [Buffer.from(shown), Buffer.from(expected)]
-  return a.length === b.length && timingSafeEqual(a, b)
 }

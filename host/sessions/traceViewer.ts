@@ -3,11 +3,11 @@
 
 import { createHmac } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
+import { isSameSecret } from '../../common/sameSecret'
 import type { Address } from '../addresses'
 import { log } from '../log'
 import { admit, ONLINE_PAGE } from './onlineSessions'
 import type { PageHeaders } from '../pages/pagePolicy'
-import { isSame } from './renderers'
 import type { Renderers } from './renderers'
 
 export const TRACE_ADDRESS = '/trace'
@@ -85,7 +85,7 @@ export class TraceViewer {
 
   private isValid(key: string): boolean {
     const until = endOf(key)
-    return until > Date.now() && isSame(key, this.keyUntil(until))
+    return until > Date.now() && isSameSecret(key, this.keyUntil(until))
   }
 
   private keyUntil(moment: number): string {
