@@ -7,6 +7,7 @@ import type { Esito } from '../../library/esitoFx'
 import { inItalian } from '../../library/translation'
 import type { Translate } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
+import { hasOptions } from './productPrice'
 import type { PricedProduct } from './productPrice'
 
 /** The name in the customer's language. Options and groups without one aren't offered. */
@@ -47,7 +48,7 @@ export function checkChoice(
   scelte: readonly SentChoice[],
   { translate = inItalian, varianti = false }: Manner = {},
 ): Esito {
-  const offered = prodotto.Assemblato ? groups.filter(({ Nome }) => Nome) : []
+  const offered = hasOptions(prodotto) ? groups.filter(({ Nome }) => Nome) : []
   const chosen = offered.map((group) => choicesIn(group, scelte))
   const isPossible =
     chosen.flat().length === scelte.length &&

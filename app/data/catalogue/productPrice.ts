@@ -13,6 +13,8 @@ export interface PricedProduct {
   readonly Assemblato: boolean | null
   /** `vlTipoAssemblato` */
   readonly Tipo: string | null
+  /** A document that tells what there is. The customer then writes what he wants. */
+  readonly FilePdf?: string | null
 }
 
 export interface ChosenOption {
@@ -45,8 +47,13 @@ export function optionsPrice(scelte: readonly ChosenOption[]): number {
   )
 }
 
-export function isPricedByOptions({ Assemblato, Tipo }: PricedProduct): boolean {
-  return Boolean(Assemblato) && (Tipo === Variabile || Tipo === Prenotabile)
+export function isPricedByOptions(prodotto: PricedProduct): boolean {
+  return hasOptions(prodotto) && (prodotto.Tipo === Variabile || prodotto.Tipo === Prenotabile)
+}
+
+/** Whether the customer chooses among options. */
+export function hasOptions({ Assemblato, FilePdf }: Omit<PricedProduct, 'Prezzo' | 'Tipo'>): boolean {
+  return Boolean(Assemblato) && !FilePdf
 }
 
 export interface DescribedOption extends ChosenOption {

@@ -20,7 +20,7 @@ import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaOpzioni } from '../../data/catalogue/opzione'
 import type { VOpzione } from '../../data/catalogue/opzione'
-import { unitPrice } from '../../data/catalogue/productPrice'
+import { hasOptions, unitPrice } from '../../data/catalogue/productPrice'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import type { Addition } from '../../session/cart'
 import { euro } from '../orders/parts'
@@ -167,7 +167,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     objPro.collOptSelected.clear()
     this.onBack()
     this.showProduct()
-    if (!objPro.Assemblato) return
+    if (!hasOptions(objPro)) return
     await this.actions.fill(this.page.content, () =>
       whileWaiting(this.app, CARICAMENTO, () => this.loadCatOpzioni()),
     )
@@ -199,7 +199,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     cntBundle.visible = isBundle
     cntBundle.btnPdf.label = prodotto.CtaPdf || translatorOf(app)(VISUALIZZA_PDF)
     cntBundle.itmBundle.visible = isCustomer && !isEnquiry
-    cntAssemblato.visible = prodotto.Assemblato === true && !isBundle && !(isCustomer && isEnquiry)
+    cntAssemblato.visible = hasOptions(prodotto) && !(isCustomer && isEnquiry)
     QuantitaSemplice.visible = isCustomer && !isEnquiry && !isBundle && this.isCounted(prodotto)
     cntPrezzo.visible = prodotto.MostraPrezzo === true
     this.showTotal()
@@ -333,7 +333,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const { app, prodotto } = this
     const testo = String(this.page.content.cntBundle.itmBundle.fldBundle.value ?? '').trim()
     // A lost connection may have kept the options back when the screen opened.
-    if (prodotto.Assemblato && !this.gruppi.loaded) await this.loadCatOpzioni()
+    if (hasOptions(prodotto) && !this.gruppi.loaded) await this.loadCatOpzioni()
     const missing = [...this.gruppi].find(
       (gruppo) => gruppo.Obbligatorio && this.chosenIn(gruppo).length === 0,
     )

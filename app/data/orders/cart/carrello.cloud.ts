@@ -14,7 +14,7 @@ import { vlMessage, vlTipoCarrello } from '../../../valueLists/app'
 import { NON_DISPONIBILE, productsOnSale } from '../../catalogue/onSale.cloud'
 import { checkChoice } from '../../catalogue/optionChoice'
 import type { OptionGroup, SentChoice } from '../../catalogue/optionChoice'
-import { isPricedByOptions } from '../../catalogue/productPrice'
+import { hasOptions, isPricedByOptions } from '../../catalogue/productPrice'
 import type { DescribedOption } from '../../catalogue/productPrice'
 import { VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
 import { VProdotto } from '../../catalogue/vProdotto'
@@ -112,7 +112,7 @@ async function fillNewLine(line: Carrello): Promise<void> {
   if (!prodotto || !negozio || !isOffered) return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
   const scelte = readChoices(line.Scelte)
-  const groups = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
+  const groups = hasOptions(prodotto) ? await groupsOf(session, prodotto) : []
   if (isPricedByOptions(prodotto) && (await lacksPrices(session, prodotto, groups)))
     return line.setError(translate(NON_TRADOTTO), 'IDProdotto')
   const esito = checkChoice(prodotto, groups, scelte, { translate, varianti: line.Varianti === true })

@@ -107,6 +107,18 @@ test('a product isn’t sold without the options that make its price, whatever t
   await expect(addLine(phone, pizza!)).rejects.toThrow('non sono tradotte')
 })
 
+test('where customers read a document and write what they want, the product’s own price counts', async () => {
+  ;({ phone } = await signIn(cloud))
+  const [pizza] = await column(
+    `update "Prodotto" set "Prezzo" = 7 where "Codice" = (select g."IDProdotto" from "CategoriaOpzione" g
+       join "Prodotto" p on p."Codice" = g."IDProdotto" join "Negozio" n on n."Codice" = p."IDNegozio"
+       where "Obbligatorio" and "Tipo" = 'V' and "IDApp" = 'vyk001' order by 1 limit 1) returning "Codice"`,
+  )
+  await cloud.sql.query(`update "ProdottoLingua" set "FilePdf" = 'menu.pdf' where "IDProdotto" = $1`, [pizza])
+  const line = await addLine(phone, pizza!, { Scelte: [], TestoBundle: 'La numero 12' })
+  expect(line).toMatchObject({ Prezzo: 7, DescOpzioni: 'La numero 12' })
+})
+
 test('a line that another phone of the customer has removed can’t be changed any more', async () => {
   ;({ phone } = await signIn(cloud))
   const line = await addLine(phone, product)
