@@ -59,8 +59,11 @@ async function takeMoneyOf(session: Session, ordine: Ordine): Promise<void> {
   if (!esito) return
   const payment = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
   Object.assign(ordine, payment)
+  if (esito.EsitoBool) await scriviLogApp(session, `incassa ordine #${Numero}`, 'succeeded')
+  else {
+    await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
+    await sendAll(session, ordine, [() => reportUntakenMoney(session, ordine)])
+  }
+  // The sweep goes on with orders without an outcome, so this comes last.
   await writeColumns(session, tables.Ordine, Codice, payment)
-  if (esito.EsitoBool) return scriviLogApp(session, `incassa ordine #${Numero}`, 'succeeded')
-  await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
-  await sendAll(session, ordine, [() => reportUntakenMoney(session, ordine)])
 }

@@ -264,18 +264,23 @@ test('an order whose process has lost its lock during the payment is left to who
   expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['succeeded'])
 })
 
-test('the town hears of an order whose reserved money has gone', async () => {
+test('the town hears of an order whose reserved money has gone, also when a process is lost that finds it out', async () => {
   service.fail('error', { path: /capture$/ })
   const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
   const { data } = await stripe.getPaymentIntentsList({ customer })
   await stripe.cancelPaymentIntent(data[0]!.id)
   service.work()
-  await inOwnSession(application, (own) => sweepOrders(own, Date.now() + HOURS / 10))
-  expect(await stored()).toEqual([{ paid: false, Numero }])
+  const sweep = () => inOwnSession(application, (own) => sweepOrders(own, Date.now() + HOURS / 10))
   const subject = `Pagamento ordine #${Numero} non riuscito`
-  expect(outbox.messages.filter((message) => 'subject' in message && message.subject === subject)).toEqual([
-    expect.objectContaining({ to: [expect.objectContaining({ address: 'info@borgochiaro.test' })] }),
-  ])
+  const told = () => outbox.messages.filter((message) => 'subject' in message && message.subject === subject)
+  await cloud.sql.query(
+    `create function lose() returns trigger language plpgsql as $$ begin raise 'lost'; end $$;
+     create trigger lose before update of "EsitoPagTesto" on "Ordine" execute function lose()`,
+  )
+  await sweep().finally(() => cloud.sql.query('drop function lose cascade'))
+  expect(told()[0]).toMatchObject({ to: [{ address: 'info@borgochiaro.test' }] })
+  await sweep()
+  expect(await stored()).toEqual([{ paid: false, Numero }])
 })
 
 test('an order that the database refuses anywhere leaves nothing: no money taken, nobody told, no number gone', async () => {
