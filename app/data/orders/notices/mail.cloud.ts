@@ -222,5 +222,10 @@ async function mailTown(session: Session, app: Appl, oggetto: string, testo: str
   const { mailAlerts } = session.application.cloudServices
   const bcc = mailAlerts.split(/\s+/).filter(Boolean)
   const destinatario = app.Email ?? ''
-  await sendEmail(session, { oggetto, titolo: 'Attenzione!', testo, destinatario, bcc }, app)
+  try {
+    await sendEmail(session, { oggetto, titolo: 'Attenzione!', testo, destinatario, bcc }, app)
+  } catch (error) {
+    // A town without a right address can't be told. The log has the refusal, and the shop gets its own mail all the same.
+    if (!(error instanceof MailError) || !isLastTry(String(error.statusCode ?? ''))) throw error
+  }
 }

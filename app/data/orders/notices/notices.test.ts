@@ -162,6 +162,17 @@ test('a courier whose answer is lost with the process is not ordered again, and 
   expect(read()).toEqual({})
 })
 
+test('a shop gets its mail at once, also when no courier comes and its town has no address for such news', async () => {
+  const { dispatch } = running.services
+  const [town] = await rows<{ Email: string }>('select "Email" from "App"')
+  await cloud.sql.query('update "App" set "Email" = null')
+  dispatch!.fail('error')
+  await tellAgain(await order())
+  dispatch!.work()
+  await cloud.sql.query('update "App" set "Email" = $1', [town!.Email])
+  expect(Object.keys(read()).sort()).toEqual(ALL)
+})
+
 test('the mail is the last thing that a shop gets, because the sweep looks only for that', async () => {
   const slow = ['android', 'sms', 'dispatch'].map((name) => running.services[name]!)
   for (const service of slow) service.fail('slow')
