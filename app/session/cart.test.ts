@@ -198,6 +198,9 @@ test('a cart holds the products of one shop, which takes orders', async () => {
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   const load = async (Codice: string): Promise<VProdotto> => (await VProdotto.loadByKey(phone, { Codice }))!
   const [first] = await findProducts(cloud)
+  await cloud.sql.query(`update "Negozio" set "Nome" = 'Gino & figli' where "Codice" = $1`, [
+    first!.IDNegozio,
+  ])
   const { rows } = await cloud.sql.query<{ Codice: string }>(
     'select "Codice" from "Prodotto" where "IDNegozio" <> $1 and "Attivo" and not "Assemblato" limit 1',
     [first!.IDNegozio],
@@ -212,7 +215,7 @@ test('a cart holds the products of one shop, which takes orders', async () => {
     [2, first!.Prezzo * 2],
   ])
   expect(await refusalOf(phone, other)).toEqual({
-    text: expect.stringContaining("Completa il tuo ordine da 'Da Gino'") as string,
+    text: expect.stringContaining("Completa il tuo ordine da 'Gino &amp; figli'") as string,
     opensCart: true,
   })
 

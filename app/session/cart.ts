@@ -4,7 +4,6 @@ import { sameKey } from '../../common/ids'
 import { htmlEscape } from '../../common/texts'
 import type { Session } from '../../runtime'
 import { formatData, inTown } from '../library/dates'
-import { decodeHTML } from '../library/texts'
 import { translatorOf } from '../library/translation'
 import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { DescribedOption } from '../data/catalogue/productPrice'
@@ -136,7 +135,7 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
   }
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
     const shop = await Negozio.loadByKey(session, { Codice: first.IDNegozio })
-    const nome = htmlEscape(decodeHTML(shop?.Nome ?? ''))
+    const nome = htmlEscape(shop?.Nome)
     return { text: translate(ALTRO_NEGOZIO, { nome }), opensCart: true }
   }
   if (isToReserve(first)) return { text: translate(C_E_PRENOTABILE) }

@@ -1,12 +1,12 @@
 // Signs people in with their login of the social network. Somebody without an account gets one. An account with the
 // same mail address is changed to this kind of login.
 
+import { htmlEscape } from '../../../common/texts'
 import type { Session } from '../../../runtime'
 import { findFacebookUser, hashPassword } from '../../../runtime/cloud'
 import type { FacebookUser } from '../../../runtime/cloud'
 import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
-import { decodeHTML } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
 import { vlMessage, vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { findUser, signIn } from './accedi.cloud'
@@ -67,7 +67,7 @@ async function registerByFacebook(
   const translate = translatorOf(session)
   const Username = normalized(name)!
   if (await findUser(session, { Username }))
-    return refusal(`<b>${decodeHTML(Username)}</b> ${translate(USERNAME_USATO)}`)
+    return refusal(`<b>${htmlEscape(Username)}</b> ${translate(USERNAME_USATO)}`)
   const cliente = new Cliente(session, {
     Username,
     Pwd: credential,

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
+import { VNotifica } from '../../data/promotions/notifica'
 import { VOfferta } from '../../data/promotions/offerta'
-import { showOffer } from './cards'
+import { showNotification, showOffer } from './cards'
 
 test('nobody is told that an offer can’t come, and it may still come later', async () => {
   const { session } = openSession()
@@ -12,4 +13,14 @@ test('nobody is told that an offer can’t come, and it may still come later', a
   expect(popup).not.toHaveBeenCalled()
   expect(session.bOffertaLetta).toBeFalsy()
   lost.mockRestore()
+})
+
+test('a message without a title shows only its text', async () => {
+  const { session } = openSession()
+  const campaign = new VNotifica(session, { Descrizione: 'Sconti & regali' })
+  const open = vi.spyOn(VNotifica, 'apri').mockResolvedValue(campaign)
+  const popup = vi.spyOn(session, 'popup').mockResolvedValue(null)
+  await showNotification(session, 'a')
+  expect(popup.mock.lastCall?.[0]).toMatchObject({ message: '<p>Sconti &amp; regali</p>' })
+  open.mockRestore()
 })

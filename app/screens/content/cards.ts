@@ -1,7 +1,7 @@
 // Shows an offer or a message of the town as a card over the open screen.
 
+import { htmlEscape } from '../../../common/texts'
 import type { Session } from '../../../runtime'
-import { decodeHTML } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
 import { loadCurrent } from '../../data/promotions/current'
 import { VNotifica } from '../../data/promotions/notifica'
@@ -79,9 +79,9 @@ async function showCard(
     type: 'alert',
     style: 'promotion-card',
     message: [
-      picture && `<img src="${decodeHTML(picture)}" alt="">`,
-      `<h6>${decodeHTML(card.Titolo)}</h6>`,
-      shortened && `<p>${decodeHTML(shortened)}</p>`,
+      picture && `<img src="${htmlEscape(picture)}" alt="">`,
+      card.Titolo && `<h6>${htmlEscape(card.Titolo)}</h6>`,
+      shortened && `<p>${htmlEscape(shortened)}</p>`,
     ]
       .filter(Boolean)
       .join(''),
