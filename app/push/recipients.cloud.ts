@@ -10,14 +10,10 @@ export const dispositivo = source(Dispositivo, 'D')
 
 /** The tokens of devices that fulfil the conditions on `dispositivo`. Devices without a token are left out. */
 export async function tokensWhere(session: Session, ...where: QueryToken[]): Promise<string[]> {
-  const map = await dbVyk(session).query({
-    qry: {
-      dm: 'DBVyk',
-      type: 's',
-      select: [dispositivo.TokenNotifiche],
-      from: [tableOf(dispositivo)],
-      where,
-    },
+  const rows = await dbVyk(session).rows({
+    select: [dispositivo.TokenNotifiche],
+    from: [tableOf(dispositivo)],
+    where,
   })
-  return Array.from(map, (row) => plainText(row.getColumn('TokenNotifiche') ?? '')).filter(Boolean)
+  return rows.map(({ TokenNotifiche }) => plainText(TokenNotifiche ?? '')).filter(Boolean)
 }

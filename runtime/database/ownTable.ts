@@ -54,7 +54,7 @@ function clean(session: Session, database: Database, { name, cleaning }: OwnTabl
   times.set(name, now)
   const oldest = new Date(Date.now() - cleaning.days * DAY)
   const where = [op('<', field(cleaning.column), param(oldest, 'dt'))]
-  inBackground(session, () => database.execute({ qry: { type: 'd', table: name, where } }))
+  inBackground(session, () => database.write({ type: 'd', table: name, where }))
 }
 
 export async function createIfMissing(database: Database, table: OwnTable): Promise<void> {

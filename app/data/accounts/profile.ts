@@ -41,6 +41,9 @@ export const VERIFICARE = {
 export const REGISTRATO = {
   t: 'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.',
 }
+export const EMAIL_IN_USO = {
+  t: 'Esiste già un utente registrato con questa email! Se non ricordi la password, torna sulla schermata di login e usa il bottone in fondo alla pagina!',
+}
 const EMAIL_NON_CORRETTA = { t: 'Email non corretta' }
 const NOME_CON_INDIRIZZO = { t: 'Il nome utente non può contenere un indirizzo web' }
 

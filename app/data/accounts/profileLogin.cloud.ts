@@ -8,7 +8,7 @@ import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { isStorable, PASSWORD_TROPPO_LUNGA, storePassword } from './password.cloud'
-import { normalized } from './profile'
+import { EMAIL_IN_USO, normalized } from './profile'
 import type { Profile } from './profile'
 import { Utente } from './utente'
 import { promiseWelcome } from './welcome.cloud'
@@ -17,13 +17,8 @@ import { promiseWelcome } from './welcome.cloud'
 const LOCK = 'logins'
 
 const USERNAME_IN_USO = { t: 'Username già in uso' }
-const EMAIL_IN_USO = {
-  customer: {
-    t: 'Esiste già un utente registrato con questa email! Se non ricordi la password, torna sulla schermata di login e usa il bottone in fondo alla pagina!',
-  },
-  staff: {
-    t: 'Esiste già un utente registrato con questa email! Se non ricordi la password richiedila al nostro staff!',
-  },
+const EMAIL_DEL_PERSONALE = {
+  t: 'Esiste già un utente registrato con questa email! Se non ricordi la password richiedila al nostro staff!',
 }
 
 /** The hooks for the profiles of a role. */
@@ -66,7 +61,7 @@ async function takenNames(profile: Profile, ruolo: number): Promise<[name: strin
   }
   const taken: [string, string][] = []
   if (Email && (await isTaken('Email', { IDApp, Email })))
-    taken.push(['Email', translate(EMAIL_IN_USO[isCustomer ? 'customer' : 'staff'])])
+    taken.push(['Email', translate(isCustomer ? EMAIL_IN_USO : EMAIL_DEL_PERSONALE)])
   if (Username && (await isTaken('Username', isCustomer ? { IDApp, Username } : { Username })))
     taken.push(['Username', translate(USERNAME_IN_USO)])
   return taken

@@ -51,6 +51,6 @@ export async function removeOldRows(session: Session, now = Date.now()): Promise
     },
   ]
   const database = dbVyk(session)
-  for (const rows of old) await database.execute({ qry: { dm: database.schema.name, type: 'd', ...rows } })
+  for (const rows of old) await database.write({ type: 'd', ...rows })
   await removeUnusedAccounts(database, before(UNUSED_DAYS))
 }

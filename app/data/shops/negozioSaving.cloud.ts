@@ -5,7 +5,7 @@ import { cloudPart } from '../../../runtime'
 import type { SavePhase, ValidationReason } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { Esercente } from '../accounts/esercente'
-import { normalized } from '../accounts/profile'
+import { EMAIL_IN_USO, normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'
 import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { Appl } from '../tenants/appl'
@@ -13,9 +13,6 @@ import { errorsOfShop, errorsOfTexts } from './shopChecks'
 import { Negozio } from './negozio'
 import { NegozioLingua } from './negozioLingua'
 
-const EMAIL_USATA = {
-  t: 'Esiste già un utente registrato con questa email! Se non ricordi la password, torna sulla schermata di login e usa il bottone in fondo alla pagina!',
-}
 const EMAIL_DELL_APP = { t: "Impossibile utilizzare la mail generale dell'app come email del negozio" }
 
 export async function validateShop(negozio: Negozio, reason: ValidationReason): Promise<void> {
@@ -26,7 +23,7 @@ export async function validateShop(negozio: Negozio, reason: ValidationReason): 
   for (const [column, text] of errorsOfShop(negozio, translate)) negozio.setError(text, column)
   const { Email } = negozio
   if (!Email) return
-  if (await isOfOtherMerchant(negozio, Email)) negozio.setError(translate(EMAIL_USATA), 'Email')
+  if (await isOfOtherMerchant(negozio, Email)) negozio.setError(translate(EMAIL_IN_USO), 'Email')
   const app = await Appl.loadByKey(session, { Codice: IDApp })
   if (app?.Email === Email) negozio.setError(translate(EMAIL_DELL_APP), 'Email')
 }

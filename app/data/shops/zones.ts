@@ -36,7 +36,7 @@ export interface Territory extends Place {
   readonly zones: readonly Zone[]
 }
 
-const FUORI_ZONA_APP = {
+export const FUORI_ZONA_APP = {
   id: 'JRo8D7XyeobGkDTgl0OXTQ==',
   t: "L'app non è abilitata per consegnare nella tua zona",
 }
@@ -44,7 +44,10 @@ const TROPPO_DISTANTE = {
   id: '/BZn9cRjCP/dCgyCMid1nw==',
   t: "L'indirizzo di consegna è troppo distante:<br>@dist mt.",
 }
-const FUORI_ZONA_NEGOZIO = { id: 'V0YCPMnPC+xStaN0ZHEhaQ==', t: 'Il negozio non consegna nella tua zona' }
+export const FUORI_ZONA_NEGOZIO = {
+  id: 'V0YCPMnPC+xStaN0ZHEhaQ==',
+  t: 'Il negozio non consegna nella tua zona',
+}
 
 /**
  * Whether both the tenant and the shop deliver to the place. A shop without zones delivers wherever the tenant does.

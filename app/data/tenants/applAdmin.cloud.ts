@@ -10,7 +10,7 @@ import { pad } from '../../library/numbers'
 import { translatorOf } from '../../library/translation'
 import { GestoreApp } from '../accounts/gestoreApp'
 import { createProfile } from '../accounts/createProfile.cloud'
-import { normalized } from '../accounts/profile'
+import { EMAIL_IN_USO, normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'
 import { Prodotto } from '../catalogue/prodotto'
 import { requireColumns } from '../base/required'
@@ -19,9 +19,6 @@ import { Appl } from './appl'
 import { AppLingua } from './lingua'
 
 const EMAIL_NON_CORRETTA = 'Email non corretta'
-const EMAIL_USATA = {
-  t: 'Esiste già un utente registrato con questa email! Se non ricordi la password, torna sulla schermata di login e usa il bottone in fondo alla pagina!',
-}
 const GESTORE_GENERATO = { t: 'Gestore generato correttamente' }
 const GESTORE_A_MANO = {
   t: "Non è stato possibile salvare il gestore.<br>È necessario crearlo manualmente nell'apposita sezione.",
@@ -41,7 +38,7 @@ export async function validateApp(app: Appl, reason: ValidationReason): Promise<
   for (const column of ['Email', 'EmailCC'] as const)
     if (app[column] && !checkRegularEmail(app[column])) app.setError(EMAIL_NON_CORRETTA, column)
   if (app.inserted && app.Email && (await Utente.loadCollection(session, { Email: app.Email })).length > 0)
-    app.setError(translate(EMAIL_USATA), 'Email')
+    app.setError(translate(EMAIL_IN_USO), 'Email')
   for (const column of ['Logo', 'Logo2'] as const)
     if (!app[column]) app.setError(translate({ t: `${column} obbligatorio` }), column)
   if (app.Commissione) requireColumns(app, PERCENTUALI)

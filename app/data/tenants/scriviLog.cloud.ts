@@ -59,7 +59,7 @@ async function writeEntry(
   try {
     const pieces = 1 + Math.floor(Descrizione.length / PIECE)
     if (session.servesPhone && !(await mayWrite(session, pieces))) return undefined
-    await dbVyk(session).execute({ qry: { dm: 'DBVyk', type: 'i', table: LogTable.name, select } })
+    await dbVyk(session).write({ type: 'i', table: LogTable.name, select })
     return undefined
   } catch (error) {
     return JSON.stringify(String(error))

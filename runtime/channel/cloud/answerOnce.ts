@@ -120,5 +120,5 @@ async function findNote(store: Database, id: string): Promise<Row | undefined> {
 /** Notes the request. Fails when there is a note already, so that no transaction does it a second time. */
 async function note(store: Database, id: string, answer: unknown): Promise<void> {
   const select = [set('id', param(id, 'vc')), set('answer', param(JSON.stringify(answer ?? null), 'vc'))]
-  await store.execute({ qry: { type: 'i', table: REQUESTS.name, select } })
+  await store.write({ type: 'i', table: REQUESTS.name, select })
 }

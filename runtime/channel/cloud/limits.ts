@@ -205,11 +205,11 @@ function countOneByOne(
       const until = Math.max(before, now) + seconds.get(id)! * 1000
       if (until > now + window * 1000) continue
       const select = [set('until', param(new Date(until), 'dt'))]
-      await store.execute({
-        qry: known
+      await store.write(
+        known
           ? { type: 'u', table: LIMITS.name, select, where: isThis }
           : { type: 'i', table: LIMITS.name, select: [set('id', param(id, 'vc')), ...select] },
-      })
+      )
       counted.push(id)
     }
     return counted

@@ -10,7 +10,7 @@ import type { SavedCard } from '../../../data/accounts/utente'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
-import { distanceBetween, isInZone } from '../../../data/shops/zones'
+import { distanceBetween, FUORI_ZONA_APP, FUORI_ZONA_NEGOZIO, isInZone } from '../../../data/shops/zones'
 import { showMessage } from '../../shared/messages'
 import { showPlaced } from './lastOrder'
 import { placeOrder } from './sending'
@@ -19,8 +19,6 @@ const INVIATO = {
   t: 'Il tuo ordine è stato inviato con successo.<br><br>A breve riceverai una mail o una telefonata di conferma.',
 }
 const ERRORE = { t: "Errore nell'invio dell'ordine!" }
-const FUORI_ZONA_NEGOZIO = { t: 'Il negozio non consegna nella tua zona' }
-const FUORI_ZONA_APP = { t: "L'app non è abilitata per consegnare nella tua zona" }
 const TROPPO_DISTANTE = { t: "L'indirizzo di consegna è troppo distante." }
 const CARTE = { t: 'Carte di credito' }
 const NUOVA = { t: 'Inserisci una nuova carta' }
