@@ -7,7 +7,7 @@ import type { Esito } from '../../library/esitoFx'
 import { inItalian } from '../../library/translation'
 import type { Translate } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
-import { hasOptions } from './productPrice'
+import { hasOptions, isPricedByOptions } from './productPrice'
 import type { PricedProduct } from './productPrice'
 
 /** The name in the customer's language. Options and groups without one aren't offered. */
@@ -17,6 +17,7 @@ interface Named {
 }
 
 export interface OfferedOption extends Named {
+  readonly Prezzo: number | null
   /** The option is always chosen, and can't be removed. */
   readonly Fisso: boolean | null
 }
@@ -58,6 +59,14 @@ export function checkChoice(
   return isMissing ? refusal(translate(MANCANO_OPZIONI)) : { EsitoBool: true, Testo: '' }
 }
 
+/** Whether a customer who ticks options can take several of the group. Of what the product's price includes, he gets one. */
+export function canTickSeveral(
+  prodotto: PricedProduct,
+  { Obbligatorio, opzioni }: Pick<OptionGroup, 'Obbligatorio' | 'opzioni'>,
+): boolean {
+  return !Obbligatorio && isPricedByOptions(prodotto) && opzioni.every(({ Prezzo }) => (Prezzo ?? 0) > 0)
+}
+
 interface Choice {
   opzione: OfferedOption
   Quantita: number
@@ -71,17 +80,16 @@ function choicesIn({ opzioni }: OptionGroup, scelte: readonly SentChoice[]): Cho
 }
 
 function canBeChosen(
-  { Tipo }: PricedProduct,
-  { opzioni, QtaVisibile, Obbligatorio }: OptionGroup,
+  prodotto: PricedProduct,
+  group: OptionGroup,
   choices: readonly Choice[],
   varianti: boolean,
 ): boolean {
+  const { opzioni, QtaVisibile } = group
   const hasFixed = opzioni.some(({ Nome, Fisso }) => Nome && Fisso)
-  const severalTimes = !varianti && Tipo === vlTipoAssemblato.Variabile && QtaVisibile
+  const severalTimes = !varianti && prodotto.Tipo === vlTipoAssemblato.Variabile && QtaVisibile
   if (choices.length === 0) return !hasFixed
-  // A menu of a fixed price includes one option of each group.
-  const isOneOnly = !varianti || Obbligatorio || hasFixed || Tipo === vlTipoAssemblato.Fisso
-  const most = isOneOnly ? 1 : opzioni.length
+  const most = varianti && !hasFixed && canTickSeveral(prodotto, group) ? opzioni.length : 1
   return (
     new Set(choices.map(({ opzione }) => opzione)).size === choices.length &&
     choices.length <= most &&

@@ -48,7 +48,12 @@ test('options are described in the order of their groups, capitals first', () =>
   expect([label(2.5, 'V'), label(2.5, 'F'), label(0, 'V')]).toEqual(['rossa - €  2,50', 'rossa', 'rossa'])
 })
 
-const opzione = (Codice: string, Fisso = false, Nome: string | null = Codice) => ({ Codice, Fisso, Nome })
+const opzione = (Codice: string, Fisso = false, Nome: string | null = Codice, Prezzo = 1) => ({
+  Codice,
+  Fisso,
+  Nome,
+  Prezzo,
+})
 const GUID = '5b0c6c1e-0d5e-4b9a-9c43-6a4c7c1d2e10'
 const gruppi: OptionGroup[] = [
   {
@@ -71,6 +76,13 @@ const gruppi: OptionGroup[] = [
     Obbligatorio: true,
     QtaVisibile: false,
     opzioni: [opzione('red', true), opzione('blue')],
+  },
+  {
+    Codice: 'gift',
+    Nome: 'Omaggio',
+    Obbligatorio: false,
+    QtaVisibile: false,
+    opzioni: [opzione('cola', false, 'cola', 0), opzione('beer')],
   },
   { Codice: 'foreign', Nome: null, Obbligatorio: true, QtaVisibile: false, opzioni: [opzione('x')] },
 ]
@@ -105,6 +117,8 @@ test.each([
 test.each<[name: string, chosen: string, isFine: boolean, Tipo?: string]>([
   ['several extras', 'thin red egg ham', true],
   ['several extras of a menu, whose price includes one', 'thin red egg ham', false, 'F'],
+  ['several extras that make no price', 'thin red egg ham', false, 'M'],
+  ['two of a group in which something is free', 'thin red cola beer', false],
   ['the same extra twice', 'thin red egg egg', false],
   ['two kinds of dough', `thin ${GUID} red`, false],
   ['no dough', 'red egg', false],

@@ -2,6 +2,7 @@
 
 import { screenOf } from '../../../runtime'
 import type { VCategoriaOpzioni, VOpzione } from '../../data/catalogue/opzione'
+import { canTickSeveral } from '../../data/catalogue/optionChoice'
 import { optionLabel, variantsPrice } from '../../data/catalogue/productPrice'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { vlTipoAssemblato } from '../../valueLists/app'
@@ -30,16 +31,16 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
     return false
   }
 
-  /** In a group where the customer must choose, he chooses exactly one option. A menu of a fixed price includes only one. */
   protected override askForOptions(
     gruppo: VCategoriaOpzioni,
     before: readonly VOpzione[],
   ): Promise<readonly VOpzione[] | undefined> {
-    if (gruppo.Obbligatorio || this.prodotto.Tipo === vlTipoAssemblato.Fisso)
-      return super.askForOptions(gruppo, before)
+    const { Nome, Obbligatorio, collOpzioni } = gruppo
+    const opzioni = [...collOpzioni]
+    if (!canTickSeveral(this.prodotto, { Obbligatorio, opzioni })) return super.askForOptions(gruppo, before)
     return chooseSeveral(this.app, {
-      title: { t: gruppo.Nome ?? '' },
-      rows: [...gruppo.collOpzioni],
+      title: { t: Nome ?? '' },
+      rows: opzioni,
       label: (option) => this.labelOf(option),
       isChosen: (option) => before.includes(option),
       empty: { t: 'Nessuna opzione disponibile' },
