@@ -8,7 +8,7 @@ import { cloudPart, join, op, source, tableOf, value } from '../../../../runtime
 import type { Session } from '../../../../runtime'
 import * as tables from '../../../tables/catalogueTables'
 import { dbVyk } from '../../../tables/dbVyk'
-import { readNumber, readText } from '../../../library/sent'
+import { readKey, readNumber, readText } from '../../../library/sent'
 import { translatorOf } from '../../../library/translation'
 import { vlMessage, vlTipoCarrello } from '../../../valueLists/app'
 import { NON_DISPONIBILE, productsOnSale } from '../../catalogue/onSale.cloud'
@@ -119,6 +119,7 @@ async function fillNewLine(line: Carrello): Promise<void> {
   if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
   line.IDApp = negozio.IDApp
   line.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
+  line.TestoBundle = readText(line.TestoBundle)
   fillLine(line, prodotto, describeChoices(groups, scelte))
   line.setError(errorOfLine(line, translate), 'DescOpzioni')
 }
@@ -126,7 +127,7 @@ async function fillNewLine(line: Carrello): Promise<void> {
 function readChoices(sent: unknown): SentChoice[] {
   if (!Array.isArray(sent)) return []
   return sent.filter(isRecord).map(({ IDOpzione, Quantita }) => ({
-    IDOpzione: readText(IDOpzione),
+    IDOpzione: readKey(IDOpzione),
     Quantita: readNumber(Quantita) ?? Number.NaN,
   }))
 }
