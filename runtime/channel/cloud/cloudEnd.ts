@@ -23,7 +23,7 @@ import { HANDSHAKE, messageTypes } from '../types'
 import type { ConnectOutcome, ConnectRequest, SyncMessage, Topics } from '../types'
 import { CommandWork } from './commandWork'
 import { doDocumentCommand } from './documentCommands'
-import { identifyVisitor, isTooLong, takeSettings } from './introduction'
+import { identifyVisitor, isName, isTooLong, takeSettings } from './introduction'
 import type { Sent } from './introduction'
 import { PhonePosition } from './phonePosition'
 
@@ -43,7 +43,7 @@ type Handler = (end: CloudEnd, params: unknown, envelope: SyncEnvelope) => unkno
 const HANDLERS: Readonly<Record<string, Handler>> = {
   [messageTypes.msg]: ({ sync }, params, { sid }) =>
     messageArrived(sync, params as SyncMessage, sid.febe ?? false),
-  [messageTypes.perfLog]: ({ sync }, params) => sync.perfLog.receive(params),
+  [messageTypes.perfLog]: ({ sync }, params) => isTooLong(params) || sync.perfLog.receive(params),
   [messageTypes.connect]: (end, params, envelope) => end.welcome(asRecord(params), envelope),
   [messageTypes.disconnect]: (end) => end.phoneHasGone(),
   [messageTypes.ping]: ({ sync }) => sync.sendToProxy(messageTypes.pong),
@@ -180,6 +180,8 @@ export class CloudEnd implements ChannelEnd {
   accepts(message: SyncMessage): boolean {
     // The store gives the id, whatever the phone has written.
     delete message.id
+    // The store looks for messages by this.
+    if (message.uid !== undefined && !isName(message.uid)) return false
     return isForSomebody(this.sync, message.class)
   }
 

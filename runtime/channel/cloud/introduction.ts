@@ -20,11 +20,15 @@ export function isTooLong(sent: unknown): boolean {
   return (JSON.stringify(sent)?.length ?? 0) > LONGEST_INTRODUCTION
 }
 
+export function isName(sent: unknown): sent is string {
+  return typeof sent === 'string' && sent.length <= LONGEST_NAME
+}
+
 export function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
   const { locale, device } = sync.app
   const textOf = (name: keyof ConnectRequest): string | undefined => {
     const value = request[name]
-    return typeof value === 'string' && value.length <= LONGEST_NAME ? value : undefined
+    return isName(value) ? value : undefined
   }
   sync.topics = request.topics
   sync.senderId = textOf('senderId') ?? sync.senderId

@@ -169,6 +169,14 @@ test('a message whose acknowledgement was lost is sent again and stored once', a
   expect(await office.storedMessageCount()).toBe(1)
 })
 
+test('the cloud looks for no message by a long text', async () => {
+  await reconnect()
+  await phone.sendMessage({ ttl: DAY, uid: 'x'.repeat(5000), body: 'long' })
+  await phone.sendMessage({ ttl: DAY, body: 'short' })
+  await expect.poll(keptByPhone).toBe(1)
+  expect(await office.storedMessageCount()).toBe(1)
+})
+
 test('a message that the phone could not take in comes again', async () => {
   phone.onMessage = () => {
     throw new Error('no room')
