@@ -3,7 +3,7 @@
 import { isGuid } from '../../common/ids'
 
 /** Longer than any column. Whatever searches or quotes what fills a message would hold up everybody. */
-const LONGEST_TEXT = 10_000
+const LONGEST_TEXT = 4000
 
 /**
  * Nothing but texts and plain values becomes a text. A record could be a document or a file, which would tell what its phone

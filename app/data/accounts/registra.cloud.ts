@@ -35,8 +35,6 @@ const TEXTS = [
   'PV',
 ] as const
 const NUMBERS = ['Latitudine', 'Longitudine'] as const
-/** Longer than any column. Patterns take minutes to search what fills a message, and everybody would wait. */
-const LONGEST_TEXT = 4000
 
 /**
  * New customers from one network in an hour. Each of them costs a mail to whatever address was typed, but on the evening of
@@ -57,7 +55,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   if (!rule.EsitoBool) return { ...rule, errori: { Pwd: rule.Testo } }
 
   const cliente = new Cliente(session, { Codice: code })
-  for (const name of TEXTS) cliente.assignValue(name, readText(form[name]).slice(0, LONGEST_TEXT) || null)
+  for (const name of TEXTS) cliente.assignValue(name, readText(form[name]) || null)
   for (const name of NUMBERS) if (typeof form[name] === 'number') cliente.assignValue(name, form[name])
   cliente.IDLingua = await offeredLanguage(session, cliente.IDLingua ?? undefined)
   cliente.IDApp = session.appAttiva.Codice

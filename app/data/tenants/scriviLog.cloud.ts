@@ -67,16 +67,13 @@ async function writeEntry(
 }
 
 const LONGEST_SUBJECT = 200
-const LONGEST_TEXT = 4000
 
 export const log = cloudPart(Log, {
   call: {
     scriviLog: {
       by: 'everybody',
-      run: async (session, oggetto, descrizione) => {
-        const [subject, text] = [readText(oggetto), readText(descrizione)]
-        await scriviLogApp(session, subject.slice(0, LONGEST_SUBJECT), text.slice(0, LONGEST_TEXT))
-      },
+      run: (session, oggetto, descrizione) =>
+        scriviLogApp(session, readText(oggetto).slice(0, LONGEST_SUBJECT), readText(descrizione)),
     },
   },
 })

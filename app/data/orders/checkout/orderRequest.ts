@@ -92,12 +92,10 @@ export interface OrderAnswer extends Esito {
   readonly clientSecret?: string
 }
 
-const LONGEST_TEXT = 4000
-
 export function readOrderChoices(sent: unknown): OrderChoices {
   const values = asRecord(sent)
   const entries = [
-    ...TEXTS.map((name) => [name, readText(values[name]).slice(0, LONGEST_TEXT)]),
+    ...TEXTS.map((name) => [name, readText(values[name])]),
     ...SWITCHES.map((name) => [name, values[name] === true]),
     ...NUMBERS.map((name) => [name, readNumber(values[name])]),
   ]
