@@ -1,23 +1,42 @@
+type Timer = ReturnType<typeof setTimeout>
+
+/** Tests of code that is given one can stop it. */
+interface Clock {
+  start(milliseconds: number, callback: () => void): Timer
+  stop(timer: Timer | undefined): void
+}
+
+const CLOCK: Clock = {
+  start: (milliseconds, callback) => setTimeout(callback, milliseconds),
+  stop: (timer) => clearTimeout(timer),
+}
+
 /**
  * Waits for the work, but at most so many milliseconds. Then this fails with the message, or without one gives nothing. The
  * work itself goes on.
  */
-export function within<T>(milliseconds: number, work: Promise<T>, message: string): Promise<T>
-export function within<T>(milliseconds: number, work: Promise<T>): Promise<T | undefined>
+export function within<T>(milliseconds: number, work: Promise<T>, message: string, clock?: Clock): Promise<T>
+export function within<T>(
+  milliseconds: number,
+  work: Promise<T>,
+  message?: undefined,
+  clock?: Clock,
+): Promise<T | undefined>
 export async function within<T>(
   milliseconds: number,
   work: Promise<T>,
   message?: string,
+  clock = CLOCK,
 ): Promise<T | undefined> {
   // Made here, so that its stack tells who has waited.
   const error = message === undefined ? undefined : new Error(message)
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let timer: Timer | undefined
   const timeUp = new Promise<undefined>((resolve, reject) => {
-    timer = setTimeout(() => (error ? reject(error) : resolve(undefined)), milliseconds)
+    timer = clock.start(milliseconds, () => (error ? reject(error) : resolve(undefined)))
   })
   try {
     return await Promise.race([work, timeUp])
   } finally {
-    clearTimeout(timer)
+    clock.stop(timer)
   }
 }

@@ -13,7 +13,7 @@ import { deserializeError, serializeError } from './errors'
 export type SerializeOptions = JsonOptions
 
 /** With the documents' states, so that they continue at the other end as they are here. */
-const DOCUMENT_FORM: SerializeOptions = { skipStatus: false, skipType: false, skipOriginals: false }
+export const DOCUMENT_FORM: SerializeOptions = { skipStatus: false, skipType: false, skipOriginals: false }
 
 export interface TaggedValue {
   type?: 'coll' | 'doc' | 'dm' | 'dt' | 'err' | 'file'

@@ -3,10 +3,10 @@
 import { networkOf } from '../../../common/networks'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
+import { within } from '../../../common/within'
 import { toError } from '../../errors/exceptions'
 import { Collection } from '../../documents/collection'
 import { WorkPlaces } from '../../application/workPlaces'
-import type { Timer } from '../clock'
 import { serializeError } from '../errors'
 import { hasMoreRecords } from '../records'
 import type { Sync } from '../sync'
@@ -126,13 +126,8 @@ export class CommandWork {
   /** The phone has gone. Its running commands still have the normal time to finish. */
   async ended(): Promise<void> {
     const { commandTimeout } = this.plugin
-    const { clock } = this.sync.ports
-    let timer: Timer | undefined
-    const timeUp = new Promise<void>((resolve) => {
-      if (commandTimeout > 0) timer = clock.start(commandTimeout, resolve)
-    })
-    await Promise.race([Promise.allSettled(this.running), timeUp])
-    clock.stop(timer)
+    const finished = Promise.allSettled(this.running)
+    await (commandTimeout > 0 ? within(commandTimeout, finished, undefined, this.sync.ports.clock) : finished)
   }
 }
 

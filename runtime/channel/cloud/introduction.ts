@@ -2,7 +2,7 @@
 
 import { moment } from '../../../common/moment'
 import { asRecord } from '../../../common/values'
-import type { Timer } from '../clock'
+import { within } from '../../../common/within'
 import type { Sync } from '../sync'
 import type { ConnectRequest } from '../types'
 
@@ -51,13 +51,6 @@ export async function identifyVisitor(sync: Sync): Promise<void> {
   const { app, connectOptions, ports } = sync
   const { identify } = app.application
   if (!identify) return
-  let timer: Timer | undefined
-  const timeUp = new Promise<never>((_resolve, reject) => {
-    timer = ports.clock.start(IDENTIFY_LIMIT, () => reject(new Error('the database does not answer')))
-  })
-  try {
-    await Promise.race([identify(app, connectOptions), timeUp])
-  } finally {
-    ports.clock.stop(timer)
-  }
+  const identified = identify(app, connectOptions)
+  await within(IDENTIFY_LIMIT, identified, 'the database does not answer', ports.clock)
 }

@@ -7,7 +7,6 @@ import type { CollectionSaveOptions } from '../../documents/collection'
 import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
-import type { JsonOptions } from '../../documents/json/documentJson'
 import { ALL_LEVELS } from '../../documents/levels'
 import { StatusError } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
@@ -18,7 +17,7 @@ import { visibleJson } from './documentFilter'
 import { forNetwork, mayUse } from './limits'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
-import { notText, serializeObject } from '../taggedValues'
+import { DOCUMENT_FORM, notText, serializeObject } from '../taggedValues'
 
 /** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
@@ -26,12 +25,6 @@ const REQUEST_ID_LENGTH = 24
 const MOST_SAVED = 5000
 /** A document counts once for each piece of so many characters. */
 const PIECE = 4000
-
-const ANSWERED: JsonOptions = {
-  skipStatus: false,
-  skipType: false,
-  skipOriginals: false,
-}
 
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
@@ -51,7 +44,7 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
 }
 
 function savedJson(session: Session, document: Document): unknown {
-  const result = visibleJson(session, document.intoJSON(ANSWERED))
+  const result = visibleJson(session, document.intoJSON(DOCUMENT_FORM))
   // Without an answer the phone would begin anew, again and again.
   if (result === undefined) throw new RefusedError(document.schema, 'load')
   return result
@@ -73,11 +66,11 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     const given = await plugin.fireOnRemoteCall(collection, 'save', [options])
     if (given instanceof Collection) {
       const ok = ([...given] as Document[]).every((document) => document.getDocErrors() === '')
-      return { result: { ok, coll: visibleJson(session, given.intoJSON(ANSWERED)) }, isStored: true }
+      return { result: { ok, coll: visibleJson(session, given.intoJSON(DOCUMENT_FORM)) }, isStored: true }
     }
     if (given) return { result: given, isStored: true }
     const ok = await collection.save(options)
-    const coll = visibleJson(session, collection.intoJSON(ANSWERED))
+    const coll = visibleJson(session, collection.intoJSON(DOCUMENT_FORM))
     // When documents are stored one by one, some may be stored although others have failed.
     return { result: { ok, coll }, isStored: ok || options.autoCommit }
   })

@@ -11,7 +11,7 @@ import { dataMapLists } from '../../values/runtime'
 import { allowedRows, findRows, holds } from '../cloud/documentAccess'
 import type { RowCondition } from '../cloud/documentAccess'
 import { visibleJson } from '../cloud/documentFilter'
-import { addConditions } from '../cloud/sentLoads'
+import { addConditions } from '../cloud/loadConditions'
 import type { SyncDO } from '../syncDO'
 import type { Copies, Package } from './copyKeeper'
 

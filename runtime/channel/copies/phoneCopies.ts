@@ -78,6 +78,7 @@ export class PhoneCopies {
   /** The phone couldn't store what it should have. Until it can, its copies aren't up to date. */
   private isFull = false
   private retry: Timer | undefined
+
   constructor(private readonly plugin: SyncDO) {
     this.session = plugin.sync.app
     this.log = new CopyLog(plugin)

@@ -8,13 +8,9 @@ import type { JsonOptions } from '../../documents/json/documentJson'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
 import { saveOnce } from './saveOnce'
 import type { SyncDO } from '../syncDO'
+import { DOCUMENT_FORM } from '../taggedValues'
 
-const SENT: JsonOptions = {
-  skipStatus: false,
-  skipType: false,
-  skipOriginals: false,
-  skipNulls: false,
-}
+const SENT: JsonOptions = { ...DOCUMENT_FORM, skipNulls: false }
 
 export function remoteSave(
   plugin: SyncDO,

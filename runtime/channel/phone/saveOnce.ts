@@ -3,9 +3,10 @@
 
 import { generateUID24 } from '../../../common/ids'
 import { isNull } from '../../../common/values'
+import { within } from '../../../common/within'
 import { UnansweredSave } from '../../documents/saving/cloudSaves'
 import { toError } from '../../errors/exceptions'
-import type { Clock, Timer } from '../clock'
+import type { Clock } from '../clock'
 import type { Sync } from '../sync'
 import { InterruptedError } from './askedCommands'
 import type { Command } from '../syncCmd'
@@ -77,14 +78,5 @@ function pause(clock: Clock): Promise<void> {
 /** In a silent network, an attempt to connect could take longer than anybody wants to wait. */
 async function connectedWithin(sync: Sync, time: number): Promise<boolean> {
   if (time <= 0) return sync.connect()
-  const { clock } = sync.ports
-  let timer: Timer | undefined
-  const timeUp = new Promise<boolean>((resolve) => {
-    timer = clock.start(time, () => resolve(false))
-  })
-  try {
-    return await Promise.race([sync.connect(), timeUp])
-  } finally {
-    clock.stop(timer)
-  }
+  return (await within(time, sync.connect(), undefined, sync.ports.clock)) ?? false
 }
