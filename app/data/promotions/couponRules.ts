@@ -23,7 +23,7 @@ export interface CouponData {
 }
 
 /** `subTotal`: the price of the goods in cents. */
-interface CouponUse {
+export interface CouponUse {
   readonly code: string
   readonly user: string | undefined
   readonly subTotal: number

@@ -36,3 +36,21 @@ test('a coupon counts from when it is applied, whatever is typed before and afte
   expect(await seen(type('ALTRO'))).toEqual(['ALTRO', 'VENERDI', 1])
   expect(await seen(() => dati.applicaCoupon())).toEqual(['', '', 0])
 })
+
+test('a code that a shop has used before counts for the coupon that can be used now', async () => {
+  const { phone } = await signIn(cloud)
+  await addLine(phone, (await findProducts(cloud))[0]!.Codice)
+  const dati = new DatiOrdine(phone)
+  const discountOf = async (usable: number): Promise<number | null> => {
+    await cloud.sql.query(
+      `update "Coupon" set "CodeCoupon" = 'ANCORA', "Usato" = "Valore" > $1
+        where "CodeCoupon" in ('FINITO', 'PERADA', 'ANCORA')`,
+      [usable],
+    )
+    dati.CodCoupon = 'ANCORA'
+    await dati.applicaCoupon()
+    return dati.ImportoCoupon
+  }
+  // One is worth three euro, the other four. When both can be used, nobody knows which one is meant.
+  expect([await discountOf(0), await discountOf(3), await discountOf(4)]).toEqual([0, 3, 0])
+})

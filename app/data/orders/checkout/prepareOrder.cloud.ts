@@ -11,6 +11,7 @@ import { translatorOf } from '../../../library/translation'
 import { dbVyk } from '../../../tables/dbVyk'
 import { VCoupon } from '../../promotions/coupon'
 import { checkCoupon } from '../../promotions/couponRules'
+import type { CouponUse } from '../../promotions/couponRules'
 import { Negozio } from '../../shops/negozio'
 import type { NegozioTipoConsegna } from '../../shops/negozioTipoConsegna'
 import { loadTariff } from '../../shops/tariff.cloud'
@@ -99,19 +100,26 @@ async function tryCoupon(
   const [database, limits] = [dbVyk(session), forNetwork(session, 'coupons', MOST_UNKNOWN)]
   // It is counted before the outcome is known. Otherwise any number of tries could run at once.
   if (!(await mayUse(session, database, limits))) return refusal(TROPPI_TENTATIVI)
-  const coupon = await findCoupon(session, IDNegozio, code)
+  const use = { code, user: session.visitor.user, subTotal }
+  const coupon = await findCoupon(session, IDNegozio, use)
   if (coupon) await giveBack(session, database, limits)
-  const esito = checkCoupon(coupon, { code, user: session.visitor.user, subTotal }, translatorOf(session))
+  const esito = checkCoupon(coupon, use, translatorOf(session))
   return esito.EsitoBool ? { ...esito, coupon } : esito
 }
 
-/** The coupon with this code. Nothing when there are several, because nobody could say which one is meant. */
+/**
+ * The coupon with this code. A shop may use the code of an earlier coupon again, so the one counts that can be used. Nothing
+ * when there are several, because nobody could say which one is meant.
+ */
 async function findCoupon(
   session: Session,
   IDNegozio: string | null,
-  code: string,
+  use: CouponUse,
 ): Promise<VCoupon | undefined> {
   if (!IDNegozio) return undefined
-  const found = await VCoupon.loadCollection(session, { CodeCoupon: code.toUpperCase(), IDNegozio })
-  return found.length === 1 ? [...found][0] : undefined
+  const sought = { CodeCoupon: use.code.toUpperCase(), IDNegozio }
+  const found = [...(await VCoupon.loadCollection(session, sought))]
+  const usable = found.filter((coupon) => checkCoupon(coupon, use).EsitoBool)
+  const [coupon, another] = usable.length > 0 ? usable : found
+  return another ? undefined : coupon
 }
