@@ -17,7 +17,7 @@ import { Sync } from '../../runtime/channel/sync'
 export interface PhoneAndCloud {
   phone: Session
   cloud: Application
-  /** The cloud's session for the phone. */
+  /** The cloud's session for the phone, whatever others the cloud has opened for its own work. */
   cloudSession: () => Session
   /** Cuts the phone's connection; it may connect again. */
   cut: () => void
@@ -112,7 +112,8 @@ export function linkPhoneAndCloud({
   const link: PhoneAndCloud = {
     phone,
     cloud,
-    cloudSession: () => clouds.flatMap(({ sessionMap }) => [...sessionMap.values()]).at(-1)!,
+    cloudSession: () =>
+      [...servedBy].flatMap(([sid, application]) => application.sessionMap.get(sid) ?? []).at(-1)!,
     cut: () => [...sockets.keys()].forEach(cutSocket),
     traffic: [],
     unreachable: false,
