@@ -17,20 +17,26 @@ afterEach(() => service.stop())
 
 test.each<[Failure, outcome: string | number, work: number]>([
   ['slow', 201, 1],
-  ['silent', 'TimeoutError', 0],
+  ['silent', 'AbortError', 0],
   ['cutBefore', 'TypeError', 0],
   ['cutAfter', 'TypeError', 1],
   ['error', 500, 0],
   ['page', 502, 0],
 ])('a service that fails: %s', async (failure, outcome, work) => {
-  const ask = (path: string): Promise<string | number> =>
-    fetch(service.origin + path, { method: 'POST', body: 'x=1', signal: AbortSignal.timeout(2500) }).then(
+  const patience = new AbortController()
+  const ask = (path: string, signal?: AbortSignal): Promise<string | number> =>
+    fetch(service.origin + path, { method: 'POST', body: 'x=1', signal }).then(
       ({ status }) => status,
       (error: Error) => error.name,
     )
   service.fail(failure, { path: /pay/, times: 1 })
   expect(await ask('/other')).toBe(201)
-  expect(await ask('/pay')).toBe(outcome)
+  const answer = ask('/pay', patience.signal)
+  if (failure === 'silent') {
+    await expect.poll(() => service.requests.length).toBe(2)
+    patience.abort()
+  }
+  expect(await answer).toBe(outcome)
   expect(done).toBe(1 + work)
   expect(await ask('/pay')).toBe(201)
   expect(service.requests.map(({ path, body }) => `${path} ${String(body)}`)).toEqual([

@@ -30,7 +30,7 @@ export interface ServiceResponse {
 }
 
 /**
- * Ways to fail. `slow` answers after two seconds. `silent` never answers, `cutBefore` breaks the connection, `error`
+ * Ways to fail. `slow` answers after two seconds, or when it may. `silent` never answers, `cutBefore` breaks the connection, `error`
  * answers 500, and `page` answers with a gateway's HTML; none of them does the work. `cutAfter` does the work and then
  * breaks the connection.
  */
@@ -41,6 +41,8 @@ export interface FailureScope {
   path?: RegExp
   /** So many requests fail. After them the service works again. */
   times?: number
+  /** What a slow answer waits for instead of two seconds. */
+  until?: Promise<unknown>
 }
 
 /** What requests and answers have in common in both versions of HTTP. */
@@ -71,7 +73,7 @@ export class StandIn {
   private readonly server: Server
   private readonly connections = new Set<Socket>()
   private readonly kept = new WeakSet<Socket>()
-  private failure: (Required<FailureScope> & { kind: Failure }) | null = null
+  private failure: (FailureScope & { kind: Failure; path: RegExp; times: number }) | null = null
 
   constructor(
     private readonly answer: (request: ServiceRequest) => ServiceResponse | Promise<ServiceResponse>,
@@ -111,8 +113,8 @@ export class StandIn {
   }
 
   /** From now on requests fail in this way. */
-  fail(kind: Failure, { path = /^/, times = Infinity }: FailureScope = {}): void {
-    this.failure = { kind, path, times }
+  fail(kind: Failure, { path = /^/, times = Infinity, until }: FailureScope = {}): void {
+    this.failure = { kind, path, times, until }
   }
 
   work(): void {
@@ -130,7 +132,8 @@ export class StandIn {
     }
     this.requests.push(request)
     if (this.requests.length > MOST_REQUESTS) this.requests.shift()
-    switch (this.failureOf(request)) {
+    const failure = this.failureOf(request)
+    switch (failure?.kind) {
       case 'silent':
         return
       case 'cutBefore':
@@ -147,15 +150,15 @@ export class StandIn {
         send(response, { status: 502, headers: HTML, body: '<html><h1>502 Bad Gateway</h1></html>' })
         return
       case 'slow':
-        await delay(SLOWNESS, undefined, { ref: false })
+        await (failure.until ?? delay(SLOWNESS, undefined, { ref: false }))
     }
     send(response, await this.answer(request))
   }
 
-  private failureOf({ path }: ServiceRequest): Failure | null {
+  private failureOf({ path }: ServiceRequest): typeof this.failure {
     if (!this.failure?.path.test(path) || this.failure.times <= 0) return null
     this.failure.times--
-    return this.failure.kind
+    return this.failure
   }
 }
 

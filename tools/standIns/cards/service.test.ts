@@ -7,14 +7,13 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { StandIn } from '../standIn'
 import { cardService } from './service'
 
-const WORK_TIME = 100
-
 let service: StandIn
 let customer: string
 let card: string
+let work: Promise<unknown> | undefined
 
 beforeAll(async () => {
-  service = await cardService({ accounts: ['town'], workTime: WORK_TIME }).start()
+  service = await cardService({ accounts: ['town'], work: () => work }).start()
   customer = idOf(await post('customers', ''))
   card = idOf(await post('payment_methods/pm_card_visa/attach', `customer=${customer}`))
 })
@@ -104,7 +103,12 @@ test('a confirmation needs a card, and an address to come back to unless nothing
 test('a repeated request gets the first answer, also a refusal; another one under its key none', async () => {
   const send = (body: string, key: string): Promise<Answer> =>
     post('customers', body, { 'idempotency-key': key })
-  const both = await Promise.all([send('name=a', '1'), send('name=a', '1')])
+  let finish!: () => void
+  work = new Promise<void>((resolve) => (finish = resolve))
+  const requests = [send('name=a', '1'), send('name=a', '1')]
+  await Promise.race(requests)
+  finish()
+  const both = await Promise.all(requests)
   expect(both.map(({ status }) => status).toSorted((a, b) => a - b)).toEqual([200, 409])
   expect((await send('name=a', '1')).id).toBe(both.find(({ id }) => id)?.id)
   expect((await send('name=b', '1')).error?.type).toBe('idempotency_error')

@@ -1,7 +1,6 @@
 // The stand-in for the card service. The cloud uses addresses below "/v1/", and the pages' script those below "/page/".
 
 import { randomBytes } from 'node:crypto'
-import { setTimeout as delay } from 'node:timers/promises'
 import { pageScript } from '../pageScript'
 import { StandIn } from '../standIn'
 import type { ServiceRequest, ServiceResponse } from '../standIn'
@@ -22,8 +21,8 @@ export interface CardServiceOptions {
   accounts: readonly string[]
   /** The file in which the accounts are saved. Without it they are empty at each start. */
   file?: string
-  /** Milliseconds that a request takes. Meanwhile the service refuses other requests with the same idempotency key. */
-  workTime?: number
+  /** What a request waits for. Meanwhile the service refuses other requests with the same idempotency key. */
+  work?: () => Promise<unknown> | undefined
   clock?: () => number
 }
 
@@ -126,7 +125,7 @@ interface KnownAnswer {
 export function cardService({
   accounts: names,
   file,
-  workTime = 0,
+  work: waitForWork,
   clock = Date.now,
 }: CardServiceOptions): StandIn {
   const now = (): number => Math.floor(clock() / 1000)
@@ -180,7 +179,7 @@ export function cardService({
   }
 
   async function finish(work: () => object): Promise<ServiceResponse> {
-    if (workTime) await delay(workTime)
+    await waitForWork?.()
     try {
       // The answer is kept for repetitions. A copy is kept, because the object may change later.
       return { status: 200, body: structuredClone(work()) }

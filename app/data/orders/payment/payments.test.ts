@@ -220,26 +220,35 @@ test('an order is paid once, also when its money was reserved twice and the answ
   expect(new Set(states)).toEqual(new Set(['canceled', 'succeeded']))
 })
 
-test('money that an earlier request takes at the same moment counts as taken', async () => {
+/** The next request with such a path gets no answer before this function is called. */
+function holdUp(path: RegExp): () => void {
+  let goOn!: () => void
+  const until = new Promise<void>((resolve) => (goOn = resolve))
   service.requests.length = 0
-  service.fail('slow', { path: /capture$/, times: 1 })
+  service.fail('slow', { path, times: 1, until })
+  return goOn
+}
+
+test('money that an earlier request takes at the same moment counts as taken', async () => {
+  const goOn = holdUp(/capture$/)
   const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
   const isAsked = () => service.requests.some(({ path }) => path.endsWith('capture'))
   await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
   const { data } = await stripe.getPaymentIntentsList({ customer })
   await stripe.capturePaymentIntent(data[0]!.id)
+  goOn()
   await inOwnSession(application, (own) => sweepOrders(own, Date.now() + HOURS / 10))
   expect(await stored()).toEqual([{ paid: true, Numero }])
 })
 
 test('a payment that somebody gives up while the card is being asked begins anew', async () => {
-  service.requests.length = 0
-  service.fail('slow', { path: /confirm$/, times: 1 })
+  const goOn = holdUp(/confirm$/)
   const answer = Ordine.inviaOrdine(phone, await order('pm_card_visa'))
   const isAsked = () => service.requests.some(({ path }) => path.endsWith('confirm'))
   await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
   const { data } = await stripe.getPaymentIntentsList({ customer })
   await stripe.cancelPaymentIntent(data[0]!.id)
+  goOn()
   const { Testo, Numero } = await answer
   expect(Testo).toBe('')
   await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
@@ -247,8 +256,7 @@ test('a payment that somebody gives up while the card is being asked begins anew
 
 test('an order whose process has lost its lock during the payment is left to whoever has the lock now', async () => {
   const sent = await order('pm_card_visa')
-  service.requests.length = 0
-  service.fail('slow', { path: /confirm$/, times: 1 })
+  const goOn = holdUp(/confirm$/)
   const first = Ordine.inviaOrdine(phone, sent).then(
     () => 'answered',
     () => 'failed',
@@ -256,8 +264,9 @@ test('an order whose process has lost its lock during the payment is left to who
   const isAsked = () => service.requests.some(({ path }) => path.endsWith('confirm'))
   await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
   await cloud.sql.query(
-    `select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and application_name = 'locks'`,
+    `select pg_terminate_backend(pid, ${PATIENCE}) from pg_stat_activity where datname = current_database() and application_name = 'locks'`,
   )
+  goOn()
   expect([await first, await stored()]).toEqual(['failed', []])
   const { Numero } = await Ordine.inviaOrdine(phone, sent)
   await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
