@@ -54,11 +54,14 @@ test('apps of one launcher have their own cookies, and an address opens the one 
 
   await phone.fire('App', 'pause')
   await phone.fire('App', 'resume')
-  const told = await shop.evaluate(() =>
-    (window as unknown as { heard: { id: string }[] }).heard.map(({ id }) => id).slice(-2),
-  )
-  expect(told).toEqual(['onPause', 'onResume'])
-  expect(await heardBy(shop, 'device-ui')).toContainEqual({ id: 'startGuests', content: undefined })
+  const told = () =>
+    shop.evaluate(() =>
+      (window as unknown as { heard: { id: string }[] }).heard.map(({ id }) => id).slice(-2),
+    )
+  await expect.poll(told).toEqual(['onPause', 'onResume'])
+  await expect
+    .poll(() => heardBy(shop, 'device-ui'))
+    .toContainEqual({ id: 'startGuests', content: undefined })
 })
 
 test('an app that comes later knows the parameters, too', async () => {

@@ -44,6 +44,7 @@ test('asks for the parameters of the apps once at its very first start', async (
   const phone = await open()
   const asked = (): number =>
     phone.asked.filter(({ options }) => JSON.stringify(options).includes('client/configuration.json')).length
+  await expect.poll(asked).toBe(1)
   await phone.page.waitForTimeout(500)
   expect(asked()).toBe(1)
   await phone.fire('App', 'resume')

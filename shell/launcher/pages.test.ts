@@ -100,7 +100,7 @@ test('the wait screen stays while another answer is missing', async () => {
   phone.answers = (call) => !call.startsWith('CapacitorHttp')
   await logIn()
   await page.waitForTimeout(1500)
-  expect(await page.locator('#loading-screen').isVisible()).toBe(true)
+  await page.locator('#loading-screen').waitFor()
 })
 
 test('a message that is opened again at once stays', async () => {
@@ -116,7 +116,7 @@ test('a message that is opened again at once stays', async () => {
     await page.waitForTimeout(200)
   }
   await page.waitForTimeout(700)
-  expect(await page.getByText('No terms to show').isVisible()).toBe(true)
+  await page.getByText('No terms to show').waitFor()
   await press('terms-close')
   await page.getByText('No terms to show').waitFor({ state: 'hidden' })
 })

@@ -25,6 +25,9 @@ beforeEach(async () => {
   await addModule(page, 'shell/launcher/taps.ts', 'taps')
   await page.evaluate(() => {
     window.happened = []
+    // The clock stands still, because a busy machine may take longer for a tap than a finger may stay.
+    window.time = 0
+    Date.now = () => window.time
     const wrapper = document.querySelector<HTMLElement>('#wrapper')!
     taps.clickAtOnce(wrapper)
     for (const type of ['click', 'change'])
@@ -38,6 +41,7 @@ beforeEach(async () => {
 declare global {
   interface Window {
     happened: string[]
+    time: number
   }
   const happened: string[]
   const taps: typeof launcherTaps
@@ -72,7 +76,7 @@ test.each([
   ['a touch that the phone takes away', { end: 'touchcancel' }, []],
 ])('%s', async (_name, { x = 0, pause = 0, fingers = 1, end = 'touchend' }: Gesture, expected) => {
   await page.evaluate(
-    async ([distance, milliseconds, count, last]) => {
+    ([distance, milliseconds, count, last]) => {
       const target = document.querySelector('#send')!
       const touch = (identifier: number, screenX: number): Touch => new Touch({ identifier, target, screenX })
       const send = (type: string, touches: Touch[], changedTouches = touches): boolean =>
@@ -82,7 +86,7 @@ test.each([
       const all = Array.from({ length: count }, (_finger, index) => touch(index, 0))
       for (const index of all.keys()) send('touchstart', all.slice(0, index + 1))
       send('touchmove', [touch(0, distance), ...all.slice(1)])
-      await new Promise((resolve) => setTimeout(resolve, milliseconds))
+      window.time += milliseconds
       send(last, [], [touch(0, distance)])
       send('touchend', [], [touch(0, distance)])
     },

@@ -63,9 +63,11 @@ test('an app hears of push messages that come and that are opened', async () => 
     message: 'is on its way',
     additionalData: { payload: '{"id":"7"}', foreground },
   })
-  expect((await heardBy(app, 'device-notification')).slice(1)).toEqual([
-    { id: 'onTrigger', content: content(true) },
-    { id: 'onClick', content: content(false) },
-  ])
+  await expect
+    .poll(async () => (await heardBy(app, 'device-notification')).slice(1))
+    .toEqual([
+      { id: 'onTrigger', content: content(true) },
+      { id: 'onClick', content: content(false) },
+    ])
   await phone.close()
 })
