@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../test/support/appCloud'
 import type { AppCloud } from '../../test/support/appCloud'
 import { deserializeObject, serializeObject } from '../../runtime/channel/taggedValues'
-import { formatData } from '../library/dates'
+import { formatData, inTown } from '../library/dates'
 import { EsitoFx } from '../library/esitoFx'
 import { FasciaOraria } from '../data/shops/fasciaOraria'
 import { Utente } from '../data/accounts/utente'
@@ -27,7 +27,7 @@ test('a phone abroad reads the hours of the town', async () => {
   phone.device.setProp({ timeZone: 'America/New_York', language: 'en-US' })
   const [band] = await FasciaOraria.loadCollection(phone, {})
   expect([band!.Dalle!, band!.Alle!].map((time) => formatData(time, 'HH:mm'))).toEqual(['12:30', '14:00'])
-  expect(phone.locale.today().format()).toBe(formatData(Date.now(), 'YYYY-MM-DDT00:00:00Z'))
+  expect(phone.locale.today().format()).toBe(inTown().startOf('day').format())
 })
 
 test('an outcome arrives as one, without the secrets of what it carries', async () => {

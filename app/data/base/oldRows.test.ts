@@ -29,7 +29,7 @@ test('old entries and the carts of old guests go, all else stays', async () => {
     )
   }
   await removeOldRows((await cloud.connect()).cloudSession())
-  const left = `select "Tipo"::int, (now()::date - "DataCreazione"::date) as age from`
+  const left = `select "Tipo"::int, round(extract(epoch from now() - "DataCreazione") / 86400)::int age from`
   expect((await cloud.sql.query(`${left} "Carrello" order by 1`)).rows).toEqual([
     { Tipo: 1, age: 1 },
     { Tipo: 2, age: 100 },

@@ -1,6 +1,6 @@
 // The opening state of all shops of a list in one answer.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
@@ -15,6 +15,9 @@ beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
 })
 afterAll(() => cloud.close())
+// No shop opens or closes between two answers that are compared.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+afterEach(() => void vi.useRealTimers())
 
 test('shops of a list say how they deliver and when, and one alone says the same', async () => {
   const { phone } = await cloud.connect({ launcher })

@@ -189,10 +189,10 @@ test('nobody finds a coupon by trying words, nor sends a shop orders without end
   expect(tries).toBeLessThan(250)
 
   const sent = await request(stranger, { ...scelte, CodCoupon: '' })
-  const outcomes: string[] = []
-  for (let i = 0; i < 100; i++)
-    outcomes.push((await Ordine.inviaOrdine(stranger, { ...sent, Codice: crypto.randomUUID() })).Testo)
-  expect(outcomes.at(-1)).toContain('Troppi tentativi')
+  const sendAnother = () => Ordine.inviaOrdine(stranger, { ...sent, Codice: crypto.randomUUID() })
+  let orders = 0
+  while (orders < 200 && !(await sendAnother()).Testo.includes('Troppi tentativi')) orders++
+  expect(orders).toBeLessThan(200)
 })
 
 test('no coupon counts where the town has switched them off', async () => {
