@@ -33,14 +33,11 @@ test('hosts on one database hear each other, however often their connections are
   for (let i = 0; i < 5; i++) {
     const long = `${i} ${'x'.repeat(20_000)}`
     await expect
-      .poll(
-        () => {
-          first!.io.serverSideEmit('news', i)
-          first!.io.serverSideEmit('news', long)
-          return heard.has(i) && heard.has(long)
-        },
-        { timeout: 30_000 },
-      )
+      .poll(() => {
+        first!.io.serverSideEmit('news', i)
+        first!.io.serverSideEmit('news', long)
+        return heard.has(i) && heard.has(long)
+      })
       .toBe(true)
     await sql.query(
       'select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()',

@@ -33,7 +33,7 @@ const lockFile = () => join(folder, 'postmaster.pid')
 
 test('a server starts again after its owner was killed while it started', async () => {
   const owner = startElsewhere()
-  await expect.poll(() => existsSync(lockFile()), { interval: 5, timeout: 30_000 }).toBe(true)
+  await expect.poll(() => existsSync(lockFile()), { interval: 5 }).toBe(true)
   owner.kill('SIGKILL')
   await once(owner, 'exit')
   // An even earlier one was killed while it made the first files.

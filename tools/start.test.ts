@@ -20,12 +20,14 @@ test('settings that the database does not fit are refused before another version
   await database.drop()
 })
 
-test('a start leaves a database that somebody has named as it is, and says what prepares it', async () => {
+test('a start leaves a database that somebody has named as it is, and says what prepares it', async ({
+  signal,
+}) => {
   const database = await createTestDatabase()
   const startWith = (url: string) =>
     promisify(execFile)(process.execPath, ['--import', 'tsx', 'tools/start.ts'], {
       env: { ...process.env, DATABASE_URL: url, CIPHER_KEY: 'k', PORT: '0' },
-      timeout: 50_000,
+      signal,
     })
   const refusal = (text: string) => ({ code: 1, stderr: expect.stringContaining(text) as string })
   await expect(startWith(database.url)).rejects.toMatchObject(refusal('npm run db:install'))

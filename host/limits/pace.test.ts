@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Pace } from './pace'
 
 test('whoever sends too fast waits, and nobody in another network does', async () => {
@@ -15,6 +15,8 @@ test('whoever sends too fast waits, and nobody in another network does', async (
 })
 
 test('whoever would have to wait for too long is sent away at once', async () => {
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
+  onTestFinished(() => clock.mockRestore())
   const pace = new Pace(1000, 100)
   const answers = await Promise.all(Array.from({ length: 10 }, () => pace.wait('10.0.0.1', 100)))
   expect(answers).toEqual([true, true, true, ...Array<boolean>(7).fill(false)])

@@ -41,7 +41,7 @@ test('a process that could not start is started again', async () => {
   const starting = startWorker(`process.on('message', () => undefined)`)
   const worker = await starting.finally(() => (process.execPath = execPath))
   await expect.poll(() => vi.mocked(console.error).mock.calls.join()).toContain('never started')
-  await expect.poll(() => worker.running, { timeout: 30_000 }).toBe(true)
+  await expect.poll(() => worker.running).toBe(true)
 })
 
 test('a message that cannot be written is refused and harms nobody', async () => {
@@ -64,5 +64,5 @@ test('a process that stands still is replaced before its phones give up', async 
   const [first] = processes
   process.kill(first!, 'SIGSTOP')
   vi.advanceTimersByTime(20_000)
-  await expect.poll(() => worker.send({ type: 'gst' }) && processes.size, { timeout: 30_000 }).toBe(2)
+  await expect.poll(() => worker.send({ type: 'gst' }) && processes.size).toBe(2)
 })

@@ -181,18 +181,17 @@ test('a save ends soon in a network that has fallen silent, and is done once whe
 
 test('a save whose repetition fails may be stored, and is done once all the same', async () => {
   const link = await connect()
-  const { DO } = link.phone.sync!
   let [asked, isOutOfOrder] = [0, true]
   link.cloud.confirmIdentity = async () => {
     if (++asked > 1 && isOutOfOrder) throw new Error('out of order')
   }
   const shop = newShop(link, 'unheard')
-  DO.commandTimeout = 200
   link.deaf = true
+  link.traffic.length = 0
   const saved = shop.save()
-  await expect.poll(names).toEqual(['unheard'])
-  await pause(200)
+  await expect.poll(() => link.traffic).toContain('< msg')
   link.deaf = false
+  link.cut()
   expect(await saved).toBe(false)
   isOutOfOrder = false
   expect(shop.getDocErrors()).toContain('out of order')

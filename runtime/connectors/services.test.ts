@@ -163,7 +163,9 @@ test.each<[Failure, Record<keyof typeof ask, string>]>([
   ],
 ])('who waits for a service that fails (%s) gets an answer in time', async (failure, expected) => {
   const timeout = AbortSignal.timeout.bind(AbortSignal)
-  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((limit) => timeout(limit / 20))
+  const limits = vi
+    .spyOn(AbortSignal, 'timeout')
+    .mockImplementation((limit) => timeout(failure === 'silent' ? limit / 20 : limit))
   for (const service of Object.values(services)) service.fail(failure)
   const answers = Object.entries(ask).map(async ([name, run]) => [name, await run()] as const)
   expect(Object.fromEntries(await Promise.all(answers))).toEqual(expected)

@@ -19,7 +19,7 @@ test('the log of the SQL pairs each step with its outcome, without values', asyn
   const lines = await vi.waitFor(async () => {
     const name = (await readdir(folder)).find((file) => file.startsWith('DBVyk-'))
     const text = await readFile(join(folder, name!), 'utf8')
-    expect(text).toContain('"ERROR"')
+    expect(text.match(/Release connection.*\n/g)).toHaveLength(2)
     return text
       .trim()
       .split('\n')

@@ -63,7 +63,7 @@ test('a change on one screen shows on all that have the document', async () => {
   })
   /** Both screens, in the end. */
   const show = (...rows: unknown[]) =>
-    expect.poll(() => [first!.texts(), second!.texts()], { timeout: 20_000 }).toEqual([rows, rows])
+    expect.poll(() => [first!.texts(), second!.texts()]).toEqual([rows, rows])
   await show(['Da Gino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane']])
 
   const { title } = first!.list.elements![0] as Shops['list']['shop']

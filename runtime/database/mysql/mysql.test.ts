@@ -111,7 +111,6 @@ test('a statement that takes too long ends', async () => {
 test('whoever holds a lock can work with the only connection', async () => {
   const database = open()
   database.maxConnections = 1
-  database.connectionTimeout = 1000
   await database.exclusively('stock', () => database.executeSQL('select 1', true))
 })
 

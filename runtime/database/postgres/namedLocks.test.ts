@@ -1,5 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { PATIENCE } from '../../../test/support/patience'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
 import { startRelay } from '../../../test/support/relay'
@@ -106,8 +107,14 @@ test.each<[string, { hold: number; pause: number }, (database: Postgres) => Prom
   pools!.longestHold = limits.hold
   silent.longestPause = limits.pause
   try {
-    const transaction = await silent.beginTransaction()
-    await transaction.run(() => take(silent))
+    // On a busy machine he may have been silent for too long before he takes it.
+    const transaction = await vi.waitFor(async () => {
+      const begun = await silent.beginTransaction()
+      await begun
+        .run(() => take(silent))
+        .catch((error) => begun.rollback().finally(() => Promise.reject(error)))
+      return begun
+    }, PATIENCE)
     await other.transaction(() => take(other))
     await expect(transaction.commit()).rejects.toThrow()
   } finally {

@@ -3,12 +3,14 @@
 import { once } from 'node:events'
 import type { AddressInfo, Socket } from 'node:net'
 import sql from 'mssql'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
 import { tdsServer } from '../../../test/support/otherDatabases/tdsServer'
 import type { Run } from '../../../test/support/otherDatabases/tdsServer'
 import { SqlServerPools } from './connection'
 import { sqlServerClass } from './sqlServer'
+
+const STATEMENT_TIME = 123_456
 
 test('values, row counts, transactions and errors travel both ways', async () => {
   const heard: unknown[] = []
@@ -58,10 +60,21 @@ test('values, row counts, transactions and errors travel both ways', async () =>
 test('whatever happens to a transaction, its only connection serves the next one', async () => {
   const heard: string[] = []
   let isCut = false
+  // The time for a statement passes only for what is long, however busy the machine is.
+  let passLimit: () => void
+  const { setTimeout: start } = globalThis
+  const timers = vi.spyOn(globalThis, 'setTimeout').mockImplementation((act, time, ...values) => {
+    if (time === STATEMENT_TIME) passLimit = act
+    return start(act, time, ...values)
+  })
+  onTestFinished(() => timers.mockRestore())
   const server = tdsServer(async (text, _, socket) => {
     if (/^(?:set |SELECT 1;)/.test(text)) return []
     heard.push(text)
-    if (text === 'long') await new Promise(() => undefined)
+    if (text === 'long') {
+      passLimit()
+      await new Promise(() => undefined)
+    }
     if (text === 'lost' || (isCut && text === 'commit')) (socket as Socket).destroy()
     return [
       {
@@ -80,7 +93,7 @@ test('whatever happens to a transaction, its only connection serves the next one
   application.logWriter = () => undefined
   const database = new (sqlServerClass(pools))(session)
   database.maxConnections = 1
-  database.statementTime = 200
+  database.statementTime = STATEMENT_TIME
   database.setOptions(`mssql://u:p@127.0.0.1:${(server.address() as AddressInfo).port}/shop?encrypt=false`)
   const run = (text: string): Promise<unknown> => database.executeSQL(text, false)
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { turnEnded } from '../../../common/turns'
 import { clientRef, field, op, table } from '../../database/query'
 import type { Session } from '../../session/session'
@@ -181,6 +181,10 @@ describe('identities', () => {
 })
 
 describe('the cache', () => {
+  // Documents stay in it for two seconds only, and a busy machine may take longer for a test.
+  beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(performance.now()))
+  afterEach(() => void vi.restoreAllMocks())
+
   const load = async (code: string) => {
     const owner = new Owner(town.session, { Code: code })
     await owner.load({ cache: true })
@@ -232,13 +236,8 @@ describe('the cache', () => {
     await town.sql(`insert into "Owner" values ('m', 'Mia')`)
     await load('m')
     await town.sql(`update "Owner" set "Name" = 'Mia Neri' where "Code" = 'm'`)
-    const later = performance.now() + 3000
-    const clock = vi.spyOn(performance, 'now').mockReturnValue(later)
-    try {
-      expect((await load('m')).Name).toBe('Mia Neri')
-    } finally {
-      clock.mockRestore()
-    }
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 3000)
+    expect((await load('m')).Name).toBe('Mia Neri')
   })
 
   test('keeps those used last', async () => {

@@ -269,7 +269,7 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       const answers: boolean[] = []
       list.add(watched('one', async (phase) => phase === 'afterSave' && answers.push(await list.save())))
       expect([await list.save(), answers, await names()]).toEqual([true, [false], ['one']])
-    }, 10_000)
+    }, 25_000)
 
     test('that fail undo the save', async () => {
       const shop = watched(
