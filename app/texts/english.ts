@@ -458,8 +458,8 @@ export const english: Readonly<Record<string, string>> = {
     'You’ll find the history of your points here.',
   'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!':
     'You earn a point for every @soglia € you spend. Redeem them for one of our great rewards with a home delivery!',
-  'I punti di un nuovo ordine si aggiungono quando il negozio lo accetta.':
-    'The points of a new order are added once the shop accepts it.',
+  'I punti di un nuovo ordine si aggiungono quando paghi con la carta, oppure quando il negozio lo accetta.':
+    'The points of a new order are added once you pay by card, or once the shop accepts it.',
 
   // --- Coupons, news and offers ---
   'Caricamento coupon in corso..': 'Loading coupons...',

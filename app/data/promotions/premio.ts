@@ -12,7 +12,9 @@ import { requireColumns } from '../base/required'
 const REGOLA = {
   t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
 }
-const IN_ATTESA = { t: 'I punti di un nuovo ordine si aggiungono quando il negozio lo accetta.' }
+const IN_ATTESA = {
+  t: 'I punti di un nuovo ordine si aggiungono quando paghi con la carta, oppure quando il negozio lo accetta.',
+}
 const UN_PUNTO = { t: '1 punto' }
 const PUNTI = { t: '@n punti' }
 const PUNTI_MANCANTI = { t: 'Inserire i punti necessari per ritirare il premio' }
