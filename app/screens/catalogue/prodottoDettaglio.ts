@@ -181,8 +181,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
 
   private showProduct(): void {
     const { app, prodotto } = this
-    const { InfoProdotto, QuantitaSemplice, cntAssemblato, cntBundle, cntPrezzo, pictures } =
-      this.page.content
+    const { InfoProdotto, QuantitaSemplice, cntAssemblato, cntBundle, pictures } = this.page.content
     const { btnAggiungi, btnWhatsapp } = this.page.footer.container
     const isCustomer = !app.esercente
     const isEnquiry = prodotto.Whatsapp === true
@@ -201,15 +200,17 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     cntBundle.itmBundle.visible = isCustomer && !isEnquiry
     cntAssemblato.visible = hasOptions(prodotto) && !(isCustomer && isEnquiry)
     QuantitaSemplice.visible = isCustomer && !isEnquiry && !isBundle && this.isCounted(prodotto)
-    cntPrezzo.visible = prodotto.MostraPrezzo === true
     this.showTotal()
   }
 
   private showTotal(): void {
     const { prodotto } = this
+    const { QuantitaSemplice, cntPrezzo } = this.page.content
     prodotto.Totale = toEuro(this.priceOf(prodotto) * (prodotto.Quantita ?? 1))
-    this.page.content.QuantitaSemplice.Qta.innerText = String(prodotto.Quantita ?? 1)
-    this.page.content.cntPrezzo.txtPrezzo.innerText = euro(prodotto.Totale)
+    QuantitaSemplice.Qta.innerText = String(prodotto.Quantita ?? 1)
+    cntPrezzo.txtPrezzo.innerText = euro(prodotto.Totale)
+    // What gets its price from an option doesn't cost nothing before that is chosen.
+    cntPrezzo.visible = prodotto.MostraPrezzo === true && !(prodotto.Assemblato && prodotto.Totale === 0)
   }
 
   protected isCounted({ Assemblato, Tipo }: VProdotto): boolean {
