@@ -4,12 +4,16 @@
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { Ordine } from '../../../data/orders/ordine'
+import { isOfReservation } from '../../../data/orders/orderState'
 import type { Session } from '../../../../runtime'
 import { Main } from '../../navigation/main'
 import { showMessage, whileWaiting } from '../../shared/messages'
 
 export const IN_CORSO = { t: 'Gestione ordine in corso...' }
 const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.' }
+export const RICHIESTA_INVIATA = {
+  t: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
+}
 const NON_PARTITO = { t: 'Il tuo ultimo ordine non è partito: lo trovi ancora nel carrello.' }
 
 const COOKIE = 'vykOrdine'
@@ -64,7 +68,9 @@ export async function showPlaced(session: Session, key: string, words = INVIATO)
   })
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
   else Main.openFirst(session)
-  await showMessage(session, words)
+  // The mail that comes now doesn't confirm a reservation: that is up to the shop.
+  const isRequest = isOfReservation(objOrd?.StatoAttuale ?? null)
+  await showMessage(session, isRequest ? RICHIESTA_INVIATA : words)
   // The key is only forgotten now. Somebody who loses the app before he has read this is told again.
   forgetSending(session)
 }

@@ -1,6 +1,7 @@
 // A customer whose network fails at the moment of sending.
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { generateUID36 } from '../../../../common/ids'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
@@ -11,10 +12,12 @@ import { startOfDay } from '../../../library/dates'
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { signIn } from '../../../session/identity'
-import { vlRuolo, vlTipoConsegna } from '../../../valueLists/app'
+import { vlRuolo, vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
+import { Ordine } from '../../../data/orders/ordine'
 import { Appl } from '../../../data/tenants/appl'
 import { Carrello } from './checkout'
+import { showPlaced } from './lastOrder'
 
 let cloud: AppCloud
 beforeAll(async () => {
@@ -92,6 +95,15 @@ test('an order leaves once its card is stored, although the network has just gon
   loseNetwork(link, 3)
   await back
   expect(read).toEqual(['Il tuo ordine è stato inviato con successo'])
+})
+
+test('whoever asks for a reservation reads that the shop has still to answer', async () => {
+  const read: string[] = []
+  const { link } = await openCheckout((message) => read.push(message))
+  const ordine = new Ordine(link.phone, { StatoAttuale: vlStatoOrdine.PrenotazioneAperta })
+  vi.spyOn(Ordine, 'apri').mockResolvedValueOnce(ordine)
+  await showPlaced(link.phone, generateUID36())
+  expect(read).toEqual(['La tua richiesta di prenotazione è stata inviata correttamente!'])
 })
 
 test('somebody whose cart could not be priced when it opened reads its price, and not that it is too small', async () => {

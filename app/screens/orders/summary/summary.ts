@@ -16,6 +16,7 @@ import { pointsText, pointsToCome } from '../../../data/promotions/premio'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
 import { showLogo } from '../../shared/emptyState'
+import { RICHIESTA_INVIATA } from '../checkout/lastOrder'
 import { euro, showAmounts, showDetail, showState } from '../parts'
 import type { DetailRow } from '../parts'
 import { design } from './design'
@@ -35,9 +36,7 @@ const DI_ORDINE = {
 }
 const DI_PRENOTAZIONE = {
   title: { t: 'Richiesta inviata!!!' },
-  sent: {
-    t: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
-  },
+  sent: RICHIESTA_INVIATA,
   Nota: { t: 'Le tue preferenze' },
   NotaAltriProdotti: { t: 'Dubbi e informazioni' },
 }
