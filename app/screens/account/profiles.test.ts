@@ -65,8 +65,13 @@ test('a customer changes his profile; what he leaves unsaved is forgotten', asyn
   expect(await save()).toEqual(['Inserire il numero di telefono'])
   expect(await stored()).toMatchObject({ Cognome })
 
-  screen.onBack(screen, { objIndirizzo })
   Object.assign(cliente, { Telefono: '333', IDLingua: 'ENG' })
+  vi.spyOn(cliente, 'save').mockResolvedValueOnce(false)
+  const isConnected = vi.spyOn(phone.sync!, 'isConnected').mockReturnValue(false)
+  expect(await save()).toEqual(['Connessione non disponibile...'])
+  isConnected.mockRestore()
+
+  screen.onBack(screen, { objIndirizzo })
   expect(await save()).toEqual(['Salvataggio eseguito'])
   expect(await stored()).toEqual({
     Indirizzo: 'Via Dante',

@@ -12,7 +12,7 @@ import { VERIFICARE } from '../../data/accounts/profile'
 import { Appl } from '../../data/tenants/appl'
 import type { Actions } from './actions'
 import { captioned, formField } from './forms'
-import { showMessage, whileWaiting } from './messages'
+import { SENZA_RETE, showMessage, whileWaiting } from './messages'
 
 const SALVATAGGIO = { t: 'Salvataggio in corso...' }
 export const SENZA_TELEFONO = { t: 'Inserire il numero di telefono' }
@@ -148,7 +148,8 @@ export async function saveRecord(session: Session, record: Document, missing = '
   const problem = await whileWaiting(session, SALVATAGGIO, async () => {
     if (!(await record.validate())) return VERIFICARE
     if (missing) return missing
-    return (await record.save()) ? '' : vlMessage.ErroreInatteso
+    if (await record.save()) return ''
+    return session.sync?.isConnected() ? vlMessage.ErroreInatteso : SENZA_RETE
   })
   await showMessage(session, problem || vlMessage.SalvataggioEseguito)
   return !problem
