@@ -113,6 +113,15 @@ test('whoever types a street without a number sees that before it is saved', asy
   expect(await save(screen)).toMatchObject({ Completo: 'Via Dante, 00010, Borgochiaro (BC)', Civico: 'SN' })
 })
 
+test('a tap on the street leads to the field where it can be typed', () => {
+  geocode.mockImplementation((place) => Promise.resolve(placesFor(place)))
+  const screen = open({})
+  const focus = vi.spyOn(searchOf(screen), 'focus')
+  const { item } = fieldsOf(screen).Indirizzo
+  item.onClick!({}, item)
+  expect(focus).toHaveBeenCalled()
+})
+
 test('where the maps service stays silent the address is typed, and has no position', async () => {
   geocode.mockImplementation(() => Promise.resolve(undefined))
   const screen = open({})

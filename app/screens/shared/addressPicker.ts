@@ -139,6 +139,11 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     number.onChange = () => {
       if (!number.value) number.value = SENZA_NUMERO
     }
+    // Whoever wants to type his street here is led to where he can.
+    for (const name of FOUND)
+      foot.form[name].item.onClick = () => {
+        if (!this.isSilent) search.field.focus()
+      }
     top.navbar.buttons.btnSave.onClick = () => actions.leave(() => this.save())
     this.letType(false)
     this.showAddress(objIndirizzo)
