@@ -18,7 +18,8 @@ afterAll(() => browser.close())
 
 test('a phone starts with the stored cookies only, asks for them again, and takes the first answer', async () => {
   const page = await openRendererPage(browser)
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
   const fixture = await page.evaluateHandle(() => kit.startClient({ offline: true }))
   expect(await fixture.evaluate(({ sent }) => sent)).toEqual([])
   await page.clock.runFor(6500)

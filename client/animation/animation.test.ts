@@ -48,8 +48,11 @@ const ended = (page: Page): Promise<unknown[]> =>
     }),
   )
 
+/** Milliseconds. Such an animation ends only when the test wants it. */
+const LONG = 600_000
+
 test('an element plays while it comes and goes, and is gone when that has ended', async () => {
-  const fade = { trigger: 'enter', type: 'fade', autoreverse: true }
+  const fade = { trigger: 'enter', type: 'fade', autoreverse: true, duration: LONG }
   const zoom = { trigger: 'remove', type: 'zoom' }
   const page = await openScreen(browser, [
     { id: '1', c: 'Box', t: 'x', d: true, animations: [JSON.stringify(fade), zoom] },
@@ -78,7 +81,7 @@ test('a row that is removed leaves when its animation has ended; a list that is 
     id,
     c: 'Box',
     d: true,
-    animations: [{ trigger: 'remove', type: 'slide' }],
+    animations: [{ trigger: 'remove', type: 'slide', duration: LONG }],
   })
   const page = await openScreen(browser, [{ id: 'list', c: 'Box', children: [row('a'), row('b')] }])
   await run(page, 'list', 'removeChild', { id: 'a', triggerAnimation: true })
@@ -134,7 +137,7 @@ test('a press plays and its end plays back; classes come and go', async () => {
       animations: [
         { trigger: 'active', type: 'zoom', to: 2 },
         { trigger: 'active', type: 'class', addclasses: 'pressed', removeclasses: 'idle' },
-        { trigger: 'click', type: 'ripple' },
+        { trigger: 'click', type: 'ripple', duration: LONG },
       ],
     },
   ])

@@ -24,8 +24,10 @@ test('the row that is read stays where it is when others come, and moves when th
   })
   const place = (): Promise<number> =>
     page.locator('#row12').evaluate((node) => node.getBoundingClientRect().top)
-  await page.locator('#list').evaluate((node) => node.scrollTo(0, 510))
-  await page.waitForTimeout(100)
+  await page.locator('#list').evaluate((node) => {
+    node.scrollTo(0, 510)
+    return new Promise((resolve) => node.addEventListener('scroll', () => resolve(true), { once: true }))
+  })
   const before = await place()
   await page.evaluate((child) => {
     fixture.run([{ obj: 'list', id: 'insertBefore', cnt: { child, sib: 'row3' } }])

@@ -76,14 +76,14 @@ test('scripts are not opened, a file that is missing is not printed, and a new w
   ])
   await page.waitForFunction(() => sessionStorage.getItem('sid') === 'S')
   const pages = (): Page[] => page.context().pages()
-  await expect.poll(pages, { timeout: 30_000 }).toHaveLength(2)
+  await expect.poll(pages).toHaveLength(2)
   const other = pages()[1]!
   await other.waitForLoadState()
   expect(await other.evaluate(() => sessionStorage.length)).toBe(0)
   await fixture.evaluate(({ run }) =>
     run([{ id: 'open', cnt: { href: '/', target: 'other', options: 'close' } }]),
   )
-  await expect.poll(pages, { timeout: 30_000 }).toHaveLength(1)
+  await expect.poll(pages).toHaveLength(1)
 })
 
 test('a site that is opened beside the app can’t replace the app by another page', async () => {

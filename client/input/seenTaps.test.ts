@@ -128,7 +128,7 @@ test('whoever taps on and on is heard at last', async () => {
         await tap(page)
         return told(page)
       },
-      { interval: 400, timeout: 20_000 },
+      { interval: 400 },
     )
     .toEqual(['next onClick'])
 })

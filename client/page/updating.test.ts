@@ -5,7 +5,8 @@ import { launchBrowser } from '../../test/support/browser'
 test('the page that waits for a renewed server asks for it again after a minute', async () => {
   const browser = await launchBrowser()
   const page = await browser.newPage()
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
   let body = await readFile('client/page/updating.html', 'utf8')
   await page.route('**/*', (route) => route.fulfill({ body, contentType: 'text/html' }))
   await page.goto('http://town.test/shop/7')

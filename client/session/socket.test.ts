@@ -30,7 +30,7 @@ test('events and commands travel over the socket; a lost one covers the app and 
   await page.goto(`${url}?sid=X&cid=X`)
   await addModule(page, 'client/session/socket.fixture.ts', 'kit')
   await page.evaluate(() => kit.startOnline() && undefined)
-  await expect.poll(() => received, { timeout: 30_000 }).toHaveLength(2)
+  await expect.poll(() => received).toHaveLength(2)
   expect(received).toEqual([
     ['asid', { sid: 'S', cid: 'C', appname: 'app1' }],
     ['appmsg', { sid: 'S', events: [{ id: 'onStart', content: {} }, { id: 'defineStyle' }] }],

@@ -89,13 +89,16 @@ test('the page that is removed while it shows makes room for the next one', asyn
 const left = (page: Page, name: string): Promise<number> =>
   page.evaluate(([id]) => document.getElementById(id)!.getBoundingClientRect().left, [name] as const)
 
+/** Milliseconds. No machine is so slow that it has ended before the test looks. */
+const LONG = 600_000
+
 async function half(page: Page): Promise<void> {
-  await page.evaluate(() => {
+  await page.evaluate((time) => {
     for (const animation of document.getAnimations()) {
       animation.pause()
-      animation.currentTime = 1000
+      animation.currentTime = time
     }
-  })
+  }, LONG / 2)
 }
 
 const play = (page: Page): Promise<void> =>
@@ -105,7 +108,7 @@ const play = (page: Page): Promise<void> =>
   })
 
 test('pages move over each other, forwards and back, and one that is interrupted ends at once', async () => {
-  const change = { trigger: 'change', type: 'parallax', duration: 2000, easing: 'linear' }
+  const change = { trigger: 'change', type: 'parallax', duration: LONG, easing: 'linear' }
   const page = await open([pageOf('a'), pageOf('b'), pageOf('c')], {
     selectedPage: 0,
     animations: [change],

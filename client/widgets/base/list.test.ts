@@ -85,20 +85,36 @@ test('a list that is filled below another one draws nobody down to it', async ()
   await expect.poll(() => top(page)).toBe(150)
 })
 
+/** From now on the page's time only passes when the test lets it. */
+async function stopClock(page: Page): Promise<void> {
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
+}
+
 test('a list can take its time to scroll, unless the user wants less motion', async () => {
   const page = await open(40, { scrollDuration: 400 })
+  await stopClock(page)
   await goTo(page, 39)
-  await page.waitForFunction(() => document.getElementById('list')!.scrollTop > 0)
-  expect(await top(page)).toBeLessThan(1900)
-  await expect.poll(() => top(page)).toBe(1900)
+  await page.clock.runFor(200)
+  const half = await top(page)
+  expect(half).toBeGreaterThan(0)
+  expect(half).toBeLessThan(1900)
+  await page.clock.runFor(400)
+  expect(await top(page)).toBe(1900)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await goTo(page, 0)
-  await page.waitForFunction(() => document.getElementById('list')!.scrollTop < 1900)
+  await page.clock.runFor(50)
   expect(await top(page)).toBe(0)
 })
 
 test('keys go through the fields of a row and on to the next one, and out of the list at its ends', async () => {
   const page = await open(3, { events: ['onNavigate'] })
+  // The focus follows the keys for two seconds only.
+  await stopClock(page)
+  const goAndLook = async (position: number): Promise<void> => {
+    await goTo(page, position)
+    await page.clock.runFor(50)
+  }
   const commands = (): Promise<{ cmd: string }[]> =>
     page.evaluate(() =>
       fixture.sent
@@ -111,11 +127,11 @@ test('keys go through the fields of a row and on to the next one, and out of the
   expect(await focused(page)).toBe('b0 0')
   await page.keyboard.press('Tab')
   expect(await commands()).toEqual([{ cmd: 'next', columns: 1, rows: 2, type: 'navigate' }])
-  await goTo(page, 1)
-  await expect.poll(() => focused(page)).toBe('a1 0')
+  await goAndLook(1)
+  expect(await focused(page)).toBe('a1 0')
   await page.keyboard.press('ArrowLeft')
-  await goTo(page, 0)
-  await expect.poll(() => focused(page)).toBe('b0 2')
+  await goAndLook(0)
+  expect(await focused(page)).toBe('b0 2')
   for (const key of ['ArrowLeft', 'PageDown', 'End', 'Control+End']) await page.keyboard.press(key)
   expect((await commands()).map(({ cmd }) => cmd)).toEqual(['prev', 'pagedown', 'last'])
   await page.locator('#b2').focus()

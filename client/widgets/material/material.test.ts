@@ -163,14 +163,17 @@ test('of radio buttons the one that is left is reported, too; fields report like
 })
 
 test('messages come one after the other, and each can be answered', async () => {
-  await run(
-    { obj: 'snack', id: 'show', cnt: { params: [{ message: 'Tolto', actionText: 'Annulla' }] } },
-    { obj: 'snack', id: 'show', cnt: { params: [{ message: 'Salvato', timeout: 100 }] } },
-  )
+  const messages = [
+    { message: 'Tolto', actionText: 'Annulla', timeout: 600_000 },
+    { message: 'Salvato', actionText: 'Bene', timeout: 600_000 },
+    { message: 'Inviato', timeout: 100 },
+  ]
+  await run(...messages.map((message) => ({ obj: 'snack', id: 'show', cnt: { params: [message] } })))
   await page.getByRole('button', { name: 'Annulla' }).click()
   expect(await told(page)).toEqual(['snack onClick'])
   await page.getByText('Salvato').waitFor()
-  await page.getByText('Salvato').waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: 'Bene' }).click()
+  await page.getByText('Inviato').waitFor({ state: 'hidden' })
 })
 
 test('an answered question leaves the dialog of a screen alone', async () => {

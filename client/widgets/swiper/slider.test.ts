@@ -84,5 +84,7 @@ test('it turns by itself until somebody stops it', async () => {
   await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBeGreaterThan(1)
   await run(page, 'stopAutoplay', {})
   await run(page, 'isAutoplayRunning', { params: ['q'] })
-  expect(await page.evaluate(() => fixture.sent.at(-1)?.content)).toEqual({ res: false, cbId: 'q' })
+  // The last turn may still end after the answer.
+  const answer = await page.evaluate(() => fixture.sent.find(({ id }) => id === 'cb')?.content)
+  expect(answer).toEqual({ res: false, cbId: 'q' })
 })
