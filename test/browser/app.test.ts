@@ -79,10 +79,9 @@ test('touches do what clicks do', async () => {
   await page.getByText('3 articoli nel cesto').waitFor()
   await page.getByTitle('Togli').first().tap()
   await page.getByText('2 articoli nel cesto').waitFor()
-  expect(await page.locator('li').allInnerTexts()).toEqual([
-    expect.stringContaining('Basilico'),
-    expect.stringContaining('Latte'),
-  ])
+  await expect
+    .poll(() => page.locator('li').allInnerTexts())
+    .toEqual([expect.stringContaining('Basilico'), expect.stringContaining('Latte')])
 })
 
 test('a dialog that opens from a scrolled page stands in sight', async () => {
@@ -94,8 +93,11 @@ test('a dialog that opens from a scrolled page stands in sight', async () => {
   // A tap that ends a scroll would be none.
   await page.getByText('Basilico').click({ delay: 300 })
   const heading = page.getByText('Cambia articolo')
-  await expect.poll(async () => (await heading.boundingBox())?.y).toBeGreaterThan(0)
-  expect((await heading.boundingBox())!.y).toBeLessThan(250)
+  const isInSight = async (): Promise<boolean> => {
+    const { y = -1 } = (await heading.boundingBox()) ?? {}
+    return y > 0 && y < 250
+  }
+  await expect.poll(isInSight).toBe(true)
 })
 
 test('a dialog changes the row it was opened from; a press outside or a question refused changes nothing', async () => {

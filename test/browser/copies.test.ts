@@ -56,11 +56,12 @@ async function rename(page: Page, from: string, to: string): Promise<void> {
   await press(page, 'Salva', () => page.getByText(`Salvato: ${to}`, { exact: true }).isVisible())
 }
 
-/** Where the page has just changed it takes no presses. People press again then. */
+/** Where the page has just changed it takes no presses. People press again then, if the button is still there. */
 async function press(page: Page, name: string, isDone: () => Promise<boolean>): Promise<void> {
+  const button = page.getByRole('button', { name, exact: true })
   const attempt = async (): Promise<boolean> => {
     if (await isDone()) return true
-    await page.getByRole('button', { name, exact: true }).click()
+    if (await button.isVisible()) await button.click({ timeout: 5 * PAUSE }).catch(() => undefined)
     await page.waitForTimeout(PAUSE)
     return isDone()
   }

@@ -34,11 +34,16 @@ test('what somebody changes on the counter is there for the next one', async () 
   await page.getByRole('button', { name: 'Sposta' }).last().press('ArrowUp')
   await page.getByRole('textbox', { name: 'Testo' }).press('Control+End')
   await page.keyboard.type(' E il lievito!')
-  await page.locator('.signature-pad').scrollIntoViewIfNeeded()
-  const { x, y } = (await page.locator('.signature-pad canvas').boundingBox())!
-  await page.mouse.move(x + 30, y + 30)
+  const paper = page.locator('.signature-pad canvas')
+  // What stands above it may still be drawn, and moves it. These wait until it stands still.
+  await paper.hover({ position: { x: 30, y: 30 } })
   await page.mouse.down()
-  await page.mouse.move(x + 130, y + 90, { steps: 6 })
+  for (const [x, y] of [
+    [60, 50],
+    [100, 60],
+    [130, 90],
+  ] as const)
+    await paper.hover({ position: { x, y } })
   await page.mouse.up()
   await page
     .locator('input[type=file]')
@@ -51,9 +56,11 @@ test('what somebody changes on the counter is there for the next one', async () 
   await other.getByText('E il lievito!').waitFor()
   const tasks = await other.getByText(/pane$|mugnaio$|forno$/).allInnerTexts()
   expect(tasks).toEqual(['Sfornare il pane', 'Pulire il forno', 'Chiamare il mugnaio'])
-  for (const picture of await other.locator('section img:visible').all())
-    expect(await picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
-  expect(await other.locator('section img:visible').count()).toBe(2)
+  const widths = (): Promise<number[]> =>
+    other
+      .locator('section img:visible')
+      .evaluateAll((all) => all.map((one) => (one as HTMLImageElement).naturalWidth))
+  await expect.poll(async () => (await widths()).filter((width) => width > 0)).toHaveLength(2)
 })
 
 /** One red dot. */

@@ -4,16 +4,18 @@ import { devices } from 'playwright-core'
 import type { Browser } from 'playwright-core'
 import pg from 'pg'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { FS } from '../../runtime/fs/fs'
+import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import type { Session } from '../../runtime/session/session'
+import { findSession, readTrace } from '../../runtime/trace/reading'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { PATIENCE } from '../support/patience'
 
 const PASSWORD = 'apriti'
-/** Milliseconds between two taps of somebody who looks where he taps. */
-const CALM = 1000
 
 let server: TestHost
 let browser: Browser
@@ -70,19 +72,17 @@ test.each(['/', '/BE'])(
     expect(picture.headers.get('content-type')).toBe('image/jpeg')
 
     // The owner follows the link in the log.
-    const link = log.mock.calls
-      .flat()
-      .join('\n')
-      .match(new RegExp(`Ticket ${String(filed.code)} has come.*(http\\S+)`))![1]!
+    const entry = new RegExp(`Ticket ${String(filed.code)} has come.*(http\\S+)`)
+    const link = await vi.waitUntil(() => entry.exec(log.mock.calls.flat().join('\n'))?.[1], PATIENCE)
+    const files = new FS(new NodeDriver({ rootPath: server.appFolder, publicUrl: '' }))
+    const written = async (): Promise<string> => {
+      const session = await findSession(files, new URL(link).searchParams.get('session')!)
+      return session ? JSON.stringify(await readTrace(files, session)) : ''
+    }
+    await expect.poll(written).toContain('Feedback.Ticket.answer')
     const viewer = await browser.newPage()
-    await expect
-      .poll(async () => {
-        await viewer.goto('about:blank')
-        await viewer.goto(link)
-        await viewer.waitForTimeout(CALM)
-        return viewer.locator('body').innerText()
-      })
-      .toContain('Feedback.Ticket.answer')
+    await viewer.goto(link)
+    await viewer.getByText('Feedback.Ticket.answer').first().waitFor()
     await viewer.close()
   },
 )

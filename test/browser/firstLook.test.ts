@@ -36,16 +36,20 @@ beforeAll(async () => {
     environment: { LAUNCHER_ID: LAUNCHER },
   })
   browser = await launchBrowser()
-  // The host begins to ask for the look with the first visitor.
-  while (!(await (await fetch(host.origin)).text()).includes('shop-tile'))
-    await new Promise((resolve) => setTimeout(resolve, 500))
 })
 afterAll(async () => {
   await browser.close()
   await host.stop()
 })
 
+/** The host asks the application for the look when a visitor comes, and sends the page without it if that takes long. */
+async function lookIsReady(): Promise<void> {
+  while (!(await (await fetch(host.origin)).text()).includes('shop-tile'))
+    await new Promise((resolve) => setTimeout(resolve, 500))
+}
+
 async function openPhone(options: BrowserContextOptions = DEVICES.Android): Promise<BrowserContext> {
+  await lookIsReady()
   const context = await browser.newContext(options)
   onTestFinished(() => context.close())
   return context
@@ -105,7 +109,8 @@ test.each(Object.entries(DEVICES))(
     start()
     await page.locator(LOOK).waitFor({ state: 'detached' })
     expect(look.length).toBeGreaterThan(20)
-    expect(await seenIn(page, SCREEN)).toEqual(look)
+    // The last rows may still be on their way.
+    await expect.poll(() => seenIn(page, SCREEN)).toEqual(look)
   },
 )
 
@@ -174,14 +179,14 @@ test.each(['chunks/*.js', 'configuration.json', 'ionic/md.css'])(
     await page.getByText('Connessione in corso...').first().waitFor()
     await page.unrouteAll()
     await page.getByText('Info e costi').filter({ visible: true }).waitFor()
-    expect(await page.getByText('Connessione in corso...').count()).toBe(0)
+    await expect.poll(() => page.getByText('Connessione in corso...').count()).toBe(0)
     // The sheet of the widgets hides what a screen reader alone reads, and places the pages.
-    expect(
-      await page
+    const position = (): Promise<string> =>
+      page
         .locator('ion-page')
         .last()
-        .evaluate((node) => getComputedStyle(node).position),
-    ).toBe('absolute')
+        .evaluate((node) => getComputedStyle(node).position)
+    await expect.poll(position).toBe('absolute')
   },
 )
 
@@ -213,9 +218,16 @@ test('whoever was on another screen, or reads another language, sees no wrong fi
   await page.getByText('Da Gino').tap()
   start()
   await page.getByText('Info e costi').filter({ visible: true }).waitFor()
-  const looksAfterReload = async (): Promise<number> => {
+  // Counted by the page itself: a little later the screen may already have taken the place of a look.
+  await page.addInitScript((look) => {
+    addEventListener('DOMContentLoaded', () => {
+      Object.assign(window, { looks: document.querySelectorAll(look).length })
+    })
+  }, LOOK)
+  const looksAfterReload = async (): Promise<unknown> => {
+    await lookIsReady()
     await page.reload({ waitUntil: 'domcontentloaded' })
-    return page.locator(LOOK).count()
+    return page.evaluate('window.looks')
   }
   expect(await looksAfterReload()).toBe(0)
   await page.getByText('Info e costi').filter({ visible: true }).waitFor()

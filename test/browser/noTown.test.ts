@@ -25,6 +25,7 @@ test('the log names the setting, and the page speaks of no lost connection', asy
   const page = await browser.newPage({ locale: 'it-IT' })
   await page.goto(server.origin)
   await page.getByText('non è attiva').waitFor()
-  expect(await page.getByText('Connessione').isVisible()).toBe(false)
+  // Where the answer took long, the page has said so, and takes that back.
+  await expect.poll(() => page.getByText('Connessione').filter({ visible: true }).count()).toBe(0)
   await browser.close()
 })

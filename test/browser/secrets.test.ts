@@ -88,8 +88,8 @@ test.each(APPS)('planted keys reach no page, no public file and no log of $name'
     recordTraffic(page, traffic)
     await open(page, server.origin + address)
   }
-  expect(traffic.length).toBeGreaterThan(10)
-  expect(traffic.join('\n')).toContain('public-key')
+  await expect.poll(() => traffic.length).toBeGreaterThan(10)
+  await expect.poll(() => traffic.join('\n')).toContain('public-key')
   expect(traffic.filter((text) => text.includes(PLANTED))).toEqual([])
   expect(JSON.stringify(written.map(({ mock }) => mock.calls))).not.toContain(PLANTED)
   const files = await readdir(server.appFolder, { recursive: true, withFileTypes: true })

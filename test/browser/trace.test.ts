@@ -6,12 +6,14 @@ import { FS } from '../../runtime/fs/fs'
 import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import { traceAddressOf } from '../../runtime/trace/days'
 import { findSessions } from '../../runtime/trace/reading'
+import type { FoundSession } from '../../runtime/trace/reading'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { Ordine } from '../../app/data/orders/ordine'
 import { readOrderChoices } from '../../app/data/orders/checkout/orderRequest'
 import { openPhone } from '../storm/phone'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
+import { PATIENCE } from '../support/patience'
 import { startRelay } from '../support/relay'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
@@ -43,6 +45,15 @@ async function newPage(cookies: Record<string, string> = {}): Promise<Page> {
   return context.newPage()
 }
 
+/** The first session of this kind, as soon as its trace is written. */
+function traced(isWanted: (session: FoundSession) => boolean): Promise<FoundSession> {
+  const files = new FS(new NodeDriver({ rootPath: server.appFolder, publicUrl: '' }))
+  return vi.waitUntil(
+    async () => (await findSessions(files, new Date(0), new Date())).find(isWanted),
+    PATIENCE,
+  )
+}
+
 function comes(text: Locator): Promise<boolean> {
   return text.waitFor({ timeout: 2000 }).then(
     () => true,
@@ -52,12 +63,7 @@ function comes(text: Locator): Promise<boolean> {
 
 test('the link in the log shows the sessions, and what happened in one of them', async () => {
   await expect(openPhone(server.origin, 'nessuno')).rejects.toThrow(REFUSAL)
-  const files = new FS(new NodeDriver({ rootPath: server.appFolder, publicUrl: '' }))
-  const session = await vi.waitUntil(
-    async () =>
-      (await findSessions(files, new Date(0), new Date())).find(({ problem }) => problem === REFUSAL),
-    60_000,
-  )
+  const session = await traced(({ problem }) => problem === REFUSAL)
   const viewer = await newPage()
   await viewer.goto(server.host.traceLink())
   // On a busy machine the phone may have asked twice.
@@ -74,17 +80,11 @@ test('the viewer says what has become of the order of a customer who has lost hi
   await Ordine.calcolaTotali(phone, readOrderChoices({}))
   await relay.close()
   phone.sync!.enabled = false
+  await traced(({ sessionName, end }) => sessionName === 'ada' && end !== undefined)
   const viewer = await newPage()
-  const visit = viewer.getByText('ada', { exact: true }).first()
-  const fate = viewer.getByText('non è arrivato nessun ordine')
-  // Nothing may have been written yet.
-  await expect
-    .poll(async () => {
-      await viewer.goto(server.host.traceLink())
-      if (await comes(visit)) await visit.click()
-      return comes(fate)
-    })
-    .toBe(true)
+  await viewer.goto(server.host.traceLink())
+  await viewer.getByText('ada', { exact: true }).first().click()
+  await viewer.getByText('non è arrivato nessun ordine').waitFor()
 })
 
 test('whoever runs the server reads what testers have told, and removes it', async () => {
@@ -122,8 +122,9 @@ test('the link opens the viewer anew in the same tab, and a lost process leaves 
   await page.goto(server.host.traceLink())
   await page.getByText('Ultimo problema').waitFor()
   expect(page.url()).toBe(`${server.origin}/client/index.html`)
+  const comesBack = page.waitForEvent('framenavigated')
   for (const process_ of await server.processes()) process.kill(process_, 'SIGKILL')
-  await page.getByText('Ultimo problema').waitFor({ state: 'detached' })
+  await comesBack
   await page.getByText('Ultimo problema').waitFor()
 
   await page.getByPlaceholder('Nome utente').fill('ada')
