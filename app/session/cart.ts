@@ -10,9 +10,9 @@ import type { DescribedOption } from '../data/catalogue/productPrice'
 import type { VProdotto } from '../data/catalogue/vProdotto'
 import { Carrello } from '../data/orders/cart/carrello'
 import { fillLine, isToReserve } from '../data/orders/cart/cartLines'
-import { currentClosure, NEGOZIO_CHIUSO } from '../data/shops/opening'
+import { NEGOZIO_CHIUSO } from '../data/shops/opening'
 import type { ClosedPeriod } from '../data/shops/opening'
-import type { ChiusuraNegozio } from '../data/shops/chiusuraNegozio'
+import { closureOn } from '../data/shops/chiusuraNegozio'
 import { Negozio } from '../data/shops/negozio'
 import { newCheckout } from './checkout'
 import { noteStep } from './diary'
@@ -95,7 +95,7 @@ export async function findClosedShop(session: Session): Promise<Negozio | undefi
   const [first] = session.carrello ?? []
   const shop = first && (await Negozio.loadByKey(session, { Codice: first.IDNegozio }))
   if (!shop) return undefined
-  return !shop.Attivo || (await closureOf(session, shop)) ? shop : undefined
+  return !shop.Attivo || (await closureOn(session, shop)) ? shop : undefined
 }
 
 /**
@@ -130,7 +130,7 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
   if (!first) {
     const shop = await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio })
     if (!shop?.Attivo) return { text: translate(NEGOZIO_CHIUSO) }
-    const closure = await closureOf(session, shop)
+    const closure = await closureOn(session, shop)
     return closure && { text: refusalWhileClosed(session, closure) }
   }
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
@@ -173,11 +173,6 @@ async function add(
   if (!reason && (await save())) return undefined
   // Another phone of the customer may have changed the cart meanwhile.
   return (await refusalOf(session, prodotto)) ?? { text: reason ?? translatorOf(session)(ERRORE) }
-}
-
-async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegozio | undefined> {
-  if (!session.appAttiva?.MdlChiusura) return undefined
-  return currentClosure([...(await shop.collChiusureAttive.load())])
 }
 
 function wishOf({ IDUtente, IDProdotto, Quantita, Scelte, TestoBundle }: Carrello): string {

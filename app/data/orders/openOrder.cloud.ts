@@ -2,12 +2,10 @@
 
 import { sameKey } from '../../../common/ids'
 import type { Session } from '../../../runtime'
-import { formatData } from '../../library/dates'
-import { vlDateFormat } from '../../valueLists/makerLibrary'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { VCoupon } from '../promotions/coupon'
 import { VPremio } from '../promotions/premio'
-import { VFasceOrarie } from '../shops/fasciaOraria'
+import { describeBand, VFasceOrarie } from '../shops/fasciaOraria'
 import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
 
@@ -58,10 +56,4 @@ export async function setDescDatiConsegna(ordine: Ordine): Promise<DeliveryData>
   }
   for (const [name, text] of Object.entries(texts)) if (text) ordine.assignValue(name, text)
   return { fascia, metodo }
-}
-
-/** "Pranzo [12:00-14:30]" */
-export function describeBand({ Descrizione, Dalle, Alle }: VFasceOrarie): string {
-  const [from, to] = [Dalle, Alle].map((time) => (time ? formatData(time, vlDateFormat.Ora) : ''))
-  return `${Descrizione ?? ''} [${from}-${to}]`
 }

@@ -1,7 +1,22 @@
 // A period in which a shop is closed.
 
+import type { Session } from '../../../runtime'
 import * as tables from '../../tables/shopTables'
+import type { DateValue } from '../../library/dates'
 import { dataClass } from '../base/dataClass'
 import { MARK } from '../base/mark'
+import type { Negozio } from './negozio'
+import { currentClosure } from './opening'
+import type { ClosedPeriod } from './opening'
 
 export class ChiusuraNegozio extends dataClass(tables.ChiusuraNegozio, { memory: MARK }) {}
+
+/** The closure of the shop on that day. None in a town that has switched closures off. */
+export async function closureOn(
+  { appAttiva }: Session,
+  shop: Negozio,
+  day: DateValue = Date.now(),
+): Promise<ClosedPeriod | undefined> {
+  if (!appAttiva?.MdlChiusura) return undefined
+  return currentClosure([...(await shop.collChiusureAttive.load())], day)
+}

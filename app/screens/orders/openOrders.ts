@@ -8,10 +8,10 @@ import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'
-import { VFasceOrarie } from '../../data/shops/fasciaOraria'
+import { describeBand, VFasceOrarie } from '../../data/shops/fasciaOraria'
 import { renewRows } from '../shared/rows'
 import { orderRow, showOrderRow } from './orderRow'
-import { band, dayName, describeBand } from './parts'
+import { band, dayName } from './parts'
 import type { ElementOf } from './parts'
 
 /** The cloud answers no longer lists. */

@@ -6,7 +6,6 @@ import { formatData, startOfDay } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
 import { translatorOf } from '../../library/translation'
 import { vlStatoOrdine } from '../../valueLists/app'
-import type { VFasceOrarie } from '../../data/shops/fasciaOraria'
 
 const SCONTO = { t: 'Sconto' }
 const OGGI = { t: 'Oggi' }
@@ -118,10 +117,4 @@ export function dayName(session: Session, day: Date): string {
   if (days === 0 || days === 1) return translatorOf(session)(days === 0 ? OGGI : DOMANI)
   const isThisYear = startOfDay(day).isSame(startOfDay(), 'year')
   return formatData(day, isThisYear ? 'dddd D MMMM' : 'dddd D MMMM YYYY', session.langCode)
-}
-
-/** "Pranzo [12:00-14:00]" */
-export function describeBand({ Descrizione, Dalle, Alle }: VFasceOrarie): string {
-  const [from, to] = [Dalle, Alle].map((time) => (time ? formatData(time, 'HH:mm') : ''))
-  return `${Descrizione ?? ''} [${from}-${to}]`
 }

@@ -3,22 +3,12 @@
 import type { Moment } from '../../../../common/moment'
 import type { Session } from '../../../../runtime'
 import { startOfDay } from '../../../library/dates'
-import { currentClosure } from '../../../data/shops/opening'
-import type { ClosedPeriod } from '../../../data/shops/opening'
+import { closureOn } from '../../../data/shops/chiusuraNegozio'
 import type { VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { Negozio } from '../../../data/shops/negozio'
 
 /** Days after which nobody looks for a delivery any more. */
 const FARTHEST = 60
-
-export async function closureOn(
-  session: Session,
-  shop: Negozio,
-  day: Moment,
-): Promise<ClosedPeriod | undefined> {
-  if (!session.appAttiva?.MdlChiusura) return undefined
-  return currentClosure([...(await shop.collChiusureAttive.load())], day)
-}
 
 /** The time bands that can still be chosen on that day. */
 export async function bandsOn(
