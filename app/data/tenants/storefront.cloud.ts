@@ -1,12 +1,13 @@
 // What a tenant's app lists for its customers: languages, categories of shops, and what a shop sells.
 
 import { asc, columnsIn, join, op, source, subquery, tableOf, value } from '../../../runtime'
-import type { Collection, QueryToken, Session, Source } from '../../../runtime'
+import type { Collection, QueryToken, Session } from '../../../runtime'
 import { Prodotto } from '../../tables/catalogueTables'
 import { Negozio } from '../../tables/shopTables'
 import * as tables from '../../tables/tenantTables'
-import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
+import { isOffered } from '../catalogue/onSale.cloud'
+import type { Offering } from '../catalogue/onSale.cloud'
 import { VProdotto } from '../catalogue/vProdotto'
 import { containing, loadSelected, narrowed, select } from '../base/queries'
 import type { QueryPage } from '../base/queries'
@@ -65,14 +66,6 @@ function categoriesWhere(
   )
 }
 
-/** Which products are counted or listed. */
-export interface Offering {
-  /** Only active ones. */
-  readonly activeOnly: boolean
-  /** Also products that can only be reserved. */
-  readonly withBookable: boolean
-}
-
 /** The shop's active categories that have such products. */
 export function productCategories(
   session: Session,
@@ -127,15 +120,4 @@ export function productsOf(
       ...page,
     }),
   )
-}
-
-function isOffered(
-  { Attivo, Tipo }: Source<typeof Prodotto>,
-  { activeOnly, withBookable }: Offering,
-): QueryToken[] {
-  const { Prenotabile } = vlTipoAssemblato
-  return [
-    ...(activeOnly ? [op('=', Attivo, value(true))] : []),
-    ...(withBookable ? [] : [op('or', op('is null', Tipo), op('<>', Tipo, value(Prenotabile)))]),
-  ]
 }

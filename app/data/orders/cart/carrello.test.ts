@@ -107,6 +107,18 @@ test('a product isn’t sold without the options that make its price, whatever t
   await expect(addLine(phone, pizza!)).rejects.toThrow('non sono tradotte')
 })
 
+test('nothing can be reserved where the town has switched that off', async () => {
+  const [cake] = await column(
+    `select p."Codice" from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio" where "Tipo" = 'P' and "IDApp" = 'vyk001' limit 1`,
+  )
+  await cloud.sql.query('update "App" set "MdlPrenotazione" = false')
+  ;({ phone } = await signIn(cloud))
+  await expect(addLine(phone, cake!)).rejects.toThrow(OFFERED)
+  await cloud.sql.query('update "App" set "MdlPrenotazione" = true')
+  ;({ phone } = await signIn(cloud))
+  await expect(addLine(phone, cake!)).rejects.toThrow('opzioni obbligatorie')
+})
+
 test('where customers read a document and write what they want, the product’s own price counts', async () => {
   ;({ phone } = await signIn(cloud))
   const [pizza] = await column(
