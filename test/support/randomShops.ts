@@ -1,10 +1,11 @@
 // Gives the town's shops random costs, opening hours, closures and zones. Amounts and distances have few possible
-// values, so that many lie exactly on a limit.
+// values, so that many lie exactly on a limit. `SEED=7` gives them other ones than usual.
 
 import pg from 'pg'
 import { Rows } from '../../tools/town/rows'
 import { TENANT } from '../../tools/town/tenant'
 import { installTown } from './borgochiaro'
+import { randomNumbers } from './randomNumbers'
 
 const MOST_TIERS = 4
 const EURO = [0, 5, 9.99, 10, 19.99, 20, 30.5, 80]
@@ -27,7 +28,10 @@ const DAYS = [
 /** The place to which the shops deliver. */
 export const CUSTOMER = { lat: 44.5, lng: 10.5 }
 
+let random: () => number
+
 export async function installRandomShops(databaseUrl: string, count: number): Promise<void> {
+  random = randomNumbers(Number(process.env.SEED ?? 1))
   await installTown(databaseUrl)
   const client = new pg.Client(databaseUrl)
   await client.connect()
@@ -120,11 +124,11 @@ function addShop(rows: Rows, Nome: string, IDCategoria: string, bands: readonly 
 }
 
 function chance(share: number): boolean {
-  return Math.random() < share
+  return random() < share
 }
 
 function pick<T>(values: readonly T[]): T {
-  return values[Math.floor(Math.random() * values.length)]!
+  return values[Math.floor(random() * values.length)]!
 }
 
 /** The lesser one first; both may be the same. */

@@ -14,7 +14,7 @@ import { currentClosure } from './opening'
 import { Negozio } from './negozio'
 import { isInZone } from './zones'
 
-const SHOPS = 50
+const SHOPS = Number(process.env.SHOPS ?? 50)
 const ZONE = process.env.TZ
 let cloud: AppCloud
 
