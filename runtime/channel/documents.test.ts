@@ -797,7 +797,8 @@ test('what was stored without an answer can be changed and saved again', async (
     DO.commandTimeout = 30_000
     await expect.poll(() => stored(shop.Codice!)).toMatchObject({ Nome: name })
     link.unreachable = false
-    expect(await link.phone.sync!.connect()).toBe(true)
+    // An attempt that began before may still fail.
+    await vi.waitFor(async () => expect(await link.phone.sync!.connect()).toBe(true), PATIENCE)
   }
   expect(await shop.save()).toBe(true)
   expect(shop.isModified()).toBe(false)

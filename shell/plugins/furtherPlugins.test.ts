@@ -3,7 +3,7 @@
 import { copyFile, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Frame } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
 import { startTestServer } from '../../test/support/httpServer'
 import { callPlugin, heardBy, serveLauncher, smallAppIn } from '../../test/support/launcherPages'
@@ -304,7 +304,9 @@ test('events of the calendar are found by their texts, and dates may be written 
   expect(phone.asked).toContainEqual({ call: 'CapacitorCalendar.deleteEventsById', options: { ids: ['1'] } })
   expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')
   expect(momentOf('2026-12-24 20:00')).toBe(new Date(2026, 11, 24, 20).getTime())
-  expect(Math.abs(momentOf('one day') - Date.now())).toBeLessThan(1000)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(momentOf('one day')).toBe(Date.now())
 })
 
 test('an app that looks for devices twice hears of each once, and of lost connections', async () => {

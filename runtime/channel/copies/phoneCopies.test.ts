@@ -10,6 +10,7 @@ import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
 import { readServiceSettings } from '../../../common/serviceSettings'
+import { PATIENCE } from '../../../test/support/patience'
 import { randomNumbers } from '../../../test/support/randomNumbers'
 import { Shop, townModel } from '../../../test/support/town'
 import type { Application } from '../../application/application'
@@ -33,7 +34,6 @@ import { copiesOf, copyToPhone } from './copiedSide'
 
 const { COPY_RUNS = '5', COPY_SEED = '1' } = process.env
 const STEPS = 60
-const PATIENCE = 20_000
 
 class Copied extends documentClass(
   defineSchema({

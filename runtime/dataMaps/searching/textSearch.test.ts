@@ -40,10 +40,6 @@ test.each([
   expect(map.length).toBe(6)
 })
 
-async function until(isTrue: () => boolean): Promise<void> {
-  await expect.poll(isTrue, { interval: 0 }).toBe(true)
-}
-
 class Search extends screenOf('Search', { field: autoComplete({}) }) {
   shops!: DataMap
   others!: DataMap
@@ -68,9 +64,20 @@ test('a field bound to a map offers what fits the last text, and only that', asy
     view.field.chgProp({ name: 'filter', value: filter })
     return view.field.handleEvent({ obj: view.field.id, id: 'onFilter' })
   }
-  const first = type('p')
-  await until(() => view.shops.loadingData)
-  await Promise.all([first, type('pa'), type('piz')])
+  let goOn!: () => void
+  const othersCome = new Promise<void>((resolve) => (goOn = resolve))
+  const isLoading = new Promise<void>((begin) => {
+    view.shops.beforeLoad = () => {
+      begin()
+      return othersCome
+    }
+  })
+  const searches = [type('p')]
+  await isLoading
+  searches.push(type('pa'), type('piz'))
+  goOn()
+  await Promise.all(searches)
+  view.shops.beforeLoad = undefined
   const tables = (await store.sent()).flatMap(({ id, cnt }) =>
     id === 'updateElement' && (cnt as { data?: ListElementData }).data
       ? [cnt as { data: ListElementData }]

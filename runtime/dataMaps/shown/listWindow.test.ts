@@ -62,7 +62,7 @@ class People extends screenOf('People', { list: box({ children: { row: box() } }
       .poll(
         () => {
           const now = JSON.stringify([this.numbers, this.people.pages.loadedPages])
-          const isSame = now === last && this.people.rowUpdates.isEmpty
+          const isSame = now === last && this.people.rowUpdates.isEmpty && !this.people.loadingData
           last = now
           return isSame
         },
