@@ -276,6 +276,20 @@ test('the first commands follow the connect request, and are done once the cloud
   expect(await answer).toBe('U1')
 })
 
+test('whoever asks for more than the cloud can keep in memory is cut off', async () => {
+  const { sync, cloudSession, traffic } = connectAlways()
+  await sync.connect()
+  let goOn!: () => void
+  const waiting = new Promise<void>((resolve) => (goOn = resolve))
+  cloudSession().sync!.cmd.onCommand = () => waiting
+  const text = 'x'.repeat(1_000_000)
+  const answers = Array.from({ length: 17 }, () => sync.cmd.sendCommand({ id: 'keep', text }))
+  const outcomes = await Promise.allSettled(answers)
+  goOn()
+  expect(outcomes.map(({ status }) => status)).not.toContain('fulfilled')
+  expect(traffic).toContain('< disconnect')
+})
+
 test('of many commands of one phone a few run at a time, and all are answered', async () => {
   const { sync, cloudSession } = connectAlways()
   await sync.connect()

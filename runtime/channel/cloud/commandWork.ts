@@ -15,6 +15,7 @@ import { serializeObject } from '../taggedValues'
 import { messageTypes } from '../types'
 import type { SyncMessage } from '../types'
 import { RefusedError } from './documentAccess'
+import { unansweredCommands } from './unansweredCommands'
 
 /** Commands of one phone that run at the same time. A stranger may send thousands, and others would have to wait. */
 const MOST_AT_WORK = 4
@@ -39,6 +40,7 @@ export class CommandWork {
 
   take(message: SyncMessage): void {
     if (!this.sync.isConnected()) return
+    const answered = unansweredCommands(this.sync.app.application).add(this.sync, message)
     const work = this.answer(message)
     this.running.add(work)
     this.sync.run(async () => {
@@ -46,6 +48,7 @@ export class CommandWork {
         await work
       } finally {
         this.running.delete(work)
+        answered()
       }
     })
   }
