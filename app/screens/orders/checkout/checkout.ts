@@ -1,6 +1,5 @@
 // The checkout. It shows the lines of the cart, and asks for place, time and payment. The cloud calculates all amounts.
 
-import type { Moment } from '../../../../common/moment'
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
 import type { TranslatableText } from '../../../../common/texts'
@@ -17,22 +16,18 @@ import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
-import { closureOn } from '../../../data/shops/chiusuraNegozio'
 import { describeBand, VFasceOrarie } from '../../../data/shops/fasciaOraria'
-import { refusalDuring } from '../../../data/shops/opening'
 import { Negozio } from '../../../data/shops/negozio'
-import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
-import { isReservation, loadCart, refusalWhileClosed } from '../../../session/cart'
+import { isReservation, loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
-import { choose } from '../../shared/choice'
 import { Actions } from '../../shared/actions'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
-import { bandsOn, nextDayAfter } from './deliveryDay'
+import { offerChoices } from './choices'
 import { design } from './design'
 import { Extras } from './extras'
 import { IN_CORSO, untilAnswered } from './lastOrder'
@@ -46,8 +41,6 @@ const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
 }
 const INVIA = { t: 'Invia ordine' }
-const NESSUNA_FASCIA = { t: 'Nessuna fascia oraria disponibile in questa data' }
-const ALTRO_GIORNO = { t: 'Vuoi ordinare per @giorno?' }
 const DA_SCEGLIERE = { t: 'secondo la consegna' }
 
 export class Carrello extends screenOf('Carrello', design) {
@@ -71,17 +64,7 @@ export class Carrello extends screenOf('Carrello', design) {
     }
     righe.onRowComposition = (riga: Riga, element: typeof tplProdotto) => this.showLine(riga, element)
     btnAggiungiProdotto.onClick = () => this.goOnShopping()
-    const { TipoConsegna, Indirizzo, DataConsegna, FasciaOraria, MetodoPagamento } =
-      this.page.content.Consegna.lstConsegna
-    TipoConsegna.onClick = () => this.actions.run(() => this.chooseDelivery())
-    Indirizzo.onClick = () => {
-      const objIndirizzo = addressOf(this.app, this.app.doDatiOrdine!)
-      return this.actions.open('GoogleMaps', { popup: true, objIndirizzo })
-    }
-    DataConsegna.label.fldDateConsegna.onChange = (value) => this.takeDay(value)
-    FasciaOraria.onClick = () => this.actions.run(() => this.chooseBand())
-    MetodoPagamento.onClick = () => this.actions.run(() => this.choosePayment())
-    Indirizzo.visible = false
+    offerChoices(this, this.actions)
     this.extras = new Extras(this.page.content.Extra, {
       view: this,
       actions: this.actions,
@@ -213,7 +196,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   /** A lost connection may have kept the shop back when the screen opened. */
-  private async findShop(): Promise<Negozio | null> {
+  async findShop(): Promise<Negozio | null> {
     return (this.app.doDatiOrdine!.DoNegozio as Negozio | null) ?? this.loadShop()
   }
 
@@ -230,7 +213,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   /** Today takes the place of a day that has passed, even while the checkout is open. */
-  private leavePastDay(): void {
+  leavePastDay(): void {
     const dati = this.app.doDatiOrdine!
     if (dati.DataConsegna && !inTown(dati.DataConsegna).isBefore(startOfDay())) return
     const DataConsegna = startOfDay().toDate()
@@ -278,103 +261,14 @@ export class Carrello extends screenOf('Carrello', design) {
     if (!isStored) throw new Error(riga.getDocErrors())
   }
 
-  // --- Choices ---
-
-  private async chooseDelivery(): Promise<void> {
-    const dati = this.app.doDatiOrdine!
-    const IDNegozio = this.shop
-    const rows = await NegozioTipoConsegna.loadCollection(this.app, { IDNegozio, Attivo: true })
-    const chosen = await choose(this.app, {
-      title: { t: 'Tipo di consegna' },
-      rows: [...rows],
-      label: ({ TipoConsegna }) => vlTipoConsegna.getText(TipoConsegna, this.app),
-      icon: ({ TipoConsegna }) => vlTipoConsegna.decodeValue(TipoConsegna)?.d,
-      isChosen: ({ Codice }) => Codice === dati.IDNegozioTipoConsegna,
-      empty: { t: 'Nessun tipo di consegna disponibile' },
-    })
-    if (!chosen) return
-    const { Codice: IDNegozioTipoConsegna, TipoConsegna } = chosen
-    Object.assign(dati, {
-      IDNegozioTipoConsegna,
-      TipoConsegna,
-      DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna, this.app),
-    })
-    noteStep(this.app, 'Tipo di consegna', vlTipoConsegna.getText(TipoConsegna, this.app))
-    this.showCheckout()
-    await this.showOrder()
-  }
-
-  /** `value` begins with the day, in whatever time zone the phone is. Another day has other time bands. */
-  private takeDay(value: string): void {
-    const day = value ? startOfDay(value.slice(0, ISO_DAY.length)).toDate() : null
-    Object.assign(this.app.doDatiOrdine!, { DataConsegna: day, IDFasciaOraria: null, DescFasciaOraria: null })
-    this.showCheckout()
-  }
-
-  private async chooseBand(): Promise<void> {
-    this.leavePastDay()
-    const shop = await this.findShop()
-    if (!shop) return showMessage(this.app, NESSUNA_FASCIA)
-    const closure = await closureOn(this.app, shop, startOfDay())
-    if (closure) return showMessage(this.app, refusalWhileClosed(this.app, closure))
-    const dati = this.app.doDatiOrdine!
-    const day = inTown(dati.DataConsegna!)
-    const rows = await bandsOn(this.app, shop, day)
-    if (rows.length === 0) return this.offerLaterDay(shop, day)
-    const chosen = await choose(this.app, {
-      title: { t: 'Fascia oraria' },
-      rows,
-      label: describeBand,
-      isChosen: ({ Codice }) => Codice === dati.IDFasciaOraria,
-      empty: NESSUNA_FASCIA,
-    })
-    if (!chosen) return
-    Object.assign(dati, { IDFasciaOraria: chosen.Codice, DescFasciaOraria: describeBand(chosen) })
-    noteStep(this.app, 'Fascia oraria', describeBand(chosen))
-    this.showCheckout()
-  }
-
-  /** Nobody should have to try one day after the other. */
-  private async offerLaterDay(shop: Negozio, day: Moment): Promise<void> {
-    const { app } = this
-    const [translate, language] = [translatorOf(app), app.langCode]
-    const [closure, later] = await whileWaiting(app, ATTENDI, () =>
-      Promise.all([closureOn(app, shop, day), nextDayAfter(app, shop, day)]),
-    )
-    const reason = closure ? refusalDuring(closure, { translate, language }) : translate(NESSUNA_FASCIA)
-    if (!later) return showMessage(app, reason)
-    const question = translate(ALTRO_GIORNO, { giorno: formatData(later, 'dddd D MMMM', language) })
-    if (!(await showConfirmMessage(app, `${reason}<br><br>${question}`))) return
-    this.takeDay(later.format(ISO_DAY))
-    await this.chooseBand()
-  }
-
-  private async choosePayment(): Promise<void> {
-    const dati = this.app.doDatiOrdine!
-    const IDApp = this.app.appAttiva?.Codice
-    const rows = await VModPagameto.loadCollection(this.app, { IDApp, Attivo: true })
-    const chosen = await choose(this.app, {
-      title: { t: 'Modalità di pagamento' },
-      rows: [...rows],
-      label: ({ Descrizione }) => Descrizione ?? '',
-      isChosen: ({ Codice }) => Codice === dati.IDMetodoPagamento,
-      empty: { t: 'Nessuna modalità di pagamento disponibile' },
-    })
-    if (!chosen) return
-    const { Codice: IDMetodoPagamento, Descrizione: DescMetodoPagamento, Carta } = chosen
-    Object.assign(dati, { IDMetodoPagamento, DescMetodoPagamento, Carta })
-    noteStep(this.app, 'Metodo di pagamento', DescMetodoPagamento ?? '')
-    this.showCheckout()
-  }
-
-  private get shop(): string {
+  get shop(): string {
     const [first] = this.app.carrello ?? []
     return first?.IDNegozio ?? ''
   }
 
   // --- What the page shows ---
 
-  private showCheckout(): void {
+  showCheckout(): void {
     const translate = translatorOf(this.app)
     const dati = this.app.doDatiOrdine!
     const { Prodotti, Consegna, Totale } = this.page.content
