@@ -14,7 +14,7 @@ import { english } from './english'
 
 /** What customers never read. Messages about orders have translations of their own, and those to shops have none. */
 const OTHERS =
-  /^(data\/(backOffice|orders\/notices)\/|data\/tenants\/applAdmin|data\/shops\/(shopChecks|negozioSaving)|data\/promotions\/(coupon|news)\.|data\/accounts\/createProfile|screens\/trace\/|screens\/shared\/developerOptions|screens\/orders\/checkout\/older|mail\/|tables\/)/
+  /^(data\/(backOffice|orders\/(notices|payment))\/|data\/tenants\/applAdmin|data\/shops\/(shopChecks|negozioSaving)|data\/promotions\/(coupon|news)\.|data\/accounts\/createProfile|screens\/trace\/|screens\/shared\/developerOptions|screens\/orders\/checkout\/older|mail\/|tables\/)/
 /** Frames for screens to come, and a bar that nobody sees. */
 const TEMPLATES = /^(Ionic\.|EmptyPage|ModalCarrelloPieno)/
 const LISTS: readonly ListOperations[] = [vlTipoConsegna, vlStatoOrdine, vlGenere, vlMessage]
