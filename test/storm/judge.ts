@@ -29,6 +29,7 @@ export interface Verdict {
 export interface Evidence {
   sql: pg.Client
   cards: StandIn
+  couriers?: StandIn
   messages: readonly KeptMessage[]
   /** The times when processes were killed. */
   kills: readonly Date[]
@@ -48,7 +49,7 @@ interface Stored {
   lines: number
 }
 
-export async function judge({ sql, cards, messages, kills, placed }: Evidence): Promise<Verdict> {
+export async function judge({ sql, cards, couriers, messages, kills, placed }: Evidence): Promise<Verdict> {
   const { rows: stored } = await sql.query<Stored>(
     `select o."Codice", o."Numero", o."Totale"::float, o."EsitoPagBool" paid, n."Email" shop, u."Email" customer,
             (select count(*)::int from "OrdineDettaglio" d where d."IDOrdine" = o."Codice") lines
@@ -81,6 +82,11 @@ export async function judge({ sql, cards, messages, kills, placed }: Evidence): 
   }
   const reserved = payments.filter(({ status }) => status === 'requires_capture')
   expectThat(reserved.length === 0, `${reserved.length} payments still reserved`)
+
+  const tasks = (couriers?.requests ?? []).map(
+    ({ body }) => (JSON.parse(String(body)) as { order_id: string }).order_id,
+  )
+  expectThat(new Set(tasks).size === tasks.length, 'two couriers were ordered for one order')
 
   let repeated = 0
   for (const { Numero, shop, customer } of stored)

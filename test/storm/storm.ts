@@ -82,7 +82,7 @@ export async function runStorm({
     const kills: Date[] = []
     const placed: Placed[] = []
     const random = randomNumbers(seed)
-    const crash = strikesDatabase ? () => crashDatabase(database.url) : undefined
+    const crash = strikesDatabase ? () => crashDatabase(database.url, kills) : undefined
     const blowing = blow({ random, relay, server, cards, crash, kills, placed, signal: storm.signal })
     await Promise.all(
       phones.map((phone, i) =>
@@ -95,7 +95,8 @@ export async function runStorm({
     await sql.end().catch(() => undefined)
     sql = await connect(database.url)
 
-    const see = (): Promise<Verdict> => judge({ sql, cards, messages: outbox.all, kills, placed })
+    const couriers = messages.services.dispatch!
+    const see = (): Promise<Verdict> => judge({ sql, cards, couriers, messages: outbox.all, kills, placed })
     let verdict = await see()
     for (let round = 0; round < ROUNDS && verdict.faults.length > 0; round++) {
       await sweep(sql, server, kills)
@@ -131,10 +132,10 @@ async function connect(url: string): Promise<pg.Client> {
 }
 
 /** The server ends all its processes when one of them is lost, and starts again. */
-async function crashDatabase(url: string): Promise<void> {
+async function crashDatabase(url: string, kills: Date[]): Promise<void> {
   const sql = await connect(url)
   const { rows } = await sql.query<{ pid: number }>('select pg_backend_pid() pid')
-  kill(rows[0]!.pid)
+  kill(rows[0]!.pid, kills)
 }
 
 /** Keeps all messages. The outbox of a running app drops old ones. */
@@ -239,17 +240,16 @@ async function blow({ random, relay, server, cards, crash, kills, placed, signal
     seen = placed.length
     const kind = random()
     if (kind < 0.1) {
-      kills.push(new Date())
-      kill(choice(await server.processes()))
+      kill(choice(await server.processes()), kills)
     } else if (kind < 0.15 && crash) {
-      kills.push(new Date())
       await crash()
     } else if (kind < 0.4) relay.cut(() => random() < 0.3)
     else cards.fail(choice(KINDS), { path: choice(CALLS), times: Math.ceil(random() * 3) })
   }
 }
 
-function kill(process_: number | undefined): void {
+function kill(process_: number | undefined, kills: Date[]): void {
+  kills.push(new Date())
   try {
     if (process_) process.kill(process_, 'SIGKILL')
   } catch {
@@ -263,6 +263,5 @@ function kill(process_: number | undefined): void {
  */
 async function sweep(sql: pg.Client, server: Hosts, kills: Date[]): Promise<void> {
   await sql.query(`update "Ordine" set "DataOrdine" = "DataOrdine" - interval '3 minutes'`)
-  kills.push(new Date())
-  for (const process_ of await server.processes()) kill(process_)
+  for (const process_ of await server.processes()) kill(process_, kills)
 }
