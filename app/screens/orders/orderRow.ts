@@ -29,6 +29,8 @@ export const orderRow = () =>
       }),
       right: box({
         className: 'text-right',
+        // With large texts, a long state would leave no room for number and name.
+        style: { maxWidth: '50%' },
         children: {
           txtTotale: text({ className: 'd-block' }),
           txtStato: text({ className: 'd-block font-13 font-weight-semibold' }),

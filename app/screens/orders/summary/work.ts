@@ -60,7 +60,7 @@ export const work = () =>
       NotaAltriProdotti: note(),
       txtIncasso: text({ className: 'd-block py-2' }),
       contatti: box({
-        className: 'd-flex justify-content-center',
+        className: 'd-flex flex-wrap justify-content-center',
         children: {
           btnChiama: button({ label: 'Chiama', icon: 'vyk-telefono', clear: true, size: 'small' }),
           btnStrada: button({ label: 'Indicazioni', icon: 'vyk-pin-mappa', clear: true, size: 'small' }),
