@@ -531,9 +531,9 @@ export const english: Readonly<Record<string, string>> = {
   "Lo stato dell'ordine è già cambiato su un altro dispositivo.":
     'The status was already changed on another device.',
   'Inizia la preparazione': 'Start preparing',
-  'In consegna': 'Out for delivery',
-  Ritirato: 'Picked up',
-  Consegnato: 'Delivered',
+  'Segna in consegna': 'Mark as out for delivery',
+  'Segna come ritirato': 'Mark as picked up',
+  'Segna come consegnato': 'Mark as delivered',
   Accetta: 'Accept',
   Rifiuta: 'Decline',
   'Il cliente riceverà questo messaggio con la risposta.': 'The customer gets this message with your answer.',

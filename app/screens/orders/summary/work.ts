@@ -175,10 +175,10 @@ function stepAfter(stato: string | null, TipoConsegna: number | null): Step | un
       return { stato: InLavorazione, label: { t: 'Inizia la preparazione' } }
     case InLavorazione:
       return TipoConsegna === vlTipoConsegna.Domicilio
-        ? { stato: Spedito, label: { t: 'In consegna' } }
-        : { stato: Chiuso, label: { t: 'Ritirato' } }
+        ? { stato: Spedito, label: { t: 'Segna in consegna' } }
+        : { stato: Chiuso, label: { t: 'Segna come ritirato' } }
     case Spedito:
-      return { stato: Chiuso, label: { t: 'Consegnato' } }
+      return { stato: Chiuso, label: { t: 'Segna come consegnato' } }
     case PrenotazioneAperta:
       return { stato: PrenotazioneAccettata, label: { t: 'Accetta' } }
     default:
