@@ -35,6 +35,8 @@ test('a coupon counts from when it is applied, whatever is typed before and afte
   expect(await seen(() => dati.applicaCoupon())).toEqual(['VENERDI', 'VENERDI', 1])
   expect(await seen(type('ALTRO'))).toEqual(['ALTRO', 'VENERDI', 1])
   expect(await seen(() => dati.applicaCoupon())).toEqual(['', '', 0])
+  await type('Venerdì')()
+  expect(await seen(() => dati.applicaCoupon())).toEqual(['VENERDI', 'VENERDI', 1])
 })
 
 test('a code that a shop has used before counts for the coupon that can be used now', async () => {

@@ -117,8 +117,14 @@ async function findCoupon(
   use: CouponUse,
 ): Promise<VCoupon | undefined> {
   if (!IDNegozio) return undefined
-  const sought = { CodeCoupon: use.code.toUpperCase(), IDNegozio }
-  const found = [...(await VCoupon.loadCollection(session, sought))]
+  const code = use.code.toUpperCase()
+  const withCode = async (CodeCoupon: string): Promise<VCoupon[]> => [
+    ...(await VCoupon.loadCollection(session, { CodeCoupon, IDNegozio })),
+  ]
+  let found = await withCode(code)
+  // Phones write "VENERDÌ" for the shop's "VENERDI".
+  const plain = code.normalize('NFD').replace(/\p{M}/gu, '')
+  if (found.length === 0 && plain !== code) found = await withCode(plain)
   const usable = found.filter((coupon) => checkCoupon(coupon, use).EsitoBool)
   const [coupon, another] = usable.length > 0 ? usable : found
   return another ? undefined : coupon
