@@ -94,7 +94,7 @@ export {
 } from './view/design'
 export type { AnyElement } from './view/internalProperties'
 export type { OpenOptions } from './view/description'
-export type { Design, Designs, InputProperties } from './view/design'
+export type { Design, Designs, ElementOf, InputProperties } from './view/design'
 export { RemElem } from './view/remElem'
 export type { TreeNode } from './view/treeNode'
 export type { View, ViewClass } from './view/view'

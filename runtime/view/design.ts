@@ -42,6 +42,9 @@ export type Designs<Holder = Widget<'Container'>> = { readonly [name: string]: D
 
 // --- What a screen gets from it ---
 
+/** What becomes of the design that a function gives. */
+export type ElementOf<Make> = Make extends (...parameters: never[]) => Design<infer Element> ? Element : never
+
 type NodesOf<C> = { readonly [Name in keyof C]: C[Name] extends Design<infer Node> ? Node : never }
 
 /** A child hides the property that has its name: `row.title` is the element called "title". */

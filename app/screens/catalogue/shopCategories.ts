@@ -1,7 +1,7 @@
 // The categories of what a shop sells, as the page of the shop shows them. Wide windows also have them beside the products.
 
 import { box, image, item, label, list } from '../../../runtime'
-import type { Collection, Design, Session, View } from '../../../runtime'
+import type { Collection, ElementOf, Session, View } from '../../../runtime'
 import { resMap } from '../../resMap'
 import { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
 import type { Negozio } from '../../data/shops/negozio'
@@ -24,7 +24,7 @@ export const shopCategories = (className: string) =>
     },
   })
 
-type ShopCategories = ReturnType<typeof shopCategories> extends Design<infer Categories> ? Categories : never
+type ShopCategories = ElementOf<typeof shopCategories>
 
 /** `open`: what a tap on a category does. `isOpen`: whether the screen shows its products. */
 export function categoriesOn(

@@ -14,7 +14,7 @@ import {
   title,
   toolbar,
 } from '../../../runtime'
-import type { Design, Session } from '../../../runtime'
+import type { Design, ElementOf, Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import type { OpenScreen } from '../../session/openScreens'
@@ -40,7 +40,7 @@ function entryRow(name: string, text: string) {
 const rows: Readonly<Record<string, Design<EntryRow>>> = Object.fromEntries(
   ENTRIES.map(([name, entry]) => [name, entryRow(entry.icon, entry.text)]),
 )
-type EntryRow = ReturnType<typeof entryRow> extends Design<infer Row> ? Row : never
+type EntryRow = ElementOf<typeof entryRow>
 
 export class Main extends screenOf(
   'Main',

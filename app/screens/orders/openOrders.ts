@@ -2,7 +2,7 @@
 // the phone needs only the first ones.
 
 import { Collection, list } from '../../../runtime'
-import type { Session, View } from '../../../runtime'
+import type { ElementOf, Session, View } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
@@ -12,7 +12,6 @@ import { describeBand, VFasceOrarie } from '../../data/shops/fasciaOraria'
 import { renewRows } from '../shared/rows'
 import { orderRow, showOrderRow } from './orderRow'
 import { band, dayName } from './parts'
-import type { ElementOf } from './parts'
 
 /** The cloud answers no longer lists. */
 export const MOST = 1000

@@ -1,14 +1,13 @@
 // An order in a list, for the customer or for the shop.
 
 import { box, icon, item, label, text } from '../../../runtime'
-import type { Session } from '../../../runtime'
+import type { ElementOf, Session } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { vlStatoOrdine } from '../../valueLists/app'
 import type { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'
 import { euro, showState } from './parts'
-import type { ElementOf } from './parts'
 
 const APPENA_ARRIVATO = { t: 'Appena arrivato' }
 

@@ -1,7 +1,7 @@
 // Parts that both the checkout and the summary of an order use.
 
 import { box, icon, item, label, text } from '../../../runtime'
-import type { AnyElement, Design, Session } from '../../../runtime'
+import type { AnyElement, ElementOf, Session } from '../../../runtime'
 import { formatData, startOfDay } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
 import { translatorOf } from '../../library/translation'
@@ -62,7 +62,6 @@ export const amounts = () =>
     },
   })
 
-export type ElementOf<D> = D extends (...parameters: never[]) => Design<infer Element> ? Element : never
 export type DetailRow = ElementOf<typeof detailRow>
 export type Amounts = ElementOf<typeof amounts>
 

@@ -1,7 +1,7 @@
 // Runs what a screen's buttons ask for and fills its page, one thing at a time. Whatever goes wrong, the user hears of it.
 
 import { box, button, EndedError, inBackground, InterruptedError, text, toError } from '../../../runtime'
-import type { Design, RemElem, Session } from '../../../runtime'
+import type { ElementOf, RemElem, Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { Main } from '../navigation/main'
@@ -20,7 +20,7 @@ const again = (words: string) =>
       btnRiprova: button({ label: 'Riprova', round: true, outline: true }),
     },
   })
-type Again = ReturnType<typeof again> extends Design<infer Element> ? Element : never
+type Again = ElementOf<typeof again>
 
 /** Pages that couldn't be filled, with what tries it again. */
 const unfilled = new WeakMap<Session, Map<RemElem, () => Promise<void>>>()

@@ -1,7 +1,7 @@
 // The button that opens the cart. Screens that sell something have it in their bar.
 
 import { badge, box, button } from '../../../runtime'
-import type { Design, Session } from '../../../runtime'
+import type { ElementOf, Session } from '../../../runtime'
 import type { Actions } from './actions'
 import { showMessage } from './messages'
 
@@ -16,7 +16,7 @@ export const cartButton = () =>
     },
   })
 
-type CartButton = ReturnType<typeof cartButton> extends Design<infer Button> ? Button : never
+type CartButton = ElementOf<typeof cartButton>
 
 /** Shows the button with the number of products in the cart. Merchants have no cart. */
 export function showCart(session: Session, shown: CartButton): void {

@@ -1,7 +1,7 @@
 // Shows the kinds of delivery that a shop offers, with the minimum order of each.
 
 import { box, icon, text } from '../../../runtime'
-import type { Design } from '../../../runtime'
+import type { ElementOf } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import type { StatoNegozio } from '../../data/shops/negozio'
@@ -30,7 +30,7 @@ export const deliveryKinds = () =>
     },
   })
 
-type DeliveryKinds = ReturnType<typeof deliveryKinds> extends Design<infer Kinds> ? Kinds : never
+type DeliveryKinds = ElementOf<typeof deliveryKinds>
 
 export function showDeliveryKinds(shown: DeliveryKinds, offered?: StatoNegozio['TipiConsegna'] | null): void {
   for (const name of ['Domicilio', 'Asporto', 'Prenotazione'] as const) {

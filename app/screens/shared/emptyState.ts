@@ -2,7 +2,7 @@
 
 import type { TranslatableText } from '../../../common/texts'
 import { box, image, text } from '../../../runtime'
-import type { Collection, Design, Document, Session } from '../../../runtime'
+import type { Collection, Document, ElementOf, Session } from '../../../runtime'
 import type { Page } from '../../data/base/queries'
 import { whileWaiting } from './messages'
 import { pictureOf } from './pictures'
@@ -18,7 +18,7 @@ export const emptyState = (words: string) =>
     },
   })
 
-type EmptyState = ReturnType<typeof emptyState> extends Design<infer State> ? State : never
+type EmptyState = ElementOf<typeof emptyState>
 
 interface FilledList<D extends Document> {
   readonly rows: Collection<D>

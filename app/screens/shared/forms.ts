@@ -1,7 +1,7 @@
 // Fields with their captions, as the app's forms have them.
 
 import { box, button, buttons, icon, input, item, label as itemLabel, text, toggle } from '../../../runtime'
-import type { Design, Designs, IonInput, RemElem } from '../../../runtime'
+import type { Designs, ElementOf, IonInput, RemElem } from '../../../runtime'
 
 interface FieldProperties {
   readonly label: string
@@ -71,7 +71,7 @@ export const passwordField = (
     { hint },
   )
 
-type PasswordField = ReturnType<typeof passwordField> extends Design<infer Field> ? Field : never
+type PasswordField = ElementOf<typeof passwordField>
 
 export function togglePassword({
   item: {

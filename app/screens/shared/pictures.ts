@@ -1,7 +1,7 @@
 // Finds the pictures of records, and shows them.
 
 import { image, slider } from '../../../runtime'
-import type { Design, Session } from '../../../runtime'
+import type { ElementOf, Session } from '../../../runtime'
 import { recordFileAddress } from '../../library/recordFiles'
 
 /** The address of a picture. Nothing when the record has none. */
@@ -37,7 +37,7 @@ export const slides = () =>
     pagination: 'bullets',
     children: { Immagine1: slide(), Immagine2: slide(), Immagine3: slide() },
   })
-type Slides = ReturnType<typeof slides> extends Design<infer Element> ? Element : never
+type Slides = ElementOf<typeof slides>
 
 const PICTURES = ['Immagine1', 'Immagine2', 'Immagine3'] as const
 

@@ -3,7 +3,7 @@
 
 import { isRecord } from '../../../common/values'
 import { button, buttons, Collection, input, IonSelect, select } from '../../../runtime'
-import type { Design, Document, DocumentClass, IonInput, Session, View } from '../../../runtime'
+import type { Document, DocumentClass, ElementOf, IonInput, Session, View } from '../../../runtime'
 import { forgetState, keepState, keptState } from '../../session/keptState'
 import { vlMessage } from '../../valueLists/app'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
@@ -108,7 +108,7 @@ export const choiceField = (label: string, list: readonly Choice[] = []) =>
     }),
   })
 
-type ChoiceField = ReturnType<typeof choiceField> extends Design<infer Field> ? Field : never
+type ChoiceField = ElementOf<typeof choiceField>
 
 export const genderField = () =>
   choiceField('Sesso', [

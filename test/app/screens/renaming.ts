@@ -2,7 +2,7 @@
 
 import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
 import { box, plainButton, plainInput } from '../../../runtime'
-import type { Design, Session } from '../../../runtime'
+import type { ElementOf, Session } from '../../../runtime'
 import { Bottega } from '../bottega'
 import type { Insegna } from '../tascabili'
 
@@ -39,7 +39,7 @@ interface Answer {
 }
 
 interface LoginCard {
-  readonly login: ReturnType<typeof loginLine> extends Design<infer Line> ? Line : never
+  readonly login: ElementOf<typeof loginLine>
   readonly answer: Answer
 }
 

@@ -1,7 +1,7 @@
 // Further parts of an order: notes, a gift, a reward for points, a coupon, an invoice.
 
 import { box, button, Collection, input, item, text } from '../../../../runtime'
-import type { Session, View } from '../../../../runtime'
+import type { ElementOf, Session, View } from '../../../../runtime'
 import { translatorOf } from '../../../library/translation'
 import { isReservation } from '../../../session/cart'
 import { keepCheckout } from '../../../session/checkout'
@@ -17,7 +17,6 @@ import { formField, pressWithEnter, switchRow } from '../../shared/forms'
 import { showMessage } from '../../shared/messages'
 import { pictureOf } from '../../shared/pictures'
 import { band, detailRow, showDetail } from '../parts'
-import type { ElementOf } from '../parts'
 
 const LONGEST_NOTE = 599
 const COUNTS = 'checkmark-circle'

@@ -3,7 +3,7 @@
 
 import type { TranslatableText } from '../../../../common/texts'
 import { box, button, text } from '../../../../runtime'
-import type { Session } from '../../../../runtime'
+import type { ElementOf, Session } from '../../../../runtime'
 import { translatorOf } from '../../../library/translation'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
@@ -15,7 +15,6 @@ import { choose } from '../../shared/choice'
 import { ATTENDI, showMessage, whileWaiting } from '../../shared/messages'
 import { callNumber, openDirections } from '../../shared/outside'
 import { dayName, euro } from '../parts'
-import type { ElementOf } from '../parts'
 
 const {
   Nuovo,
