@@ -72,6 +72,8 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
 
   const release = (event: Event): void => {
     const last = track.at(-1)
+    // Whoever has held still at the end hasn't tapped, either.
+    if (isDragging) client.mainFrame.preventClick()
     if (isDragging && last) handler.end(dragAt(pointOf(event) ?? { ...last, time: event.timeStamp }, event))
     from = undefined
     isDragging = false

@@ -53,7 +53,7 @@ describe('an item with options behind it', () => {
 
   /** Slowly, so that the distance counts. The events carry their own times: the machine's speed plays no part. */
   function slide(id: string, ...way: number[]): Promise<void> {
-    return page.locator(`#${id}`).evaluate((node, places) => {
+    return page.locator(`#${id}`).evaluate(async (node: HTMLElement, places) => {
       const { x, y } = node.getBoundingClientRect()
       let timeStamp = performance.now()
       const send = (type: string, at: number): void => {
@@ -64,9 +64,20 @@ describe('an item with options behind it', () => {
       }
       send('mousedown', 0)
       for (const at of places) send('mousemove', at)
+      // Somebody looks before he lets go, and the browser takes that for a click.
+      await new Promise((resolve) => setTimeout(resolve, 400))
       send('mouseup', places.at(-1)!)
+      node.click()
     }, way)
   }
+  /** With a finger that stays for a while. */
+  const press = (id: string): Promise<void> =>
+    page.locator(`#${id}`).evaluate(async (node: HTMLElement) => {
+      node.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+      await new Promise((resolve) => setTimeout(resolve, 400))
+      node.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }))
+      node.click()
+    })
   const place = (id: string): Promise<number> =>
     page.locator(`#${id}`).evaluate((node) => new DOMMatrix(getComputedStyle(node).transform).e)
 
@@ -76,7 +87,7 @@ describe('an item with options behind it', () => {
     await slide('a', -20, -60)
     expect(await place('a')).toBe(-100)
     await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
-    await page.locator('#b').click()
+    await press('b')
     expect(await place('a')).toBe(0)
     expect(await heard()).toEqual([])
     await page.evaluate(() => fixture.run([{ obj: 'a-right', id: 'show', cnt: { params: [true] } }]))

@@ -14,6 +14,7 @@ const GLIDE = { duration: 300, easing: 'cubic-bezier(0.36, 0.66, 0.04, 1)' }
 /** Pixels in a millisecond. In a faster movement only the direction counts. */
 const FAST = 0.2
 const LONG_PRESS = 600
+const LIFTS = ['pointerup', 'pointercancel'] as const
 /** Even a finger that holds still moves by so many pixels. */
 const STILL = 8
 /** Pixels beyond the limit that the item must be slid to take the default option, and back again to leave it. */
@@ -173,16 +174,21 @@ export class Sliding {
     this.item().style.transform = `translateX(${this.place}px)`
   }
 
-  /** The user's next press anywhere else closes the item and does nothing more. */
+  /** The user's next press anywhere else closes the item and does nothing more, however long it lasts. */
   private closeFromOutside(): () => void {
     const leave = new AbortController()
-    const { root } = this.client
+    const { root, mainFrame } = this.client
+    const lifted = (): void => {
+      for (const type of LIFTS) root.removeEventListener(type, lifted, true)
+      mainFrame.preventClick()
+    }
     for (const type of ['pointerdown', 'scroll'])
       root.addEventListener(
         type,
         ({ target }) => {
           if (target instanceof Node && this.root.contains(target)) return
-          this.client.mainFrame.preventClick()
+          mainFrame.preventClick()
+          if (type === 'pointerdown') for (const end of LIFTS) root.addEventListener(end, lifted, true)
           this.close()
         },
         { capture: true, passive: true, signal: leave.signal },
