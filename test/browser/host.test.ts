@@ -113,7 +113,8 @@ test.each<[number, string | Blob, string]>([
   for (let i = 0; i < count; i++) form.append(`f${i}`, part)
   const response = await fetch(`${server.origin}/?mode=rest`, { method: 'POST', body: form })
   expect([response.status, await response.text()]).toEqual([413, text])
-  expect(await readdir(join(server.appFolder, 'files/temp'))).toEqual([])
+  // The end of an earlier session may still take its files away.
+  await expect.poll(() => readdir(join(server.appFolder, 'files/temp'))).toEqual([])
 })
 
 test('a duplicated tab shows the same session beside the first', async () => {
