@@ -11,7 +11,7 @@ type LogRecord = Record<string, unknown>
 type Side = 'client' | 'server'
 
 /** Most characters. The other end could send changes for ever. */
-const LONGEST_LOG = 100_000
+const LONGEST_LOG = 20_000
 
 export interface PerformanceUpdate {
   delta: LogRecord

@@ -3,6 +3,7 @@
 import { moment } from '../../../common/moment'
 import { asRecord } from '../../../common/values'
 import { within } from '../../../common/within'
+import { hasMoreRecords } from '../records'
 import type { Sync } from '../sync'
 import type { ConnectRequest } from '../types'
 
@@ -10,14 +11,16 @@ import type { ConnectRequest } from '../types'
 const IDENTIFY_LIMIT = 10_000
 const MOST_MESSAGES = 1000
 /** Greatest length of what is kept of a phone while it is connected, and of a single name or format in it. */
-const LONGEST_INTRODUCTION = 100_000
+const LONGEST_INTRODUCTION = 20_000
+/** Records take far more memory than their text is long. */
+const MOST_RECORDS = 1000
 const LONGEST_NAME = 100
 
 /** A record that comes from outside, so that its values can be anything. */
 export type Sent<T> = Partial<Record<keyof T, unknown>>
 
 export function isTooLong(sent: unknown): boolean {
-  return (JSON.stringify(sent)?.length ?? 0) > LONGEST_INTRODUCTION
+  return hasMoreRecords(sent, MOST_RECORDS) || (JSON.stringify(sent)?.length ?? 0) > LONGEST_INTRODUCTION
 }
 
 export function isName(sent: unknown): sent is string {

@@ -5,8 +5,8 @@ import type { Application } from '../../application/application'
 import type { Sync } from '../sync'
 import type { SyncMessage } from '../types'
 
-/** Characters that may wait. What they say can take fifteen times as many bytes. */
-const MOST = 16_000_000
+/** Characters that may wait. What they say can take twenty times as many bytes. */
+const MOST = 8_000_000
 
 interface Asked {
   length: number
