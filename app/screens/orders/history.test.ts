@@ -60,7 +60,8 @@ async function copy(key: string, count: number, year = '27'): Promise<void> {
 
 /** The merchant looks at the orders of his shop. */
 async function openReceived() {
-  const { phone } = await signIn(cloud, 'gino')
+  const link = await signIn(cloud, 'gino')
+  const { phone } = link
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: 'borgochiaro' })
   phone.esercente = await Esercente.loadByKey(phone, { Codice: phone.utente!.IDCodice })
   const screen = phone.createView('MieiOrdini', {}).show() as MieiOrdini
@@ -78,7 +79,7 @@ async function openReceived() {
   const scroll = async (): Promise<void> => {
     await lstAperti.fire('onNextPage', { pos: 5000 })
   }
-  return { phone, screen, rows, scroll }
+  return { link, phone, screen, rows, scroll }
 }
 
 test('each order stands once, with its present state, and keeps its row while others come', async () => {
@@ -183,4 +184,24 @@ test('a merchant is told of a new order wherever he is, but not by a message ove
   }
   expect(toldOn(screen)).toBeUndefined()
   expect(toldOn({ className: 'ThankYouPage' })).toMatchObject({ type: 'toast', message: 'Nuovo ordine!' })
+})
+
+test('a shop whose line falls silent soon reads that its list may be out of date, until the line is back', async () => {
+  const { link, screen } = await openReceived()
+  const { txtNonAggiornati } = screen.page.content
+  await screen.line.onTick!()
+  expect(txtNonAggiornati.visible).toBe(false)
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  link.silent = true
+  const look = screen.line.onTick!()
+  await vi.advanceTimersByTimeAsync(screen.line.interval)
+  await look
+  vi.useRealTimers()
+  expect(txtNonAggiornati.visible).toBe(true)
+
+  link.silent = false
+  await screen.line.onTick!()
+  expect(txtNonAggiornati.visible).toBe(false)
 })

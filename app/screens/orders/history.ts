@@ -32,6 +32,8 @@ const PAGE = 30
 const ROWS = 10
 /** The cloud tells at once what is new. This is for what it couldn't tell, and for midnight. */
 const REFRESH = 60_000
+/** How often a shop's phone asks whether the cloud still hears it, and how long a slow line has for the answer. */
+const LISTEN = 15_000
 
 export class MieiOrdini extends screenOf('MieiOrdini', {
   page: page({
@@ -54,6 +56,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     },
   }),
   refresh: timer({ interval: REFRESH }),
+  line: timer({ interval: LISTEN }),
 }) {
   private readonly actions = new Actions(this.app)
   private aperti!: OpenOrders
@@ -91,6 +94,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     )
     this.ordini.onNextPage = ({ limit }) => this.loadMore(limit)
     this.refresh.onTick = () => this.keepUpToDate()
+    this.line.onTick = () => this.checkLine()
   }
 
   override async onLoad(): Promise<void> {
@@ -102,7 +106,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     else cntNoOrdini.txtVuoto.innerHTML = `${translate({ t: VUOTO })}<br><br>${translate(NAVIGA)}`
     showLogo(this.app, cntNoOrdini.imgLogo)
     await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
-    this.refresh.enabled = esercente !== null
+    this.refresh.enabled = this.line.enabled = esercente !== null
   }
 
   override async onBack(): Promise<void> {
@@ -208,6 +212,13 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     } finally {
       this.isRefreshing = false
     }
+  }
+
+  /** A line can fall silent without a sign, and then nobody tells of new orders. */
+  private async checkLine(): Promise<void> {
+    const { txtNonAggiornati } = this.page.content
+    if (!(await this.app.sync!.connection.answersWithin(LISTEN))) txtNonAggiornati.visible = true
+    else if (txtNonAggiornati.visible) await this.keepUpToDate()
   }
 
   private open({ Codice }: Ordine): Promise<void> {

@@ -31,8 +31,8 @@ export class PhoneConnection {
   private isIntroduced = false
   private callers: ((connected: boolean) => void)[] = []
   private idleTimer: Timer | undefined
-  /** Runs while the phone waits for a sign of life from the cloud. */
-  private pingTimer: Timer | undefined
+  /** Called at the next sign of life from the cloud. */
+  private listeners: (() => void)[] = []
   private reconnectTimer: Timer | undefined
   /** The number of the running automatic attempt. */
   private attempts = 0
@@ -72,9 +72,26 @@ export class PhoneConnection {
   verify(): void {
     this.check()
     const { socket, sync } = this
-    if (!socket || sync.connectionStatus !== 'connected' || sync.isOffline() || this.pingTimer) return
+    if (!socket || sync.connectionStatus !== 'connected' || sync.isOffline()) return
+    this.ask(PING_LIMIT, (answers) => {
+      if (!answers) socket.close()
+    })
+  }
+
+  /** Whether the cloud gives a sign of life within so many milliseconds. Asking it costs next to nothing. */
+  answersWithin(limit: number): Promise<boolean> {
+    return new Promise((resolve) => this.ask(limit, resolve))
+  }
+
+  private ask(limit: number, tell: (answers: boolean) => void): void {
+    const { sync } = this
+    const { clock } = sync.ports
+    const timer = clock.start(limit, () => tell(false))
+    this.listeners.push(() => {
+      clock.stop(timer)
+      tell(true)
+    })
     sync.sendToProxy(messageTypes.ping)
-    this.pingTimer = sync.ports.clock.start(PING_LIMIT, () => socket.close())
   }
 
   connect(): Promise<boolean> {
@@ -184,7 +201,7 @@ export class PhoneConnection {
       onEnvelope: (envelope) => {
         sync.app.application.observer.markObservers()
         if (!isCurrent()) return
-        this.stopPing()
+        for (const hear of this.listeners.splice(0)) hear()
         sync.run(() => sync.onProxyMessage(envelope))
       },
       onEnd: (end) => {
@@ -217,7 +234,6 @@ export class PhoneConnection {
     const wasAsked = sync.connectionStatus === 'disconnecting'
     sync.ports.clock.stop(this.idleTimer)
     this.stopConnectTimer()
-    this.stopPing()
     this.socket = null
     // Messages without an acknowledgement stay in the store, and are sent again.
     this.messagesToAck.clear()
@@ -254,11 +270,6 @@ export class PhoneConnection {
   private stopConnectTimer(): void {
     this.sync.ports.clock.stop(this.connectTimer)
     this.connectTimer = undefined
-  }
-
-  private stopPing(): void {
-    this.sync.ports.clock.stop(this.pingTimer)
-    this.pingTimer = undefined
   }
 
   private planReconnect(): void {
