@@ -38,17 +38,17 @@ export class Login extends screenOf('Login', {
       footer: footer({
         children: {
           cntRegistrati: box({
-            className: 'd-flex justify-content-center align-items-center p-3',
+            className: 'd-flex flex-wrap justify-content-center align-items-center p-3',
             children: {
-              text: text({ text: 'Non sei registrato?' }),
+              text: text({ text: 'Non sei registrato?', className: 'm-0' }),
               btnRegistrati: button({ label: 'Registrati', clear: true, size: 'small' }),
             },
           }),
           cntFacebook: box({
-            className: 'd-flex justify-content-center align-items-center px-3 pb-3',
+            className: 'd-flex flex-wrap justify-content-center align-items-center px-3 pb-3',
             visible: false,
             children: {
-              text: text({ text: 'Continua con' }),
+              text: text({ text: 'Continua con', className: 'm-0' }),
               btnFacebook: button({ label: 'Facebook', clear: true, size: 'small' }),
             },
           }),

@@ -31,7 +31,7 @@ export class CategorieNegozio extends screenOf('CategorieNegozio', {
                   label: label({
                     children: {
                       lblCategoria: text({ className: 'd-block font-weight-semibold' }),
-                      lblDescCat: text({ className: 'd-block font-13 quiet text-truncate' }),
+                      lblDescCat: text({ className: 'd-block font-13 quiet' }),
                     },
                   }),
                 },

@@ -46,7 +46,10 @@ export const amountRow = (name: string, className = '') =>
     children: {
       row: box({
         className: `d-flex justify-content-between ${className}`,
-        children: { text: text({ type: 'h6', text: name }), amount: text({ type: 'h6' }) },
+        children: {
+          text: text({ type: 'h6', text: name }),
+          amount: text({ type: 'h6', className: 'ml-2 text-right' }),
+        },
       }),
     },
   })
