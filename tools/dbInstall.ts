@@ -8,8 +8,12 @@ const { DATABASE_URL } = process.env
 if (!DATABASE_URL)
   fail('Say which database: DATABASE_URL=postgres://user:password@host/name npm run db:install')
 try {
-  const { hasChanged, waiting } = await installDatabase(checkedDatabaseUrl(DATABASE_URL))
+  const { hasChanged, waiting, keptNothing } = await installDatabase(checkedDatabaseUrl(DATABASE_URL))
   console.log(hasChanged ? 'The tables are ready.' : 'The tables were up to date.')
+  if (keptNothing)
+    console.log(
+      'No version worked with them, so nothing was kept for the earlier one. It may not start again, and what only it stored is gone.',
+    )
   if (waiting.length > 0) {
     console.log("Another version works with them, and couldn't live with these changes:")
     for (const change of waiting) console.log(`  ${change}`)

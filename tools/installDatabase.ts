@@ -9,6 +9,7 @@ import type { Postgres } from '../runtime/database/postgres/postgres'
 import { REQUEST_TABLE } from '../runtime/channel/cloud/answerOnce'
 import { LIMIT_TABLE } from '../runtime/channel/cloud/limits'
 import { createIfMissing } from '../runtime/database/ownTable'
+import { COPY_TABLE } from '../runtime/database/schema/schemaUpdate'
 import { TICKET_TABLES } from '../runtime/feedback/tables'
 
 const SECOND = 1000
@@ -20,15 +21,20 @@ export interface Installation {
   readonly hasChanged: boolean
   /** Changes that another version, which still runs, couldn't live with. `finishInstallation` makes them. */
   readonly waiting: readonly string[]
+  /** Nobody worked with the tables, so nothing was kept for an earlier version. */
+  readonly keptNothing: boolean
 }
 
 /** Creates the tables or brings them to the current definition. */
 export function installDatabase(url: string): Promise<Installation> {
   return inDatabase(url, async (database) => {
+    const isRenewal = (await database.listTables({ filter: COPY_TABLE })).length > 0
+    const isInUse = await database.isInUse()
     const hasChanged = await database.updateSchema()
     for (const table of [REQUEST_TABLE, LIMIT_TABLE, ...TICKET_TABLES]) await createIfMissing(database, table)
     const { needed = [], later = [] } = (await database.waitingChanges()) ?? {}
-    return { hasChanged, waiting: [...needed, ...later] }
+    const keptNothing = hasChanged && isRenewal && !isInUse
+    return { hasChanged, waiting: [...needed, ...later], keptNothing }
   })
 }
 

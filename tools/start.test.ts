@@ -3,8 +3,9 @@ import { promisify } from 'node:util'
 import pg from 'pg'
 import { expect, test } from 'vitest'
 import { mustHaveRoom } from '../host/databases'
+import { PATIENCE } from '../test/support/patience'
 import { createTestDatabase } from '../test/support/postgres'
-import { checkLauncher } from './installDatabase'
+import { checkLauncher, installDatabase } from './installDatabase'
 
 test('settings that the database does not fit are refused before another version has ended', async () => {
   const database = await createTestDatabase()
@@ -38,6 +39,31 @@ test('a start leaves a database that somebody has named as it is, and says what 
     `select table_name from information_schema.tables where table_schema = 'public'`,
   )
   expect(rows).toEqual([])
+  await client.end()
+  await database.drop()
+})
+
+test('an installation keeps what a running version needs, and tells when there was none', async () => {
+  const database = await createTestDatabase()
+  expect(await installDatabase(database.url)).toMatchObject({ hasChanged: true, keptNothing: false })
+  const client = new pg.Client(database.url)
+  await client.connect()
+  const old = { id: 'Old', name: 'Old', fields: [{ id: 'Code', name: 'Code', datatype: 'i', pk: true }] }
+  await client.query('create table "Old" ("Code" integer primary key)')
+  await client.query(
+    `update z_schema set schema = jsonb_set(schema::jsonb, '{tables}', schema::jsonb -> 'tables' || $1::jsonb)`,
+    [JSON.stringify([old])],
+  )
+  const earlier = new pg.Client({ connectionString: database.url, application_name: 'DBVyk earlier 1' })
+  await earlier.connect()
+  expect(await installDatabase(database.url)).toMatchObject({ keptNothing: false })
+  await client.query('table "Old"')
+
+  await earlier.end()
+  // The server notices a moment later that somebody has gone.
+  const users = `select from pg_stat_activity where datname = current_database() and application_name like 'DBVyk %'`
+  await expect.poll(async () => (await client.query(users)).rowCount, { timeout: PATIENCE }).toBe(0)
+  expect(await installDatabase(database.url)).toMatchObject({ keptNothing: true })
   await client.end()
   await database.drop()
 })

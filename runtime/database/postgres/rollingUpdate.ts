@@ -46,6 +46,12 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
     return waiting.needed.length + waiting.later.length > 0 ? 'waiting' : 'current'
   }
 
+  /** Whether any version of the app works with the tables now. An update only spares versions that do. */
+  async isInUse(): Promise<boolean> {
+    const { runs, others } = await this.runningVersions()
+    return runs || others.size > 0
+  }
+
   /** What the installation has left until other versions have ended. Undefined when another version was installed last. */
   async waitingChanges(): Promise<WaitingChanges | undefined> {
     const { version, needed = [], later = [] } = this.sharedCopy(await this.readCopy())
