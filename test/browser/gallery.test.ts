@@ -94,11 +94,12 @@ test('a widget whose library is lost on its way says so, and comes with the next
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
   const page = await browser.newPage({ viewport: { width: 400, height: 800 } })
-  await page.route(/library-\w+\.js/, (route) => route.abort(), { times: 1 })
+  await page.route(/library-\w+\.js/, (route) => route.abort())
   await page.goto(`${server.origin}/client/gallery.html?group=Calendars&platform=md&dark=false`)
   await page.getByText('Connessione in corso...').waitFor()
+  await page.unrouteAll()
   await page.getByText('Sagra').waitFor()
-  expect(await page.getByText('Connessione in corso...').count()).toBe(0)
+  await expect.poll(() => page.getByText('Connessione in corso...').count()).toBe(0)
 })
 
 test('who is called may refuse, and sees and hears the caller when he answers', async () => {

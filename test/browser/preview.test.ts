@@ -147,9 +147,9 @@ test.for(Object.entries(hands))(
 
       await choose(page, 'Edit')
       await hand.tap(page, area.x + 180, area.y + 300)
-      expect.soft(await selected(), `${screen}: selected`).toBe(1)
+      await expect.poll(selected, { message: `${screen}: selected` }).toBe(1)
       await hand.drag(page, { x: area.x + 2, y: area.y + 64 }, { x: area.x + 358, y: area.y + 600 })
-      expect.soft(await selected(), `${screen}: in the rectangle`).toBeGreaterThan(1)
+      await expect.poll(selected, { message: `${screen}: in the rectangle` }).toBeGreaterThan(1)
       await choose(page, 'Plan')
       await hand.tap(page, area.x + 180, area.y + 300)
       await choose(page, 'Use')
@@ -264,24 +264,29 @@ test.for(Object.entries(hands))(
     const chart = app.locator('.chartjs-container')
     await dropTool(page, app, hand, 'Chart')
     const { x, y } = (await chart.boundingBox())!
+    const type = app.getByLabel('Chart type')
     if (name === 'mouse') await page.mouse.dblclick(x + 100, y + 60)
-    else for (const _ of ['first', 'second']) await hand.tap(page, x + 100, y + 60)
+    else
+      // On a busy machine the second tap may come too late.
+      do for (const _ of ['first', 'second']) await hand.tap(page, x + 100, y + 60)
+      while (!(await type.isVisible()))
 
-    await app.getByLabel('Chart type').selectOption('line')
+    await type.selectOption('line')
     await app.getByRole('tab', { name: 'Serie 2' }).click()
     await app.getByRole('button', { name: 'Choose borderColor' }).click()
     await app.getByRole('textbox', { name: 'hexa' }).fill('#0A0')
     await app.getByRole('textbox', { name: 'hexa' }).press('Enter')
     await app.getByRole('button', { name: 'Set color' }).click()
     await app.getByRole('button', { name: 'Set', exact: true }).click()
-    const set = await page.evaluate(() => {
-      const { session } = window.Preview.frame.client!.proxy as unknown as {
-        session: { eleMap: Map<string, { class: string; type: string; options: string }> }
-      }
-      const { type, options } = [...session.eleMap.values()].find((node) => node.class === 'ChartJs')!
-      return { type, series: JSON.parse(options).datasets }
-    })
-    expect(set).toMatchObject({ type: 'line', series: [{}, { borderColor: 'rgb(0,170,0)' }] })
+    const set = (): Promise<object> =>
+      page.evaluate(() => {
+        const { session } = window.Preview.frame.client!.proxy as unknown as {
+          session: { eleMap: Map<string, { class: string; type: string; options: string }> }
+        }
+        const { type, options } = [...session.eleMap.values()].find((node) => node.class === 'ChartJs')!
+        return { type, series: JSON.parse(options).datasets }
+      })
+    await expect.poll(set).toMatchObject({ type: 'line', series: [{}, { borderColor: 'rgb(0,170,0)' }] })
     await reload(page)
     await app.getByText('Attività in evidenza').waitFor()
     expect(await chart.count()).toBe(0)
@@ -390,19 +395,24 @@ async function reload(page: Page): Promise<void> {
 test('an error of the app pops up, and several are counted', async () => {
   const page = await newPage()
   await openDevelopmentPage(page, server.origin)
-  await page.evaluate(() => {
-    window.Preview.frame.window.setTimeout('throw new Error("Something is wrong")')
-  })
-  const toast = page.locator('.notification')
-  await page.locator('.notification-negative', { hasText: 'Something is wrong' }).waitFor()
-  await page.evaluate(() => {
-    const cnt = { txt: 'Nobody reads this' }
-    const { client } = window.Preview.frame
-    client!.mainFrame.processRequest([{ obj: 'preview', id: 'notifyClientError', type: 'warning', cnt }])
+  // The page reads them itself, since they go by themselves.
+  const texts = await page.evaluate(async () => {
+    const { client, window: app } = window.Preview.frame
+    const change = async (from?: string): Promise<string | undefined> => {
+      const read = (): string | undefined => document.querySelector('.notification-negative')?.textContent
+      while (read() === from) await new Promise((resolve) => setTimeout(resolve))
+      return read()
+    }
+    app.setTimeout('throw new Error("Something is wrong")')
+    const first = await change()
     // Another page may send what it likes.
     window.postMessage({ type: 'exception', cnt: { txt: 'Not from the app' } }, '*')
+    await new Promise((resolve) => addEventListener('message', resolve, { once: true }))
+    const cnt = { txt: 'Nobody reads this' }
+    client!.mainFrame.processRequest([{ obj: 'preview', id: 'notifyClientError', type: 'warning', cnt }])
+    return [first, await change(first)]
   })
-  await expect.poll(() => toast.innerText()).toBe('2 Errors / Warnings')
+  expect(texts).toEqual([expect.stringContaining('Something is wrong'), '2 Errors / Warnings'])
 })
 
 test('whoever has opened the page for a course hears how its step has ended', async () => {
@@ -430,7 +440,7 @@ test('whoever has opened the page for a course hears how its step has ended', as
   await course.getByText('No button yet').waitFor()
   await course.getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => page.title()).toBe('{"type":"verify-preview","result":"ko"}')
-  expect(course.isClosed()).toBe(true)
+  await expect.poll(() => course.isClosed()).toBe(true)
 })
 
 test('the app learns which device it is shown on, and a reload keeps the choice', async () => {
