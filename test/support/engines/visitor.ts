@@ -1,6 +1,7 @@
 // Somebody who uses the app with his finger and keys alone. He knows things by what they say, and taps them once they
 // stand still.
 
+import { setTimeout as pause } from 'node:timers/promises'
 import { vi } from 'vitest'
 import { PATIENCE } from '../patience'
 import type { Client } from '../../../client/client'
@@ -16,8 +17,8 @@ declare const window: Window & {
 const STILL = 450
 /** Milliseconds until somebody taps again because nothing has happened. Sooner it would still be the first tap. */
 const IMPATIENCE = 800
-/** Milliseconds in which the page shows that it has heard of a tap. */
-const REACTION = 4000
+/** So many looks at a page, with milliseconds between them, show whether it has heard of a tap. */
+const [MOST_LOOKS, LOOK_INTERVAL] = [80, 50]
 /** Some taps change nothing. */
 const MOST_TRIES = 2
 
@@ -44,14 +45,19 @@ export function visit(page: EnginePage): Visitor {
       throw new Error(`Nobody could ${wish} here: ${text.slice(0, 500)}`, { cause: error })
     })
 
-  /** Whether the page has changed in the time that people wait for it. */
-  const reacts = (before: string): Promise<boolean> =>
-    vi
-      .waitUntil(async () => (await page.run(look, '')).state !== before, { timeout: REACTION, interval: 50 })
-      .then(
-        () => true,
-        () => false,
-      )
+  /**
+   * Whether the page has changed in the time that people wait for it. While it stands still it answers nothing, and no time
+   * passes here: a second tap on "+" would count, too.
+   */
+  const reacts = async (before: string): Promise<boolean> => {
+    for (let looks = 0; looks < MOST_LOOKS; looks++) {
+      // A page that goes away changes nothing yet.
+      const { state } = await page.run(look, '').catch(() => ({ state: before }))
+      if (state !== before) return true
+      await pause(LOOK_INTERVAL)
+    }
+    return false
+  }
 
   const tap = (what: string): Promise<unknown> => {
     let [place, since, tries] = ['', 0, 0]
