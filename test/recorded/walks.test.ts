@@ -1,8 +1,10 @@
 // Makes all recorded walks again, each in a fresh browser. Somebody records one on the page that `npm run dev` names.
 
+import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { inTown } from '../../app/library/dates'
 import { readWalks } from '../../tools/dev/walks'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
@@ -11,6 +13,9 @@ import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 import type { Session } from '../../runtime'
+
+/** Milliseconds before midnight in which nobody can be sure to come to his order in time for tonight. */
+const LATE = 5 * 60_000
 
 const walks = await readWalks()
 
@@ -26,11 +31,13 @@ beforeAll(async () => {
   })
   const sql = new pg.Client(server.database.url)
   await sql.connect()
-  // At any time of the day something can still be ordered for tonight.
+  // At almost any time of the day something can still be ordered for tonight.
   await sql.query(`update "FasciaOraria" set "Dalle" = '23:58', "Alle" = '23:59' where "Dalle" >= '21:30'`)
   await sql.end()
+  const left = inTown().endOf('day').diff(inTown())
+  if (left < LATE) await delay(left + 1000)
   browser = await launchBrowser()
-})
+}, 3 * LATE)
 afterAll(async () => {
   await browser.close()
   await server.stop()
