@@ -471,6 +471,7 @@ export const english: Readonly<Record<string, string>> = {
   '3. Incolla il codice nel campo "Coupon" del carrello, clicca su <b>"Applica"</b> e invia l\'ordine':
     '3. Paste the code into the cart’s coupon field, tap <b>“Apply”</b> and place your order',
   'USA ORA': 'USE NOW',
+  'GIÀ USATO': 'ALREADY USED',
   'Dal @from al @to': '@from to @to',
   'Disponibilità:': 'For:',
   'Per tutti': 'Everybody',

@@ -21,6 +21,7 @@ const COPIATO = { t: "Codice coupon copiato negli appunti. Incollalo nell'apposi
 const PERIODO = { t: 'Dal @from al @to' }
 const PER_TUTTI = { t: 'Per tutti' }
 const PER_TE = { t: 'Solo per te!!' }
+const GIA_USATO = { t: 'GIÀ USATO' }
 
 const line = (caption: string) =>
   box({
@@ -100,6 +101,7 @@ export class CouponLista extends screenOf('CouponLista', {
       cntValore.txtCodice.innerText = coupon.CodeCoupon ?? ''
       cntValore.txtValore.innerText = `-${discountOf(coupon)}`
       cntValore.btnUsaCoupon.onClick = () => this.use(coupon)
+      if (coupon.Usato) Object.assign(cntValore.btnUsaCoupon, { label: translate(GIA_USATO), disabled: true })
     })
   }
 
