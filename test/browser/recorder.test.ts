@@ -8,9 +8,6 @@ import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
-/** Milliseconds of somebody who looks where he taps. */
-const CALM = 1000
-
 let server: TestHost
 let browser: Browser
 
@@ -117,21 +114,24 @@ test(
     await open('Banco')
     const [first, second, third] = ['Sfornare il pane', 'Chiamare il mugnaio', 'Pulire il forno']
     const tasks = app.getByText(new RegExp(`^(${first}|${second}|${third})$`))
+    // The calendar and the chart above move them while they are drawn.
+    await expect.poll(() => app.locator('[aria-busy=true]').count()).toBe(0)
     await tasks.first().scrollIntoViewIfNeeded()
-    // The calendar and the chart above are still being drawn.
-    await page.waitForTimeout(CALM)
     const handles = app.getByRole('button', { name: 'Sposta' })
+    const place = async (): Promise<string> => JSON.stringify(await handles.first().boundingBox())
+    let before = await place()
+    await expect.poll(async () => before === (before = await place()), { interval: 500 }).toBe(true)
     const [from, to] = [(await handles.first().boundingBox())!, (await handles.nth(2).boundingBox())!]
     await page.mouse.move(from.x + 5, from.y + 5)
     await page.mouse.down()
     await page.mouse.move(from.x + 5, from.y + 25, { steps: 5 })
-    await page.mouse.move(to.x + 5, to.y + to.height - 4, { steps: 10 })
-    // The other rows make room.
-    await page.waitForTimeout(CALM / 2)
-    await page.mouse.move(to.x + 5, to.y + to.height - 2, { steps: 2 })
-    await page.waitForTimeout(CALM / 2)
+    const pull = async (): Promise<string[]> => {
+      for (const end of [4, 2]) await page.mouse.move(to.x + 5, to.y + to.height - end, { steps: 5 })
+      return tasks.allInnerTexts()
+    }
+    // The other rows make room while somebody drags, not when he arrives.
+    await expect.poll(pull, { interval: 500 }).toEqual([second, third, first])
     await page.mouse.up()
-    await expect.poll(() => tasks.allInnerTexts()).toEqual([second, third, first])
     const pad = app.locator('canvas').last()
     await pad.scrollIntoViewIfNeeded()
     const paper = (await pad.boundingBox())!
@@ -157,7 +157,7 @@ test(
     )
     expect(progress).toEqual({ done: 6 })
     const texts = replayed.getByText(new RegExp(`^(${first}|${second}|${third})$`))
-    expect(await texts.allInnerTexts()).toEqual([second, third, first])
+    await expect.poll(() => texts.allInnerTexts()).toEqual([second, third, first])
   },
 )
 

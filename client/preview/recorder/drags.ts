@@ -67,7 +67,7 @@ function hearsGestures(client: Client, node: HTMLElement): boolean {
   return false
 }
 
-/** Does it again, as fast as it was. */
+/** Does it again, as fast as it was. On a busy machine it takes longer, with all its pauses: rows make room in them. */
 export async function drag(node: HTMLElement, path: readonly DragPoint[]): Promise<void> {
   const page = node.ownerDocument
   const window = page.defaultView!
@@ -108,11 +108,10 @@ export async function drag(node: HTMLElement, path: readonly DragPoint[]): Promi
     const draggable = source.closest('[draggable=true]')
     const dropping = draggable ? new FingerDrag(window, draggable) : undefined
     const isTaken = dropping?.begin(start) ?? false
-    const begun = performance.now()
-    let place = start
+    let [place, time] = [start, first[2]]
     for (const point of others) {
-      await new Promise((resolve) => setTimeout(resolve, point[2] - (performance.now() - begun)))
-      place = placeOf(point)
+      await new Promise((resolve) => setTimeout(resolve, point[2] - time))
+      ;[place, time] = [placeOf(point), point[2]]
       if (isTaken) dropping!.move(place)
       else send('move', place)
     }
