@@ -25,7 +25,7 @@ export interface Configuration {
   readonly adminKey?: string
 }
 
-export const DATABASE_KINDS = ['postgres', 'mysql', 'sqlserver', 'oracle'] as const
+const DATABASE_KINDS = ['postgres', 'mysql', 'sqlserver', 'oracle'] as const
 
 export interface DatabasePlace {
   readonly kind: (typeof DATABASE_KINDS)[number]

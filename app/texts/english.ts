@@ -285,7 +285,6 @@ export const english: Readonly<Record<string, string>> = {
   "<br>Prova con un'altra carta o scegli un altro metodo di pagamento":
     '<br>Try another card, or choose another payment method',
   'Non è possibile eseguire il pagamento con carta: Key mancante': 'Card payments aren’t available here',
-  'La prenotazione dell’importo è scaduta': 'The reserved amount has expired',
   'Il pagamento con carta non è configurato: la chiave del servizio manca o non è valida.':
     'Card payments aren’t available here',
   'Il servizio di pagamento non risponde. Riprova tra poco.':

@@ -34,7 +34,7 @@ class TextDecoder extends Decoder {
   }
 }
 
-export const textParser = { protocol, Encoder, Decoder: TextDecoder }
+const textParser = { protocol, Encoder, Decoder: TextDecoder }
 
 /** `isOpen`: whether a new socket may come with this request. `addressOf`: from where a request comes. */
 export function openSockets(

@@ -136,7 +136,7 @@ export async function privateDecrypt(
 }
 
 /** The DER bytes between the marker lines. */
-export function pemToBuffer(pemText: string): Uint8Array<ArrayBuffer> {
+function pemToBuffer(pemText: string): Uint8Array<ArrayBuffer> {
   const lines = pemText.split('\n').map((line) => line.trim())
   return base64ToBuffer(lines.filter((line) => !line.startsWith('-----')).join(''))
 }

@@ -7,7 +7,7 @@ import { camelCase, escapeRegExp, replaceNames, unCamelCase } from '../../common
 export type DeviceConditions = object
 
 /** The value of one statement, or null when its condition doesn't hold on the device. */
-export function getStatementValue(statement: string, device: DeviceConditions): string | null {
+function getStatementValue(statement: string, device: DeviceConditions): string | null {
   const [condition = '', value = ''] = statement.split(':')
   const [reference = '', match = ''] = condition.split('=')
   if (!statement.includes(':') || !condition.includes('=')) return statement.trim()

@@ -41,7 +41,7 @@ export const detailRow = (iconName: string, name: string, missing = '') =>
     },
   })
 
-export const amountRow = (name: string, className = '') =>
+const amountRow = (name: string, className = '') =>
   box({
     children: {
       row: box({

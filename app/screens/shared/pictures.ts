@@ -16,7 +16,7 @@ export function pictureOf(
 }
 
 /** The style for a box that is filled by a picture. */
-export function backgroundOf(address: string | undefined): Record<string, string> {
+function backgroundOf(address: string | undefined): Record<string, string> {
   return { backgroundImage: address ? `url('${address}')` : 'none' }
 }
 

@@ -15,7 +15,7 @@ export function getIconSet(client: Client): string {
 }
 
 /** The class words that show the icon. A name that already is a list of class words is left as it is. */
-export function getIconClass(client: Client, name: string): string {
+function getIconClass(client: Client, name: string): string {
   if (name === '' || name.indexOf(' ') > 0) return name
   return /^(md|ios|logo)-/.test(name) ? `ion-${name}` : `ion-${getIconSet(client)}-${name}`
 }

@@ -9,7 +9,7 @@ export function platformOf({ mainFrame }: Client): Platform {
 }
 
 /** The type of the device. The preview can show the page as on another one. */
-export function deviceTypeOf({ mainFrame: { device } }: Client): string {
+function deviceTypeOf({ mainFrame: { device } }: Client): string {
   return device.viewportParams?.devicetype ?? device.getProp().deviceType
 }
 

@@ -87,13 +87,13 @@ function spreadRipple(node: HTMLElement, { clientX, clientY }: MouseEvent): void
   move(ripple, spread, { duration: time, easing: 'ease-out' }, () => ripple.remove())
 }
 
-export function rippleSize({ x, y, width, height }: Record<'x' | 'y' | 'width' | 'height', number>): number {
+function rippleSize({ x, y, width, height }: Record<'x' | 'y' | 'width' | 'height', number>): number {
   const across = 2 * Math.max(Math.abs(width - x), x)
   const down = 2 * Math.max(Math.abs(height - y), y)
   return Math.min(Math.max(Math.hypot(across, down), RIPPLE.from), RIPPLE.to)
 }
 
 /** Milliseconds of the ripple. It takes longer in larger nodes. */
-export function rippleTime(sides: number): number {
+function rippleTime(sides: number): number {
   return Math.max(1600 * Math.sqrt(Math.sqrt(sides) / 300) + 0.5, 260)
 }

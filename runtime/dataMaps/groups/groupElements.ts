@@ -12,11 +12,11 @@ import { writeValue } from '../shown/shownValue'
 export type GroupElement = 'header' | 'footer'
 
 /** Whether the header of a group contains its rows. */
-export function nestedHeaders({ headerTemplate, template }: DataMap): boolean {
+function nestedHeaders({ headerTemplate, template }: DataMap): boolean {
   return headerTemplate !== undefined && template?.isChildOf(headerTemplate) === true
 }
 
-export function nestedFooters({ headerTemplate, footerTemplate }: DataMap): boolean {
+function nestedFooters({ headerTemplate, footerTemplate }: DataMap): boolean {
   return headerTemplate !== undefined && footerTemplate?.isChildOf(headerTemplate) === true
 }
 

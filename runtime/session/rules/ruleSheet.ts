@@ -53,7 +53,7 @@ export function buildSelectorsBlocks(selectors: readonly string[]): SelectorBloc
   )
 }
 
-export function getSelectorPriority(andExpr: readonly SelectorToken[]): number {
+function getSelectorPriority(andExpr: readonly SelectorToken[]): number {
   const found = PRIORITIES.findIndex((type) => andExpr.some((token) => token.type === type))
   return (found < 0 ? PRIORITIES.length : found) + 1
 }
