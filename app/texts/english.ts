@@ -338,6 +338,8 @@ export const english: Readonly<Record<string, string>> = {
   'Login in corso': 'Logging in',
   'Inserire username e password': 'Please enter your username and password',
   'Utente non trovato': 'We don’t know this username',
+  "Utente non trovato. Inserisci il tuo username e non l'email: lo trovi nella mail di registrazione.":
+    'We don’t know this username. Please enter your username, not your email address. You’ll find it in the email you got when you signed up.',
   'Password non corretta': 'Wrong password',
   'Eseguire login con Facebook': 'Please log in with Facebook',
   'Devi effettuare il login con Facebook': 'Please log in with Facebook',

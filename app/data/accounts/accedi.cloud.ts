@@ -25,6 +25,10 @@ export async function accedi(
   const username = normalized(typedName) ?? ''
   return limited(session, username, async () => {
     const user = await findUser(session, { Username: username })
+    if (!user && username.includes('@'))
+      return refusal(
+        "Utente non trovato. Inserisci il tuo username e non l'email: lo trovi nella mail di registrazione.",
+      )
     if (!user) return refusal('Utente non trovato')
     // Whoever has forgotten his password is looked for in the trace by his name. It is known here, not only typed.
     if (!session.visitor.user) session.sessionName = `${user.Username}?`

@@ -135,6 +135,7 @@ test('signing in, out, and with a new password; each refusal has its text', asyn
 
   const link = await cloud.connect({ launcher })
   expect((await signIn(link, 'nobody')).Testo).toBe('Utente non trovato')
+  expect((await signIn(link, 'ada@example.com')).Testo).toContain("non l'email")
   expect((await signIn(link, 'ada', 'wrong')).Testo).toBe('Password non corretta')
   // Whoever reads the trace looks for her by this name.
   expect(link.cloudSession().sessionName).toBe('ada?')
