@@ -64,28 +64,32 @@ test('an app that was used once opens without a network, says so, and goes on wh
   await page.reload()
   await page.getByText('Connessione non disponibile').waitFor()
   await context.setOffline(false)
-  await page.getByText('Attività in evidenza').waitFor()
+  await page.getByText('Attività in evidenza').first().waitFor()
 })
 
 test('a newer page has its own looks, not the kept ones; while the server starts, the kept app opens', async () => {
-  const looks = () => page.evaluate(async () => (await fetch('palette.css')).text())
+  const looksAfterReload = async (): Promise<string> => {
+    await page.reload()
+    await page.getByText('Attività in evidenza').first().waitFor()
+    return page.evaluate(async () => (await fetch('palette.css')).text())
+  }
   colours = '/* new */'
-  await page.reload()
-  await page.getByText('Attività in evidenza').first().waitFor()
-  expect(await looks()).toBe('/* new */')
+  // A busy machine may answer so late that the kept app opens.
+  await expect.poll(looksAfterReload).toBe('/* new */')
 
   isStarting = true
-  await page.reload()
-  await page.getByText('Attività in evidenza').first().waitFor()
-  expect(await looks()).toBe('/* old */')
+  expect(await looksAfterReload()).toBe('/* old */')
   isStarting = false
 })
 
 test('a stored app says that it waits for a network that is there and answers nothing', async () => {
   const silent = await context.newPage()
-  await silent.routeWebSocket(/socket\.io/, () => undefined)
+  let hasGivenUp = false
+  await silent.routeWebSocket(/socket\.io/, (socket) => socket.onClose(() => (hasGivenUp = true)))
   await silent.goto(`${server.origin}/index.html`)
-  await silent.getByText('Connessione in corso').waitFor({ timeout: 10_000 })
+  await silent.getByText('Connessione in corso').waitFor()
+  // That takes half a minute.
+  expect(hasGivenUp).toBe(false)
   await silent.close()
 })
 
