@@ -16,13 +16,11 @@ export async function writeColumns<const T extends TableDefinition>(
   ...conditions: QueryToken[]
 ): Promise<number> {
   const { Codice: key } = source<TableDefinition>(table)
-  return dbVyk(session).execute({
-    qry: {
-      dm: 'DBVyk',
-      type: 'u',
-      table: table.name,
-      select: Object.entries(columns).map(([name, content]) => set(name, value(content))),
-      where: [op('=', key!, value(Codice)), ...conditions],
-    },
+  const { affectedRows } = await dbVyk(session).write({
+    type: 'u',
+    table: table.name,
+    select: Object.entries(columns).map(([name, content]) => set(name, value(content))),
+    where: [op('=', key!, value(Codice)), ...conditions],
   })
+  return affectedRows
 }

@@ -5,39 +5,27 @@
 
 import { sameKey } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
-import { desc, fn, inBackground, op, set, source, tableOf, value } from '../../../../runtime'
-import type { QueryObject, Session, Visitor } from '../../../../runtime'
+import { desc, inBackground, op, source, tableOf, value } from '../../../../runtime'
+import type { Session, Visitor } from '../../../../runtime'
 import { mayUse } from '../../../../runtime/cloud'
-import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
-import { Coupon as couponTable } from '../../../tables/promotionTables'
-import { cardRefusal, dependsOnCard } from '../../../library/cardRefusal.cloud'
 import { TROPPI_TENTATIVI } from '../../../library/limits.cloud'
 import { translatorOf } from '../../../library/translation'
-import { vlTipoUtilizzo } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
-import { Utente } from '../../accounts/utente'
-import type { VCoupon } from '../../promotions/coupon'
-import { checkCoupon } from '../../promotions/couponRules'
-import { writeColumns } from '../../base/writeColumns.cloud'
 import { announceOrder } from '../../../session/orderNews.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
-import type { Carrello } from '../cart/carrello'
-import { percentFor, shareOfShop } from '../payment/fees'
-import { ALTRA_CARTA, TOTALE_CAMBIATO } from './checkoutChecks'
 import { composeOrder } from './composeOrder'
-import { numbering } from './orderNumber.cloud'
-import type { Ordine } from '../ordine'
-import { openCardService, paymentLock, openPayments, reserve } from '../payment/payments.cloud'
+import { reserveMoney } from '../payment/orderMoney.cloud'
+import { paymentLock } from '../payment/payments.cloud'
+import { findOrder, findPlaced } from './placedOrder.cloud'
 import { prepareOrder } from './prepareOrder.cloud'
-import type { PreparedOrder } from './prepareOrder.cloud'
 import { Refusal } from './refusal'
+import { storeOrder } from './storeOrder.cloud'
 import { readOrderRequest } from './orderRequest'
 import type { OrderRequest, OrderAnswer } from './orderRequest'
 import { startFollowUp } from './followUp.cloud'
 import { checkOrder, checkLengths } from './checkOrder.cloud'
-import type { CheckedOrder } from './checkOrder.cloud'
 
 const GIA_INVIATO = {
   t: "L'ordine è già partito da un altro dispositivo: lo trovi nei tuoi ordini con il numero @n.",
@@ -46,7 +34,6 @@ const GIA_INVIATO = {
 const JUST_NOW = 600_000
 /** Orders of a customer in an hour. Each costs mails and messages, and shops have to answer it. */
 const MOST_ORDERS = 99
-const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
 export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
   const { visitor } = session
@@ -108,25 +95,6 @@ export async function cercaInviato(session: Session, Codice: string): Promise<bo
     const ordine = await findOrder(session, Codice)
     return sameKey(ordine?.IDUtente, user)
   })
-}
-
-async function findPlaced(session: Session, Codice: string): Promise<OrderAnswer | undefined> {
-  const ordine = await findOrder(session, Codice)
-  if (!ordine) return undefined
-  if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Error('That order is another customer’s')
-  return { EsitoBool: true, Testo: '', Codice: plainText(ordine.Codice), Numero: plainText(ordine.Numero) }
-}
-
-/** Most orders are sent only once, so this reads no more than it must. */
-async function findOrder(session: Session, key: string) {
-  const ordine = source(tables.Ordine)
-  const { Codice, IDUtente, Numero } = ordine
-  const [found] = await dbVyk(session).rows({
-    select: [Codice, IDUtente, Numero],
-    from: [tableOf(ordine)],
-    where: [op('=', Codice, value(key))],
-  })
-  return found
 }
 
 /**
@@ -207,136 +175,4 @@ async function mustBeUnsent(session: Session, IDUtente: string): Promise<void> {
     order: [desc(ordine.DataOrdine)],
   })
   if (last) throw new Refusal(translatorOf(session)(GIA_INVIATO, { n: plainText(last.Numero) }))
-}
-
-async function reserveMoney(
-  session: Session,
-  { carta, Codice }: OrderRequest,
-  { amounts, tipo }: PreparedOrder,
-  { app, cliente, negozio, TipoConsegna }: CheckedOrder,
-): Promise<{ clientSecret?: string | undefined }> {
-  const translate = translatorOf(session)
-  const stripe = openCardService(session, app)
-  const user = await Utente.loadByKey(session, { Codice: session.visitor.user })
-  const customer = cliente.StripeCustomerID
-  if (!customer || !carta) throw new Refusal(translate(ALTRA_CARTA).slice('<br>'.length))
-  const isConnected = app.MdlStripeConnect && negozio.ConnectID
-  const percent = percentFor(app, negozio, TipoConsegna, tipo)
-  const shop = isConnected ? ` - ${negozio.Nome}` : ''
-  const { intent, clientSecret, refusal } = await reserve(stripe, {
-    ordine: Codice,
-    utente: session.visitor.user!,
-    amount: amounts.total,
-    customer,
-    card: carta,
-    description: `Ordine #${user?.Username ?? ''}${shop}`,
-    share: isConnected
-      ? { destination: negozio.ConnectID!, amount: shareOfShop(amounts.total, percent) }
-      : undefined,
-  })
-  if (!intent && !clientSecret) {
-    // The customer won't be asked whether he wants to use this card again.
-    if (refusal?.type === 'card_error')
-      await writeColumns(session, ClienteTable, cliente.Codice, { StripeCardID: null })
-    const reason = refusal ? cardRefusal(refusal, session.langCode) : ''
-    throw new Refusal(reason + (dependsOnCard(refusal) ? translate(ALTRA_CARTA) : ''))
-  }
-  return { clientSecret }
-}
-
-/** Stores the order and everything that belongs to it, or nothing. */
-async function storeOrder(
-  session: Session,
-  visitor: Visitor,
-  ordine: Ordine,
-  { lines, coupon }: PreparedOrder,
-  /** The customer's id at the card service, if money was reserved there. */
-  customer: string | null,
-): Promise<OrderAnswer> {
-  const database = dbVyk(session)
-  const { Codice } = ordine
-  try {
-    await database.transaction(async () => {
-      await takeFromCart(session, lines)
-      if (ordine.IDPremio) await checkPoints(session, ordine)
-      if (coupon) await useCoupon(session, coupon)
-      // An error here undoes the whole transaction.
-      if (!(await ordine.save({ skipResetState: true })))
-        throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
-      // Some of what was read would be his: the cart, or the points for the reward.
-      if (session.visitor !== visitor) throw new Error('Somebody else has signed in')
-    }, numbering(ordine))
-  } catch (error) {
-    // An order that is stored all the same needs its money.
-    if (customer && !(await findOrder(session, Codice ?? '')))
-      await releaseMoney(session, customer, Codice ?? '')
-    throw error
-  }
-  return (await findPlaced(session, Codice ?? ''))!
-}
-
-/** Releases the reserved money. If that fails, the sweep does it later. */
-async function releaseMoney(session: Session, customer: string, ordine: string): Promise<void> {
-  const stripe = openCardService(session, session.appAttiva)
-  try {
-    for (const { id } of await openPayments(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
-  } catch (error) {
-    session.application.log(
-      'WARN',
-      `The money for the order ${ordine} stays reserved: ${String(error)}`,
-      'orders',
-    )
-  }
-}
-
-function onShopData(query: QueryObject): { qry: QueryObject } {
-  return { qry: { dm: 'DBVyk', ...query } }
-}
-
-/** Removes only the lines that were ordered, as they were priced. */
-async function takeFromCart(session: Session, lines: readonly Carrello[]): Promise<void> {
-  const { Codice, Quantita } = source(tables.Carrello)
-  const priced = lines.map((line) =>
-    op('and', op('=', Codice, value(line.Codice)), op('=', Quantita, value(line.Quantita))),
-  )
-  const removed = await dbVyk(session).execute(
-    onShopData({
-      type: 'd',
-      table: tables.Carrello.name,
-      where: [priced.length > 1 ? op('or', ...priced) : priced[0]!],
-    }),
-  )
-  if (removed !== lines.length) throw new Refusal(translatorOf(session)(TOTALE_CAMBIATO))
-}
-
-async function useCoupon(session: Session, coupon: VCoupon): Promise<void> {
-  if (coupon.TipoUtilizzo !== vlTipoUtilizzo.SolaVolta) return
-  const { Codice, Usato } = source(couponTable)
-  const used = await dbVyk(session).execute(
-    onShopData({
-      type: 'u',
-      table: couponTable.name,
-      select: [set('Usato', value(true))],
-      where: [
-        op('=', Codice, value(coupon.Codice)),
-        op('=', fn('coalesce', Usato, value(false)), value(false)),
-      ],
-    }),
-  )
-  if (used === 1) return
-  const use = { code: coupon.CodeCoupon ?? '', user: undefined, subTotal: 0 }
-  throw new Refusal(checkCoupon({ ...couponData(coupon), Usato: true }, use, translatorOf(session)).Testo)
-}
-
-function couponData({ ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }: VCoupon) {
-  return { ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }
-}
-
-async function checkPoints(session: Session, ordine: Ordine): Promise<void> {
-  await dbVyk(session).lock(`punti di ${ordine.IDUtente}`)
-  const cost = [...ordine.getColl('collPunti')].reduce(
-    (sum, row) => sum + Math.max(0, -Number(row.getColumn('Punti'))),
-    0,
-  )
-  if ((await Utente.getSaldoPunti(session)) < cost) throw new Refusal(translatorOf(session)(POCHI_PUNTI))
 }

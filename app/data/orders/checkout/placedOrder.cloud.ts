@@ -1,0 +1,28 @@
+// Looks for an order that may have been placed before.
+
+import { sameKey } from '../../../../common/ids'
+import { plainText } from '../../../../common/texts'
+import { op, source, tableOf, value } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
+import { dbVyk } from '../../../tables/dbVyk'
+import * as tables from '../../../tables/orderTables'
+import type { OrderAnswer } from './orderRequest'
+
+export async function findPlaced(session: Session, Codice: string): Promise<OrderAnswer | undefined> {
+  const ordine = await findOrder(session, Codice)
+  if (!ordine) return undefined
+  if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Error('That order is another customer’s')
+  return { EsitoBool: true, Testo: '', Codice: plainText(ordine.Codice), Numero: plainText(ordine.Numero) }
+}
+
+/** Most orders are sent only once, so this reads no more than it must. */
+export async function findOrder(session: Session, key: string) {
+  const ordine = source(tables.Ordine)
+  const { Codice, IDUtente, Numero } = ordine
+  const [found] = await dbVyk(session).rows({
+    select: [Codice, IDUtente, Numero],
+    from: [tableOf(ordine)],
+    where: [op('=', Codice, value(key))],
+  })
+  return found
+}

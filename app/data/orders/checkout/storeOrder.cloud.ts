@@ -1,0 +1,98 @@
+// Stores a checked order together with all that changes by it: the cart, the coupon and the points.
+
+import { fn, op, set, source, value } from '../../../../runtime'
+import type { Session, Visitor } from '../../../../runtime'
+import { dbVyk } from '../../../tables/dbVyk'
+import * as tables from '../../../tables/orderTables'
+import { Coupon as couponTable } from '../../../tables/promotionTables'
+import { translatorOf } from '../../../library/translation'
+import { vlTipoUtilizzo } from '../../../valueLists/app'
+import { Utente } from '../../accounts/utente'
+import type { VCoupon } from '../../promotions/coupon'
+import { checkCoupon } from '../../promotions/couponRules'
+import type { Carrello } from '../cart/carrello'
+import type { Ordine } from '../ordine'
+import { releaseMoney } from '../payment/orderMoney.cloud'
+import { TOTALE_CAMBIATO } from './checkoutChecks'
+import { numbering } from './orderNumber.cloud'
+import type { OrderAnswer } from './orderRequest'
+import { findOrder, findPlaced } from './placedOrder.cloud'
+import type { PreparedOrder } from './prepareOrder.cloud'
+import { Refusal } from './refusal'
+
+const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
+
+/** Stores the whole order, or nothing: then the reserved money is released. */
+export async function storeOrder(
+  session: Session,
+  visitor: Visitor,
+  ordine: Ordine,
+  { lines, coupon }: PreparedOrder,
+  /** The customer's id at the card service, if money was reserved there. */
+  customer: string | null,
+): Promise<OrderAnswer> {
+  const database = dbVyk(session)
+  const { Codice } = ordine
+  try {
+    await database.transaction(async () => {
+      await takeFromCart(session, lines)
+      if (ordine.IDPremio) await checkPoints(session, ordine)
+      if (coupon) await useCoupon(session, coupon)
+      // An error here undoes the whole transaction.
+      if (!(await ordine.save({ skipResetState: true })))
+        throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
+      // Some of what was read would be his: the cart, or the points for the reward.
+      if (session.visitor !== visitor) throw new Error('Somebody else has signed in')
+    }, numbering(ordine))
+  } catch (error) {
+    // An order that is stored all the same needs its money.
+    if (customer && !(await findOrder(session, Codice ?? '')))
+      await releaseMoney(session, customer, Codice ?? '')
+    throw error
+  }
+  return (await findPlaced(session, Codice ?? ''))!
+}
+
+/** Removes only the lines that were ordered, as they were priced. */
+async function takeFromCart(session: Session, lines: readonly Carrello[]): Promise<void> {
+  const { Codice, Quantita } = source(tables.Carrello)
+  const priced = lines.map((line) =>
+    op('and', op('=', Codice, value(line.Codice)), op('=', Quantita, value(line.Quantita))),
+  )
+  const { affectedRows: removed } = await dbVyk(session).write({
+    type: 'd',
+    table: tables.Carrello.name,
+    where: [priced.length > 1 ? op('or', ...priced) : priced[0]!],
+  })
+  if (removed !== lines.length) throw new Refusal(translatorOf(session)(TOTALE_CAMBIATO))
+}
+
+async function useCoupon(session: Session, coupon: VCoupon): Promise<void> {
+  if (coupon.TipoUtilizzo !== vlTipoUtilizzo.SolaVolta) return
+  const { Codice, Usato } = source(couponTable)
+  const { affectedRows: used } = await dbVyk(session).write({
+    type: 'u',
+    table: couponTable.name,
+    select: [set('Usato', value(true))],
+    where: [
+      op('=', Codice, value(coupon.Codice)),
+      op('=', fn('coalesce', Usato, value(false)), value(false)),
+    ],
+  })
+  if (used === 1) return
+  const use = { code: coupon.CodeCoupon ?? '', user: undefined, subTotal: 0 }
+  throw new Refusal(checkCoupon({ ...couponData(coupon), Usato: true }, use, translatorOf(session)).Testo)
+}
+
+function couponData({ ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }: VCoupon) {
+  return { ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }
+}
+
+async function checkPoints(session: Session, ordine: Ordine): Promise<void> {
+  await dbVyk(session).lock(`punti di ${ordine.IDUtente}`)
+  const cost = [...ordine.getColl('collPunti')].reduce(
+    (sum, row) => sum + Math.max(0, -Number(row.getColumn('Punti'))),
+    0,
+  )
+  if ((await Utente.getSaldoPunti(session)) < cost) throw new Refusal(translatorOf(session)(POCHI_PUNTI))
+}

@@ -1,0 +1,64 @@
+// Reserves the money for an order before it is stored, and releases it when it can't be.
+
+import type { Session } from '../../../../runtime'
+import { Cliente as ClienteTable } from '../../../tables/accountTables'
+import { cardRefusal, dependsOnCard } from '../../../library/cardRefusal.cloud'
+import { translatorOf } from '../../../library/translation'
+import { Utente } from '../../accounts/utente'
+import { writeColumns } from '../../base/writeColumns.cloud'
+import type { CheckedOrder } from '../checkout/checkOrder.cloud'
+import { ALTRA_CARTA } from '../checkout/checkoutChecks'
+import type { OrderRequest } from '../checkout/orderRequest'
+import type { PreparedOrder } from '../checkout/prepareOrder.cloud'
+import { Refusal } from '../checkout/refusal'
+import { percentFor, shareOfShop } from './fees'
+import { openCardService, openPayments, reserve } from './payments.cloud'
+
+export async function reserveMoney(
+  session: Session,
+  { carta, Codice }: OrderRequest,
+  { amounts, tipo }: PreparedOrder,
+  { app, cliente, negozio, TipoConsegna }: CheckedOrder,
+): Promise<{ clientSecret?: string | undefined }> {
+  const translate = translatorOf(session)
+  const stripe = openCardService(session, app)
+  const user = await Utente.loadByKey(session, { Codice: session.visitor.user })
+  const customer = cliente.StripeCustomerID
+  if (!customer || !carta) throw new Refusal(translate(ALTRA_CARTA).slice('<br>'.length))
+  const isConnected = app.MdlStripeConnect && negozio.ConnectID
+  const percent = percentFor(app, negozio, TipoConsegna, tipo)
+  const shop = isConnected ? ` - ${negozio.Nome}` : ''
+  const { intent, clientSecret, refusal } = await reserve(stripe, {
+    ordine: Codice,
+    utente: session.visitor.user!,
+    amount: amounts.total,
+    customer,
+    card: carta,
+    description: `Ordine #${user?.Username ?? ''}${shop}`,
+    share: isConnected
+      ? { destination: negozio.ConnectID!, amount: shareOfShop(amounts.total, percent) }
+      : undefined,
+  })
+  if (!intent && !clientSecret) {
+    // The customer won't be asked whether he wants to use this card again.
+    if (refusal?.type === 'card_error')
+      await writeColumns(session, ClienteTable, cliente.Codice, { StripeCardID: null })
+    const reason = refusal ? cardRefusal(refusal, session.langCode) : ''
+    throw new Refusal(reason + (dependsOnCard(refusal) ? translate(ALTRA_CARTA) : ''))
+  }
+  return { clientSecret }
+}
+
+/** Releases the reserved money. If that fails, the sweep does it later. */
+export async function releaseMoney(session: Session, customer: string, ordine: string): Promise<void> {
+  const stripe = openCardService(session, session.appAttiva)
+  try {
+    for (const { id } of await openPayments(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
+  } catch (error) {
+    session.application.log(
+      'WARN',
+      `The money for the order ${ordine} stays reserved: ${String(error)}`,
+      'orders',
+    )
+  }
+}
