@@ -127,8 +127,12 @@ test('where customers read a document and write what they want, the product’s 
        where "Obbligatorio" and "Tipo" = 'V' and "IDApp" = 'vyk001' order by 1 limit 1) returning "Codice"`,
   )
   await cloud.sql.query(`update "ProdottoLingua" set "FilePdf" = 'menu.pdf' where "IDProdotto" = $1`, [pizza])
-  const line = await addLine(phone, pizza!, { Scelte: [], TestoBundle: 'La numero 12' })
-  expect(line).toMatchObject({ Prezzo: 7, DescOpzioni: 'La numero 12' })
+  // Pages from before that still send an option that was always chosen.
+  const Scelte = [{ IDOpzione: crypto.randomUUID(), Quantita: 1 }]
+  for (const sent of [[], Scelte]) {
+    const line = await addLine(phone, pizza!, { Scelte: sent, TestoBundle: 'La numero 12' })
+    expect(line).toMatchObject({ Prezzo: 7, DescOpzioni: 'La numero 12' })
+  }
 })
 
 test('a line that another phone of the customer has removed can’t be changed any more', async () => {

@@ -39,7 +39,8 @@ export async function fillNewLine(line: Carrello): Promise<void> {
   const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered?.has(prodotto?.Codice ?? '')
   if (!prodotto || !negozio || !isOffered) return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
-  const scelte = readChoices(line.Scelte)
+  // Whoever writes what he wants chooses no options, but older pages still send those that were always chosen.
+  const scelte = prodotto.FilePdf ? [] : readChoices(line.Scelte)
   const groups = hasOptions(prodotto) ? await groupsOf(session, prodotto) : []
   if (isPricedByOptions(prodotto) && (await lacksPrices(session, prodotto, groups)))
     return line.setError(translate(NON_TRADOTTO), 'IDProdotto')
