@@ -189,19 +189,25 @@ test('a merchant is told of a new order wherever he is, but not by a message ove
 test('a shop whose line falls silent soon reads that its list may be out of date, until the line is back', async () => {
   const { link, screen } = await openReceived()
   const { txtNonAggiornati } = screen.page.content
-  await screen.line.onTick!()
-  expect(txtNonAggiornati.visible).toBe(false)
+  // Until it has loaded, answers are still on their way.
+  await vi.waitFor(() => expect(screen.line.enabled).toBe(true), PATIENCE)
+  const isFine = (): Promise<void> =>
+    vi.waitFor(async () => {
+      await screen.line.onTick!()
+      expect(txtNonAggiornati.visible).toBe(false)
+    }, PATIENCE)
+  await isFine()
 
+  const { host } = link.cloud
+  link.cloud.host = { send: () => undefined, exit: () => undefined }
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  link.silent = true
   const look = screen.line.onTick!()
   await vi.advanceTimersByTimeAsync(screen.line.interval)
   await look
   vi.useRealTimers()
   expect(txtNonAggiornati.visible).toBe(true)
 
-  link.silent = false
-  await screen.line.onTick!()
-  expect(txtNonAggiornati.visible).toBe(false)
+  link.cloud.host = host
+  await isFine()
 })
