@@ -64,7 +64,8 @@ export function canTickSeveral(
   prodotto: PricedProduct,
   { Obbligatorio, opzioni }: Pick<OptionGroup, 'Obbligatorio' | 'opzioni'>,
 ): boolean {
-  return !Obbligatorio && isPricedByOptions(prodotto) && opzioni.every(({ Prezzo }) => (Prezzo ?? 0) > 0)
+  const includesOne = !isPricedByOptions(prodotto) && (prodotto.Prezzo ?? 0) > 0
+  return !Obbligatorio && !includesOne && opzioni.every(({ Prezzo }) => (Prezzo ?? 0) > 0)
 }
 
 interface Choice {

@@ -114,17 +114,18 @@ test.each([
   })
 })
 
-test.each<[name: string, chosen: string, isFine: boolean, Tipo?: string]>([
+test.each<[name: string, chosen: string, isFine: boolean, Tipo?: string, Prezzo?: number]>([
   ['several extras', 'thin red egg ham', true],
   ['several extras of a menu, whose price includes one', 'thin red egg ham', false, 'F'],
   ['several extras that make no price', 'thin red egg ham', false, 'M'],
+  ['several extras of what has no price of its own', 'thin red egg ham', true, 'M', 0],
   ['two of a group in which something is free', 'thin red cola beer', false],
   ['the same extra twice', 'thin red egg egg', false],
   ['two kinds of dough', `thin ${GUID} red`, false],
   ['no dough', 'red egg', false],
-])('ticked options with %s', (_name, chosen, isFine, Tipo = 'V') => {
+])('ticked options with %s', (_name, chosen, isFine, Tipo = 'V', Prezzo = 1) => {
   const scelte = chosen.split(' ').map((IDOpzione) => ({ IDOpzione, Quantita: 1 }))
-  const prodotto = { Prezzo: 1, Assemblato: true, Tipo }
+  const prodotto = { Prezzo, Assemblato: true, Tipo }
   expect(checkChoice(prodotto, gruppi, scelte, { varianti: true }).EsitoBool).toBe(isFine)
 })
 
