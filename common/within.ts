@@ -1,15 +1,5 @@
-type Timer = ReturnType<typeof setTimeout>
-
-/** Tests of code that is given one can stop it. */
-interface Clock {
-  start(milliseconds: number, callback: () => void): Timer
-  stop(timer: Timer | undefined): void
-}
-
-const CLOCK: Clock = {
-  start: (milliseconds, callback) => setTimeout(callback, milliseconds),
-  stop: (timer) => clearTimeout(timer),
-}
+import { systemClock } from './clock'
+import type { Clock, Timer } from './clock'
 
 /**
  * Waits for the work, but at most so many milliseconds. Then this fails with the message, or without one gives nothing. The
@@ -26,7 +16,7 @@ export async function within<T>(
   milliseconds: number,
   work: Promise<T>,
   message?: string,
-  clock = CLOCK,
+  clock = systemClock,
 ): Promise<T | undefined> {
   // Made here, so that its stack tells who has waited.
   const error = message === undefined ? undefined : new Error(message)

@@ -2,6 +2,7 @@
 // session that serves the phone. Plugins send their messages over it: commands with answers, operations on documents,
 // and log lines. Here is what both ends share; `end` does what they do differently.
 
+import type { Clock } from '../../common/clock'
 import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
 import type { Database } from '../database/database'
@@ -9,7 +10,6 @@ import type { Session } from '../session/session'
 import { inBackground as startRoutine } from '../errors/inBackground'
 import { TurnQueue } from '../database/transactions/turnQueue'
 import { isNote } from './copies/copyKeeper'
-import type { Clock } from './clock'
 import type { ChannelEnd, CloudSide } from './end'
 import { broadcast, receiveBroadcast } from './messages/broadcast'
 import { sendMessage } from './messages/messages'

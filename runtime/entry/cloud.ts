@@ -1,10 +1,10 @@
 // The application's process on the cloud. The hosting process is its parent and tells it everything else.
 
 import { join } from 'node:path'
+import { systemClock } from '../../common/clock'
 import type { MessageToApp } from '../../common/hostProtocol'
 import { secretsOf } from '../../common/serviceSettings'
 import { Application } from '../application/application'
-import { systemClock } from '../channel/clock'
 import { cloudSide } from '../channel/cloud/cloudSide'
 import { innerSocket } from '../channel/phone/innerSocket'
 import { Sync } from '../channel/sync'

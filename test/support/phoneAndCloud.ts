@@ -1,6 +1,8 @@
 // A phone and its cloud in one process. They are two applications. Their messages are those that a hosting process
 // would pass on.
 
+import { systemClock } from '../../common/clock'
+import type { Clock } from '../../common/clock'
 import type { MessageToHost, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
 import { nextTurn } from '../../common/turns'
@@ -9,8 +11,6 @@ import { separateCallChains } from '../../runtime/database/postgres/callChainSco
 import { handleMessage } from '../../runtime/entry/hostLink'
 import type { Session } from '../../runtime/session/session'
 import { cloudSide } from '../../runtime/channel/cloud/cloudSide'
-import { systemClock } from '../../runtime/channel/clock'
-import type { Clock } from '../../runtime/channel/clock'
 import type { OpenSocket } from '../../runtime/channel/phone/phoneSocket'
 import { Sync } from '../../runtime/channel/sync'
 

@@ -1,7 +1,7 @@
 // How far a phone has got with the stored messages of the cloud. After each connection it asks for those that it lacks.
 
+import type { Timer } from '../../../common/clock'
 import { isRecord } from '../../../common/values'
-import type { Timer } from '../clock'
 import { isForSomebody } from '../messages/messages'
 import { sendMissing, sendStoredMessages } from '../messages/replay'
 import { BOOKKEEPING_ROW, deleteExpiredMessages } from '../messages/storedMessages'

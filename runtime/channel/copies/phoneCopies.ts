@@ -1,6 +1,7 @@
 // The phone's half of copies. It exchanges changes with the cloud whenever there is a connection: `copyStore.ts` has what is
 // stored on the phone, and `sentChanges.ts` sends what its user has changed. `model.test.ts` shows why each rule is needed.
 
+import type { Timer } from '../../../common/clock'
 import { generateUID24 } from '../../../common/ids'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
@@ -9,7 +10,6 @@ import { toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import type { Timer } from '../clock'
 import { openMessages } from '../messages/storedMessages'
 import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'

@@ -1,10 +1,10 @@
 // Commands that the phone has sent and that have no answer yet. Each ends: with its answer, by its time limit, or when the
 // connection is lost.
 
+import type { Timer } from '../../../common/clock'
 import { generateUID24 } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
-import type { Timer } from '../clock'
 import { deserializeError } from '../errors'
 import type { Command, SyncCmd } from '../syncCmd'
 import { deserializeObject } from '../taggedValues'

@@ -1,10 +1,10 @@
 // The phone's connection to the cloud: connecting, its time limits, coming back after a loss, and closing in the
 // background.
 
+import type { Timer } from '../../../common/clock'
 import { isRecord } from '../../../common/values'
 import { toError } from '../../errors/exceptions'
 import type { ObserverCallback } from '../../view/observer'
-import type { Timer } from '../clock'
 import { beforeConnect, onConnect, onDisconnect } from '../connectChain'
 import type { Sync } from '../sync'
 import { autoConnectTypes, HANDSHAKE, messageTypes } from '../types'

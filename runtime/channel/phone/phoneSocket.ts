@@ -3,9 +3,9 @@
 
 import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'
+import { systemClock } from '../../../common/clock'
 import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { nextTurn } from '../../../common/turns'
-import { systemClock } from '../clock'
 import type { SyncPorts } from '../sync'
 import { earlyTransport } from './earlySocket'
 import { onNetworkReturn } from './networkReturn'

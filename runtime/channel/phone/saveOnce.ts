@@ -1,12 +1,12 @@
 // Saves of a phone, whose connection may break at any moment. Each save has an id that stays the same when it is
 // repeated, so that the cloud stores it only once.
 
+import type { Clock } from '../../../common/clock'
 import { generateUID24 } from '../../../common/ids'
 import { isNull } from '../../../common/values'
 import { within } from '../../../common/within'
 import { UnansweredSave } from '../../documents/saving/cloudSaves'
 import { toError } from '../../errors/exceptions'
-import type { Clock } from '../clock'
 import type { Sync } from '../sync'
 import { InterruptedError } from './askedCommands'
 import type { Command } from '../syncCmd'

@@ -32,7 +32,7 @@ export async function storeOrder(
   customer: string | null,
 ): Promise<OrderAnswer> {
   const database = dbVyk(session)
-  const { Codice } = ordine
+  const key = ordine.Codice ?? ''
   try {
     await database.transaction(async () => {
       await takeFromCart(session, lines)
@@ -46,11 +46,10 @@ export async function storeOrder(
     }, numbering(ordine))
   } catch (error) {
     // An order that is stored all the same needs its money.
-    if (customer && !(await findOrder(session, Codice ?? '')))
-      await releaseMoney(session, customer, Codice ?? '')
+    if (customer && !(await findOrder(session, key))) await releaseMoney(session, customer, key)
     throw error
   }
-  return (await findPlaced(session, Codice ?? ''))!
+  return (await findPlaced(session, key))!
 }
 
 /** Removes only the lines that were ordered, as they were priced. */

@@ -1,4 +1,4 @@
-// The channel's timers. Tests use a clock that they can stop.
+// Timers. Tests use a clock that they can stop.
 
 export type Timer = ReturnType<typeof setTimeout>
 
