@@ -16,7 +16,7 @@ import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
-/** Each with a text that it shows once all is there. */
+/** Each with a text that it shows once all is there. A long list draws its rows one page after the other. */
 const SCREENS = {
   Home: 'Dolce Vita',
   NegoziLista: 'Dolce Vita',
@@ -27,7 +27,7 @@ const SCREENS = {
   Info: 'Quarantacinque negozi',
   NewsLista: 'Fattorini in bicicletta',
   PrivacyCondizioni: 'entro quattordici giorni',
-  OrariConsegna: 'Aperitivo',
+  OrariConsegna: '22:30 - 23:00',
 }
 const EMPTY_ATTRIBUTES = / (style|class)=""/g
 
