@@ -2,8 +2,8 @@
 
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
-import { addToCarrello, refusalOf } from '../../session/cart'
-import type { Addition } from '../../session/cart'
+import { addToCarrello, refusalOf } from '../../session/cartAddition'
+import type { Addition } from '../../session/cartAddition'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Main } from '../navigation/main'
 import { ATTENDI, showMessage, whileWaiting } from './messages'

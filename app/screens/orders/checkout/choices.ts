@@ -3,7 +3,7 @@
 import type { Moment } from '../../../../common/moment'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
 import { translatorOf } from '../../../library/translation'
-import { refusalWhileClosed } from '../../../session/cart'
+import { refusalWhileClosed } from '../../../session/cartAddition'
 import { noteStep } from '../../../session/diary'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { addressOf } from '../../../data/accounts/indirizzo'
