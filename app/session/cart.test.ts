@@ -170,6 +170,17 @@ test('whoever hears nothing and adds the same again has it once', async () => {
   expect(pieces()).toEqual([1])
   await add()
   expect(pieces()).toEqual([2])
+  // The line is stored, but the cart can't be loaded after it.
+  const load = Carrello.loadCollection.bind(Carrello)
+  const lost = vi
+    .spyOn(Carrello, 'loadCollection')
+    .mockImplementation((session, ...query) =>
+      session === phone ? Promise.reject(new Error('lost')) : load(session, ...query),
+    )
+  await expect(add()).rejects.toThrow('lost')
+  lost.mockRestore()
+  expect(await add()).toBeUndefined()
+  expect(pieces()).toEqual([3])
 
   // The next guest of the phone has a cart of his own.
   await addInVain()

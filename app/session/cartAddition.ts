@@ -94,7 +94,8 @@ async function add(
   const line = unseenLine(session, newLine(session, prodotto, addition))
   const save = async (): Promise<boolean> => {
     lastAdded.set(session, { line, cart: session.carrello })
-    const isStored = await line.save()
+    // The cloud may have stored it before, and only the cart couldn't be loaded.
+    const isStored = !line.inserted || (await line.save())
     await loadCart(session)
     return isStored
   }

@@ -48,7 +48,8 @@ export async function fillNewLine(line: Carrello): Promise<void> {
   if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
   line.IDApp = negozio.IDApp
   line.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
-  line.TestoBundle = readText(line.TestoBundle)
+  // The phone compares the line with what its customer adds next, so what it left out stays so.
+  line.TestoBundle = readText(line.TestoBundle) || null
   fillLine(line, prodotto, describeChoices(groups, scelte))
   line.setError(errorOfLine(line, translate), 'DescOpzioni')
 }
