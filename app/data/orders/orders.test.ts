@@ -320,10 +320,13 @@ test('a shop sorts its orders as it likes, and reads the mails about them', asyn
   await expect(Ordine.getHtmlOrdine(merchant, ordine!.Codice!, products[0]!.Codice)).rejects.toThrow(
     'no such order',
   )
-  // Later the customer may have moved, and the shop has no business with him any more.
-  expect(body).toContain('ada@borgochiaro.test')
-  await cloud.sql.query(`update "Ordine" set "DataOrdine" = now() - interval '2 months'`)
-  const later = await Ordine.getHtmlOrdine(merchant, ordine!.Codice!, shop)
+  const readLater = async (column: string): Promise<string> => {
+    await cloud.sql.query(`update "Ordine" set "${column}" = now() - interval '2 months'`)
+    return Ordine.getHtmlOrdine(merchant, ordine!.Codice!, shop)
+  }
+  expect(await readLater('DataOrdine')).toContain('ada@borgochiaro.test')
+  // After the delivery the customer may have moved, and the shop has no business with him any more.
+  const later = await readLater('DataConsegna')
   expect(later).toContain(ordine!.Numero)
   expect(later).not.toMatch(/ada@borgochiaro|Via Mazzini/)
 })

@@ -30,7 +30,8 @@ export async function mailBodyForShop(
     const reader = dossier?.parts.find(({ parte }) => sameKey(parte.IDNegozio, IDNegozio))
     if (!dossier || !reader) return undefined
     const message = reader.parte.MsgPrenotazioneRifiutata
-    const isOld = inTown().diff(ordine.DataOrdine, 'days') > PROFILE_DAYS
+    // Customers order up to a year before the delivery.
+    const isOld = inTown().diff(ordine.DataConsegna ?? ordine.DataOrdine, 'days') > PROFILE_DAYS
     const known = isOld ? { ...dossier, cliente: null } : dossier
     return composeLetter(session, known, { mail, reader, message, isOpen: true })
   })
