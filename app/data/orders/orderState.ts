@@ -60,3 +60,8 @@ export function isUnpaid({ EsitoPagBool, EsitoPagTesto }: Payment): boolean {
 export function isPaymentFailed(ordine: Payment): boolean {
   return ordine.EsitoPagBool === false && !isUnpaid(ordine)
 }
+
+/** Whether a card has paid, or its money is reserved. Orders that are paid on delivery have no outcome. */
+export function isPaidByCard(ordine: Payment): boolean {
+  return isUnpaid(ordine) || (ordine.EsitoPagBool === true && ordine.EsitoPagTesto !== null)
+}

@@ -122,7 +122,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     showAmounts(shown.Totale, { SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale })
     shown.Totale.Subtotale.visible = !isToBook
     shown.Totale.CostoConsegna.visible = !isToBook
-    if (esercente && parte) await this.work.show(ordine, parte)
+    if (esercente && parte) this.work.show(ordine, parte)
     await this.showReward(ordine, !bMyOrder && !isToBook)
   }
 

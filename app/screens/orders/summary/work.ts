@@ -6,10 +6,9 @@ import { box, button, text } from '../../../../runtime'
 import type { ElementOf, Session } from '../../../../runtime'
 import { translatorOf } from '../../../library/translation'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
-import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import type { Ordine } from '../../../data/orders/ordine'
 import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
-import { isPaymentFailed, statesToChoose } from '../../../data/orders/orderState'
+import { isPaidByCard, statesToChoose } from '../../../data/orders/orderState'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { ATTENDI, showMessage, whileWaiting } from '../../shared/messages'
@@ -102,7 +101,7 @@ export class Work {
     btnStato.onClick = () => actions.run(() => this.chooseState())
   }
 
-  async show(ordine: Ordine, parte: OrdineNegozio): Promise<void> {
+  show(ordine: Ordine, parte: OrdineNegozio): void {
     this.ordine = ordine
     this.parte = parte
     const { place, nextStep } = this
@@ -118,7 +117,7 @@ export class Work {
     place.btnAvanti.visible = nextStep !== undefined
     place.btnAvanti.label = nextStep ? translatorOf(this.screen.session)(nextStep.label) : ''
     place.btnRifiuta.visible = parte.Stato === PrenotazioneAperta
-    place.txtIncasso.innerText = await incasso(this.screen.session, ordine, parte)
+    place.txtIncasso.innerText = incasso(this.screen.session, ordine, parte)
     place.visible = true
   }
 
@@ -186,12 +185,9 @@ function stepAfter(stato: string | null, TipoConsegna: number | null): Step | un
 }
 
 /** The money that the rider still has to collect, or has collected. */
-async function incasso(session: Session, ordine: Ordine, parte: OrdineNegozio): Promise<string> {
-  const { Totale, IDMetdotoPagamento: Codice } = ordine
-  if (!Totale || parte.Stato === PrenotazioneRifiutata) return ''
-  const metodo = Codice ? await VModPagameto.loadByKey(session, { Codice }) : null
-  const translate = translatorOf(session)
-  const isPaid = metodo?.Carta === true && !isPaymentFailed(ordine)
-  if (isPaid) return translate(PAGATO, { euro: euro(Totale) })
-  return translate(parte.Stato === Chiuso ? INCASSATO : DA_INCASSARE, { euro: euro(Totale) })
+export function incasso(session: Session, ordine: Ordine, { Stato }: OrdineNegozio): string {
+  const { Totale } = ordine
+  if (!Totale || Stato === PrenotazioneRifiutata) return ''
+  const text = isPaidByCard(ordine) ? PAGATO : Stato === Chiuso ? INCASSATO : DA_INCASSARE
+  return translatorOf(session)(text, { euro: euro(Totale) })
 }
