@@ -57,10 +57,11 @@ export async function mailShop(session: Session, dossier: Dossier, reader: ShopP
 export async function mailAnswer(
   session: Session,
   dossier: Dossier,
-  { Codice, Stato, MsgPrenotazioneRifiutata, EsitoEmailPrenotazione: prima }: OrdineNegozio,
+  parte: OrdineNegozio,
   answer: string,
 ): Promise<void> {
-  const message = Stato === vlStatoOrdine.PrenotazioneRifiutata ? MsgPrenotazioneRifiutata : null
+  const { Codice, Stato, EsitoEmailPrenotazione: prima } = parte
+  const message = reasonOf(parte)
   const esito = await sendLetter(session, dossier, { mail: RISPOSTA_AL_CLIENTE, answer, message })
   const EsitoEmailPrenotazione = isLastTry(esito) ? esito : ''
   // The outcome only counts if the shop hasn't changed its answer meanwhile.
@@ -68,6 +69,11 @@ export async function mailAnswer(
   await writeColumns(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
   if (EsitoEmailPrenotazione || prima === null)
     await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
+}
+
+/** Why the shop has refused a reservation. It may have accepted it since. */
+export function reasonOf({ Stato, MsgPrenotazioneRifiutata }: OrdineNegozio): string | null {
+  return Stato === vlStatoOrdine.PrenotazioneRifiutata ? MsgPrenotazioneRifiutata : null
 }
 
 interface Letter {

@@ -6,7 +6,7 @@ import { inOwnSession } from '../../../../runtime/cloud'
 import { inTown } from '../../../library/dates'
 import { openForCustomer } from '../checkout/followUp.cloud'
 import { openDossier } from './dossier.cloud'
-import { composeLetter } from './mail.cloud'
+import { composeLetter, reasonOf } from './mail.cloud'
 import type { OrderMail } from './orderMails'
 
 /**
@@ -29,7 +29,7 @@ export async function mailBodyForShop(
     const dossier = ordine && (await openDossier(session, ordine))
     const reader = dossier?.parts.find(({ parte }) => sameKey(parte.IDNegozio, IDNegozio))
     if (!dossier || !reader) return undefined
-    const message = reader.parte.MsgPrenotazioneRifiutata
+    const message = reasonOf(reader.parte)
     // Customers order up to a year before the delivery.
     const isOld = inTown().diff(ordine.DataConsegna ?? ordine.DataOrdine, 'days') > PROFILE_DAYS
     const known = isOld ? { ...dossier, cliente: null } : dossier

@@ -276,6 +276,7 @@ test('the answer to a reservation reaches the customer once, however often the s
   const IDOrdine = await order({ NotaOrdine: 'Sabato alle 20' })
   await tellAgain(IDOrdine)
   expect(read()[ALL[0]!]![0]).toMatch(/richiesta di prenotazione.*Data richiesta: Sabato alle 20/)
+  expect(read()[SHOP_PHONE]![0]).toContain('Data: Sabato alle 20\n')
   const [parte] = await rows<{ Codice: string }>(
     'select "Codice" from "OrdineNegozio" where "IDOrdine" = $1',
     IDOrdine,
@@ -316,6 +317,8 @@ test('the answer to a reservation reaches the customer once, however often the s
     'mail ada@borgochiaro.test': [expect.stringContaining('accettata')],
     'push ada:1': ['La tua prenotazione è stata accettata'],
   })
+  const answer = await Ordine.getHtmlEsitoPrenotazione(shops[0]!.phone, IDOrdine, product.IDNegozio)
+  expect(answer).not.toContain('al completo')
   // A shop must not fill the customer's mailbox.
   const answers = async (): Promise<void> => {
     for (let i = 0; i < 20; i++) await change(shops[0]!.phone, i % 2 ? 'A' : 'R')

@@ -56,11 +56,13 @@ Saluti da App di prova`
 
 function textOf({ ordine, app }: Dossier, parte: ShopPart['parte']): string {
   const euro = (amount: number | null): string => `€${formatNumToLocal(amount, true)}`
+  // Whoever asks for a reservation writes in the notes when he wants it.
+  const day = parte.Prenotazione ? ordine.Nota : ordine.DataConsegna && formatData(ordine.DataConsegna)
   return (
     [
       `Hai ricevuto un nuovo ordine #${ordine.Numero} da ${app.Nome}`,
       '',
-      `Data: ${ordine.DataConsegna ? formatData(ordine.DataConsegna) : ''}`,
+      `Data: ${day ?? ''}`,
       `Oraria: ${ordine.DescFasciaOraria ?? ''}`,
       `Consegna: ${vlTipoConsegna.getText(ordine.TipoConsegna)}`,
       `Nome: ${ordine.CognomeDestinatario ?? ''} ${ordine.NomeDestinatario ?? ''}`,
