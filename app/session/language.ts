@@ -47,8 +47,6 @@ function speakNow(session: Session, code: string): void {
   if (session.langCode !== code) session.langCode = code
   // Screen readers pronounce the page in its language.
   const { head } = session
-  const earlier = head.getList().find(({ headType }) => headType === 'html')
-  if ((earlier?.lang ?? WRITTEN) === code) return
-  if (earlier) head.remove(earlier)
-  head.add({ headType: 'html', lang: code })
+  const pronounced = head.getList().find(({ headType }) => headType === 'html')?.lang ?? WRITTEN
+  if (pronounced !== code) head.set({ headType: 'html', lang: code })
 }

@@ -20,9 +20,5 @@ export function forgetNewOrders(session: Session): void {
 /** "(2) Borgochiaro a casa" */
 export function nameTab({ appAttiva, newOrders, head }: Session): void {
   const name = appAttiva?.Nome ?? ''
-  const value = newOrders.size > 0 ? `(${newOrders.size}) ${name}` : name
-  const earlier = head.getList().find(({ headType }) => headType === 'title')
-  if (earlier?.value === value) return
-  if (earlier) head.remove(earlier)
-  head.add({ headType: 'title', value })
+  head.set({ headType: 'title', value: newOrders.size > 0 ? `(${newOrders.size}) ${name}` : name })
 }

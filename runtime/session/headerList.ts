@@ -26,6 +26,14 @@ export class HeaderList {
     this.send('add', [entry])
   }
 
+  /** For entries that a page has only once, such as its title: takes the place of the earlier one. */
+  set(entry: HeadEntry): void {
+    const earlier = this.headers.find(({ headType }) => headType === entry.headType)
+    if (earlier && isAlike(earlier, entry)) return
+    if (earlier) this.remove(earlier)
+    this.add(entry)
+  }
+
   /**
    * Removes the entry, or the first one like it. The page is told even if none is found here, because it may have one.
    */

@@ -17,6 +17,12 @@ export interface HomeRows {
   readonly banner: Collection<VBanner> | undefined
 }
 
+/** What a page brings. */
+export interface PageRows {
+  readonly app: Appl
+  readonly home: HomeRows
+}
+
 export async function loadHomeRows(session: Session): Promise<HomeRows> {
   const { appAttiva, utente } = session
   const [categorie, negozi, banner] = await Promise.all([
@@ -39,7 +45,7 @@ export function textOfRows({ appAttiva }: Session, { categorie, negozi, banner }
 }
 
 /** What the page has brought, if the cloud has just confirmed that page. */
-export function rowsOfPage(session: Session): { app: Appl; home: HomeRows } | undefined {
+export function rowsOfPage(session: Session): PageRows | undefined {
   const { firstRows } = session.device
   if (!firstRows || !session.runsLocally()) return undefined
   const [app, categorie, negozi, banner] = deserializeObject(session, JSON.parse(firstRows)) as [
