@@ -55,7 +55,8 @@ function listPoints(session: Session, page: QueryPage): Promise<Collection<Punto
 
 /**
  * What an order earns counts once it is paid by card, its shop has accepted it, or its day is over. Before, it costs nothing
- * to ask for a reservation, or for thousands of pizzas in cash. What a reward costs counts at once.
+ * to ask for a reservation, or for thousands of pizzas in cash. An order whose card payment failed is like one in cash. What
+ * a reward costs counts at once.
  */
 function countedPoints(session: Session): {
   readonly query: QueryObject
@@ -69,7 +70,7 @@ function countedPoints(session: Session): {
   const isToPay = op(
     'and',
     op('=', ordine.StatoAttuale, value(Nuovo)),
-    op('is null', ordine.EsitoPagTesto),
+    op('or', op('is null', ordine.EsitoPagTesto), op('=', ordine.EsitoPagBool, value(false))),
     op('>=', ordine.DataConsegna, value(startOfDay().toDate())),
   )
   const query = {

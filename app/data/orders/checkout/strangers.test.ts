@@ -134,7 +134,8 @@ test('an order that has cost nothing yet brings points only once its shop has ac
     [Nuovo],
     [InLavorazione],
     [Nuovo, `"EsitoPagTesto" = ''`],
-    [Nuovo, `"EsitoPagTesto" = null, "DataConsegna" = now() - interval '1 day'`],
+    [Nuovo, `"EsitoPagBool" = false, "EsitoPagTesto" = 'La carta è scaduta'`],
+    [Nuovo, `"EsitoPagBool" = true, "EsitoPagTesto" = null, "DataConsegna" = now() - interval '1 day'`],
   ]) {
     await cloud.sql.query(`update "Ordine" set "StatoAttuale" = $1 ${change ? `, ${change}` : ''}`, [state])
     const balance = await Utente.getSaldoPunti(ada)
@@ -148,7 +149,7 @@ test('an order that has cost nothing yet brings points only once its shop has ac
   const { rows } = await cloud.sql.query<{ all: number }>('select sum("Punti")::int "all" from "PuntoOrdine"')
   const { all } = rows[0]!
   expect(all).toBeGreaterThan(0)
-  expect(balances).toEqual([0, 0, all, 0, all, all, all])
+  expect(balances).toEqual([0, 0, all, 0, all, all, 0, all])
 })
 
 test('nobody pays with another’s card, nor another price', async () => {
