@@ -3,7 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MessageToHost } from '../../common/hostProtocol'
+import { processorWait } from './processorWait'
 import { AppWorker } from './worker'
+
+vi.mock('./processorWait', { spy: true })
 
 async function startWorker(
   script: string,
@@ -52,7 +55,8 @@ test('a message that cannot be written is refused and harms nobody', async () =>
   expect(worker.send({ type: 'dm' })).toBe(true)
 })
 
-test('a process that stands still is replaced before its phones give up', async () => {
+/** The process answers each message with its id. */
+async function startTelling(): Promise<{ worker: AppWorker; processes: Set<number> }> {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const processes = new Set<number>()
   const worker = await startWorker(
@@ -61,8 +65,27 @@ test('a process that stands still is replaced before its phones give up', async 
   )
   worker.send({ type: 'gst' })
   await expect.poll(() => processes.size).toBe(1)
+  return { worker, processes }
+}
+
+test('a process that stands still is replaced before its phones give up', async () => {
+  const { worker, processes } = await startTelling()
   const [first] = processes
   process.kill(first!, 'SIGSTOP')
   vi.advanceTimersByTime(20_000)
   await expect.poll(() => worker.send({ type: 'gst' }) && processes.size).toBe(2)
+})
+
+test('a process that gets no processor on an overloaded machine goes on afterwards', async () => {
+  const { worker, processes } = await startTelling()
+  const [first] = processes
+  let waited = 0
+  vi.mocked(processorWait).mockImplementation(() => (waited += 3000))
+  onTestFinished(() => void vi.mocked(processorWait).mockReset())
+  process.kill(first!, 'SIGSTOP')
+  vi.advanceTimersByTime(60_000)
+  process.kill(first!, 'SIGCONT')
+  processes.clear()
+  await expect.poll(() => worker.send({ type: 'gst' }) && processes.size).toBe(1)
+  expect([...processes]).toEqual([first])
 })

@@ -6,6 +6,7 @@ import type { ChildProcess } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { MessageToApp, MessageToHost } from '../../common/hostProtocol'
 import { log } from '../log'
+import { processorWait } from './processorWait'
 
 const WATCH_INTERVAL = 3000
 /** A child that is busy may miss an answer; one that missed this many is stuck. */
@@ -28,6 +29,8 @@ export class AppWorker {
   sessions = 0
   private child: ChildProcess | null = null
   private unanswered = 0
+  /** The process's `processorWait` when it was asked for the first answer that it still owes. */
+  private waitBefore = 0
   private hasAnswered = false
   private restartDelay = FIRST_RESTART_DELAY
   private restartTimer: NodeJS.Timeout | undefined
@@ -145,7 +148,12 @@ export class AppWorker {
 
   private checkAnswers(): void {
     if (!this.child) return
-    if (this.unanswered >= (this.hasAnswered ? MISSED_ANSWERS : MISSED_AT_START)) {
+    const wait = processorWait(this.child.pid)
+    if (this.unanswered === 0) this.waitBefore = wait
+    // On an overloaded machine a process can't answer while others have the processors. Ending it would cut off everybody in
+    // it just when it is busiest, so this time doesn't count.
+    const missed = this.unanswered - Math.floor((wait - this.waitBefore) / WATCH_INTERVAL)
+    if (missed >= (this.hasAnswered ? MISSED_ANSWERS : MISSED_AT_START)) {
       log('ERROR', `Process ${this.index} does not answer any more`)
       this.child.kill('SIGKILL')
       return
