@@ -1,6 +1,6 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { compareValues } from '../../common/values'
-import type { ConvertOptions } from './convert'
+import type { ConvertOptions, DataType } from './convert'
 import { Locale } from './locale'
 import { parsePartialDate } from './partialDate'
 
@@ -84,6 +84,17 @@ describe("Rome's wall clock", () => {
     expect(rome.convertValue(date('1970-01-01T09:30:00Z'), { srcDT: 'ti', dstDT: 'vc' })).toBe('10:30:00.000')
     expect(rome.moment('2026-01-05', 'YYYY-MM-DD').format('D MMMM')).toBe('5 gennaio')
   })
+})
+
+test.each<[DataType, string]>([
+  ['da', '2026-03-29'],
+  ['ti', '20:30:00.000'],
+])('a session without a time zone stores what it has read, on any machine (%s)', (srcDT, text) => {
+  vi.stubEnv('TZ', 'America/New_York')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const locale = new Locale()
+  const read = locale.convertValue(text, { dstDT: srcDT })
+  expect(locale.convertValue(read, { srcDT, dstDT: 'vc' })).toBe(text)
 })
 
 test.each<[string, number, string | null]>([

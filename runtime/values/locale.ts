@@ -106,8 +106,10 @@ export class Locale {
     format: string | readonly string[] | undefined,
     strict: boolean,
   ): Moment {
-    if (typeof input !== 'string') return moment(libraryInput(input))
-    // An offset in the text is kept. Without one the text counts as wall-clock time at offset zero.
+    // An offset that the input has is kept. Anything else is at offset zero, also on a machine in another zone: otherwise times
+    // of day would move each time they are stored and read.
+    if (moment.isMoment(input)) return moment(input)
+    if (typeof input !== 'string') return moment.utc(libraryInput(input))
     return format === undefined
       ? moment.parseZone(input)
       : moment.parseZone(input, mutable(format), this.parseLanguage(), strict)

@@ -114,8 +114,6 @@ test('tables belong to the one whose database it is, whoever creates them', asyn
 })
 
 test('values keep their types', async () => {
-  // Without a zone of its own the session would write times of day in the zone of this machine.
-  database.app!.locale.timeZone = 'UTC'
   const row = {
     code: '0F0A5A54-9C7E-4C0B-8E1D-3F6C1B2A7D90',
     name: 'Da Gino',
