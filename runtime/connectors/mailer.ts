@@ -6,7 +6,11 @@ import { download } from './download'
 import { askService, openHostsOf, servicesOf } from './request'
 import type { Cloud } from './request'
 
-const TIME_LIMIT = 10_000
+/**
+ * A mail without an answer is sent again every few minutes, and a slow service may have sent it already. So this waits long
+ * enough for slow ones.
+ */
+const TIME_LIMIT = 30_000
 const TEST_PAUSE = 10_000
 const RECEIPT = 'Return-Receipt-To'
 const READ_RECEIPT = 'Disposition-Notification-To'

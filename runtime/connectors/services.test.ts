@@ -169,6 +169,6 @@ test.each<[Failure, Record<keyof typeof ask, string>]>([
   for (const service of Object.values(services)) service.fail(failure)
   const answers = Object.entries(ask).map(async ([name, run]) => [name, await run()] as const)
   expect(Object.fromEntries(await Promise.all(answers))).toEqual(expected)
-  expect(limits.mock.calls).toEqual([[10_000], [30_000], [10_000], [10_000]])
+  expect(limits.mock.calls).toEqual([[10_000], [30_000], [10_000], [30_000]])
   expect(cloud.logged).toHaveLength(4)
 })
