@@ -6,7 +6,9 @@ import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown, PASSWORDS } from '../../../test/support/borgochiaro'
 import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import type { Session } from '../../../runtime'
+import { vlTipoLog } from '../../valueLists/app'
 import { Log } from '../tenants/log'
+import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Utente } from './utente'
 
 let cloud: AppCloud
@@ -69,4 +71,14 @@ test('anybody writes into the diary, but not without end', async () => {
   const written = (await cloud.sql.query('select from "LogTable"')).rowCount
   expect(written).toBeGreaterThan(400)
   expect(written).toBeLessThan(600)
+})
+
+test('the log says once that the diary lacks entries', async () => {
+  const { cloud: application } = await cloud.connect({ launcher })
+  const logged: string[] = []
+  application.logWriter = ({ message }) => void logged.push(message)
+  const [session] = application.sessionMap.values()
+  const tooLong = 'x'.repeat(3_000_000)
+  for (let i = 0; i < 2; i++) await scriviLog(session!, vlTipoLog.App, 'Long', tooLong)
+  expect(logged.filter((message) => message.includes('lacks entries'))).toHaveLength(1)
 })

@@ -2,7 +2,7 @@
 
 import { generateUID36 } from '../../../common/ids'
 import { cloudPart, inBackground, set, value } from '../../../runtime'
-import type { Session } from '../../../runtime'
+import type { Application, Session } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
 import { LogTable } from '../../tables/tenantTables'
 import { perNetwork } from '../../library/limits.cloud'
@@ -58,12 +58,27 @@ async function writeEntry(
   const select = Object.entries(voce).map(([name, content]) => set(name, value(content)))
   try {
     const pieces = 1 + Math.floor(Descrizione.length / PIECE)
-    if (session.servesPhone && !(await mayWrite(session, pieces))) return undefined
+    if (session.servesPhone && !(await mayWrite(session, pieces))) {
+      reportGap(session)
+      return undefined
+    }
     await dbVyk(session).write({ type: 'i', table: LogTable.name, select })
     return undefined
   } catch (error) {
     return JSON.stringify(String(error))
   }
+}
+
+const HOUR = 3_600_000
+/** When the log last told of missing entries. */
+const gapsReported = new WeakMap<Application, number>()
+
+/** Tells the log once an hour, so that nobody takes the diary for complete. */
+function reportGap({ application }: Session): void {
+  const now = Date.now()
+  if (now - (gapsReported.get(application) ?? 0) < HOUR) return
+  gapsReported.set(application, now)
+  application.log('WARN', 'The diary lacks entries: one network has caused too many in an hour', 'diary')
 }
 
 const LONGEST_SUBJECT = 200
