@@ -42,6 +42,11 @@ export function asRecord(value: unknown): Readonly<Record<string, unknown>> {
   return isRecord(value) ? value : {}
 }
 
+/** For what others have sent: anything but a whole number from zero up counts as `otherwise`. */
+export function wholeNumber(value: unknown, otherwise: number): number {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
+}
+
 /**
  * Whether two column values count as equal. "Never set" and null differ; dates compare by their point in time,
  * bytes by content, other records by their JSON text.

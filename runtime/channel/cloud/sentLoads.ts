@@ -1,6 +1,6 @@
 // Runs loads of a phone on the cloud: one document, a collection of children, or all documents like an example.
 
-import { asRecord, isNull, isRecord, parseObject } from '../../../common/values'
+import { asRecord, wholeNumber } from '../../../common/values'
 import type { RowValues } from '../../dataMaps/dataRow'
 import type { Criteria } from '../../dataMaps/searching/criteria'
 import type { GivenCriteria } from '../../dataMaps/searching/sorting'
@@ -11,13 +11,11 @@ import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import { isLikeItsRow } from '../../documents/json/documentJson'
-import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { dataMapLists, documentLists } from '../../values/runtime'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { notText } from '../taggedValues'
-import { EXACT_KEYS } from '../types'
 import { allowedRows, ANY_ROW, findRows, holds, rowsBelow } from './documentAccess'
 import { answerRows, answerValues, answerWith } from './loadAnswers'
 import {
@@ -30,18 +28,13 @@ import {
 } from './loadConditions'
 import { measureFor, tooMany } from './loadMeasure'
 import type { Measure } from './loadMeasure'
+import { turnToPage } from './loadPages'
 import { mustBeShort } from './sentCriteria'
 
-const { none, keyset } = dataMapLists.dataPagingModes
 const { loadTypes } = documentLists
-const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.dataPagingModes))
 const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
 
-const LARGEST_PAGE = 1000
-/** A phone can't skip more rows than this. Nobody scrolls that far. */
-const FARTHEST_ROW = 1_000_000
 const MOST_LEVELS = 9999
-const BAD_REQUEST = 400
 
 export async function handleRemoteLoad(
   { sync }: SyncDO,
@@ -72,12 +65,12 @@ export async function handleRemoteLoad(
 function loadOptions(sent: unknown): CollectionLoadOptions {
   const given = asRecord(sent)
   return {
-    page: whole(given.page, 0),
-    offset: whole(given.offset, 0),
-    childLevel: Math.min(whole(given.childLevel, 0), MOST_LEVELS),
+    page: wholeNumber(given.page, 0),
+    offset: wholeNumber(given.offset, 0),
+    childLevel: Math.min(wholeNumber(given.childLevel, 0), MOST_LEVELS),
     useQBE: given.useQBE === true,
     reload: true,
-    maxRows: whole(given.maxRows, 0),
+    maxRows: wholeNumber(given.maxRows, 0),
     orderBy: given.orderBy as GivenCriteria | undefined,
     groupBy: given.groupBy as GivenCriteria | undefined,
     where: given.where as Criteria | undefined,
@@ -87,10 +80,6 @@ function loadOptions(sent: unknown): CollectionLoadOptions {
 /** Limits a load that has no pages. It asks for one row more, which tells whether there are too many. */
 function limited(options: CollectionLoadOptions, { most }: Measure): CollectionLoadOptions {
   return { ...options, maxRows: Math.min(options.maxRows || Infinity, most + 1) }
-}
-
-function whole(value: unknown, otherwise: number): number {
-  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
 }
 
 /** A public document may have children of many people. Those that the phone may not load aren't even read. */
@@ -207,42 +196,4 @@ async function loadByExample(
   if (page === 0 && collection.dataPagingPreCount)
     return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
   return { sent: { type: 'coll', data: json, lastKeys } }
-}
-
-/** Gives the number of the page that is loaded. Nothing when the phone wants no pages. */
-function turnToPage(
-  collection: Collection,
-  { pageMode, pageSize, preCount, lastRow }: Command,
-  options: CollectionLoadOptions,
-  measure: Measure,
-): number | undefined {
-  if (!PAGING_MODES.has(pageMode) || pageMode === none) return undefined
-  collection.dataPagingMode = pageMode as typeof collection.dataPagingMode
-  collection.dataPageSize = Math.min(Math.max(whole(pageSize, 100), 1), LARGEST_PAGE)
-  collection.dataPagingPreCount = preCount === true
-  let page = options.page ?? 0
-  if (pageMode === keyset && (page > 0 || lastRow)) {
-    if (lastRow) options.lastRow = rowValues(collection, lastRow)
-    // A list that is opened far from its loaded pages finds the first of the new ones by its number.
-    else if (!options.offset) throw new Error('A page by key needs the last row of the one before')
-    // The rows before this page aren't loaded here, however many there are.
-    page = 1
-  }
-  if (collection.dataPageSize > measure.most) throw tooMany(measure)
-  if (Math.max(page * collection.dataPageSize, options.offset ?? 0) > FARTHEST_ROW)
-    throw new StatusError('There is no such page', BAD_REQUEST)
-  return page
-}
-
-function rowValues({ app, rowClass }: Collection, sent: unknown): Record<string, unknown> {
-  const json = parseObject(sent)
-  const row = rowClass!.fromJSON(app, json)
-  const exact = isRecord(json) && isRecord(json[EXACT_KEYS]) ? json[EXACT_KEYS] : {}
-  const values: Record<string, unknown> = {}
-  for (const name of row.schema.columns.keys()) {
-    const known = Object.hasOwn(exact, name) ? exact[name] : undefined
-    const value = typeof known === 'string' ? known : row.getColumn(name)
-    if (!isNull(value)) values[name] = value
-  }
-  return values
 }

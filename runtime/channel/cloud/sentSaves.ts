@@ -1,6 +1,6 @@
 // Does the saves that phones send, and answers with the documents as they are afterwards.
 
-import { asRecord, isRecord } from '../../../common/values'
+import { asRecord, isRecord, wholeNumber } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { CollectionSaveOptions } from '../../documents/collection'
@@ -147,10 +147,8 @@ function isRequestId(key: unknown): key is string {
 /** The options that a phone may set. The cloud always validates by itself. */
 function saveOptions(sent: unknown): Required<Pick<CollectionSaveOptions, 'childLevel' | 'autoCommit'>> {
   const given = asRecord(sent)
-  const { childLevel } = given
-  const isLevel = typeof childLevel === 'number' && Number.isSafeInteger(childLevel) && childLevel >= 0
   return {
-    childLevel: isLevel ? Math.min(childLevel, ALL_LEVELS) : ALL_LEVELS,
+    childLevel: Math.min(wholeNumber(given.childLevel, ALL_LEVELS), ALL_LEVELS),
     autoCommit: given.autoCommit === true,
   }
 }

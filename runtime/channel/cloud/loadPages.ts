@@ -1,0 +1,56 @@
+// The page of a long list that a phone wishes to load.
+
+import { isNull, isRecord, parseObject, wholeNumber } from '../../../common/values'
+import type { Collection, CollectionLoadOptions } from '../../documents/collection'
+import { StatusError } from '../../errors/statusError'
+import { dataMapLists } from '../../values/runtime'
+import type { Command } from '../syncCmd'
+import { EXACT_KEYS } from '../types'
+import { tooMany } from './loadMeasure'
+import type { Measure } from './loadMeasure'
+
+const { none, keyset } = dataMapLists.dataPagingModes
+const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.dataPagingModes))
+
+const LARGEST_PAGE = 1000
+/** A phone can't skip more rows than this. Nobody scrolls that far. */
+const FARTHEST_ROW = 1_000_000
+const BAD_REQUEST = 400
+
+/** Gives the number of the page that is loaded. Nothing when the phone wants no pages. */
+export function turnToPage(
+  collection: Collection,
+  { pageMode, pageSize, preCount, lastRow }: Command,
+  options: CollectionLoadOptions,
+  measure: Measure,
+): number | undefined {
+  if (!PAGING_MODES.has(pageMode) || pageMode === none) return undefined
+  collection.dataPagingMode = pageMode as typeof collection.dataPagingMode
+  collection.dataPageSize = Math.min(Math.max(wholeNumber(pageSize, 100), 1), LARGEST_PAGE)
+  collection.dataPagingPreCount = preCount === true
+  let page = options.page ?? 0
+  if (pageMode === keyset && (page > 0 || lastRow)) {
+    if (lastRow) options.lastRow = rowValues(collection, lastRow)
+    // A list that is opened far from its loaded pages finds the first of the new ones by its number.
+    else if (!options.offset) throw new Error('A page by key needs the last row of the one before')
+    // The rows before this page aren't loaded here, however many there are.
+    page = 1
+  }
+  if (collection.dataPageSize > measure.most) throw tooMany(measure)
+  if (Math.max(page * collection.dataPageSize, options.offset ?? 0) > FARTHEST_ROW)
+    throw new StatusError('There is no such page', BAD_REQUEST)
+  return page
+}
+
+function rowValues({ app, rowClass }: Collection, sent: unknown): Record<string, unknown> {
+  const json = parseObject(sent)
+  const row = rowClass!.fromJSON(app, json)
+  const exact = isRecord(json) && isRecord(json[EXACT_KEYS]) ? json[EXACT_KEYS] : {}
+  const values: Record<string, unknown> = {}
+  for (const name of row.schema.columns.keys()) {
+    const known = Object.hasOwn(exact, name) ? exact[name] : undefined
+    const value = typeof known === 'string' ? known : row.getColumn(name)
+    if (!isNull(value)) values[name] = value
+  }
+  return values
+}
