@@ -684,6 +684,15 @@ test('nothing that a phone sends escapes the checks by having another form', asy
       'The text to look for is too long',
     ],
     [
+      {
+        id: 'remoteLoad',
+        doc: { '@s.type': 'Test.Bottega' },
+        opts: { loadType: documentLists.loadTypes.loadCollection },
+        filters: { Nome: [{ v: ['x'.repeat(5000)] }] },
+      },
+      'The text to look for is too long',
+    ],
+    [
       { id: 'remoteSave', doc: { ...shop, IDCategoria: 'x'.repeat(5000) } },
       'The text to look for is too long',
     ],

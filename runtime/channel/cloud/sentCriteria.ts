@@ -14,6 +14,8 @@ const DEEPEST = 50
  * message.
  */
 const MOST_SOUGHT = 4000
+/** Texts in a list only count from here on. It may hold many keys, and their number has its own limit. */
+const KEY_LENGTH = 36
 
 /** `isColumn`: whether the visitor may search by the column of this name. */
 export function readCriteria(sent: unknown, isColumn: (name: string) => boolean): Criteria {
@@ -41,11 +43,14 @@ export function readCriteria(sent: unknown, isColumn: (name: string) => boolean)
 
 /** `sought`: all values that one search looks for. */
 export function mustBeShort(sought: readonly unknown[]): void {
-  const length = sought.reduce<number>(
-    (sum, value) => sum + (typeof value === 'string' ? value.length : 0),
-    0,
-  )
+  const length = sought.reduce<number>((sum, value) => sum + lengthOf(value), 0)
   if (length > MOST_SOUGHT) throw refusal('The text to look for is too long')
+}
+
+function lengthOf(value: unknown): number {
+  if (Array.isArray(value))
+    return value.reduce<number>((sum, item) => sum + Math.max(lengthOf(item) - KEY_LENGTH, 0), 0)
+  return typeof value === 'string' ? value.length : 0
 }
 
 function refusal(text: string): Error {
