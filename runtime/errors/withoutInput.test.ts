@@ -31,4 +31,7 @@ test('of what a phone has sent, a text keeps only names', () => {
   expect(withoutInput(`class ${long.toUpperCase()}not found, İ`, { dna: long })).toBe('class … not found, i̇')
   const quotes = '"'.repeat(900_000)
   expect(withoutInput(`Class ${quotes} not found`, null)).toBe('…')
+  // Looking for these would take a minute.
+  const similar = Array.from({ length: 400 }, (_, i) => `${'a'.repeat(300 + i)}b${'a'.repeat(700)}`)
+  expect(withoutInput(`Class ${'a'.repeat(450_000)} not found`, similar)).toBe('…')
 })

@@ -21,10 +21,10 @@ const QUOTING = [
 /** Shorter texts are no secret, and stand in many words. */
 const SHORTEST = 4
 const MOST_TEXTS = 1000
-/** A message has room for few texts of this length. */
-const LONG = 1000
-/** Looking for all others in a longer text would take seconds. Only what a phone has sent makes one so long. */
-const LONGEST_SEARCHED = 20_000
+/** Characters that are compared in some 40 ms at worst. Only a phone that is out to hold up others needs more. */
+const MOST_COMPARED = 100_000_000
+/** Only what a phone has sent makes a text longer. */
+const LONGEST = 20_000
 /** In what phones send, these hold names. */
 const NAMES: ReadonlySet<string> = new Set(['id', 'met', 'class', '@s.type'])
 
@@ -39,20 +39,14 @@ export function withoutQuotes(text: string): string {
 
 /** Leaves out each text that stands somewhere in the input. */
 export function withoutInput(text: string, input: unknown): string {
-  const typed = [...textsIn(input)].filter(({ length }) => length >= SHORTEST)
-  const isLong = ({ length }: string): boolean => length >= LONG
-  const rest = hideAll(withoutQuotes(text), typed.filter(isLong))
-  if (rest.length > LONGEST_SEARCHED) return HIDDEN
-  return hideAll(
-    rest,
-    typed.filter((one) => !isLong(one)),
-  )
-}
-
-function hideAll(text: string, typed: readonly string[]): string {
-  const searched = text.toLowerCase()
+  const shown = withoutQuotes(text)
+  const searched = shown.toLowerCase()
+  const typed = [...textsIn(input)].filter(({ length }) => length >= SHORTEST && length <= searched.length)
+  const compared = typed.reduce((sum, { length }) => sum + length * (searched.length - length + 1), 0)
+  if (compared > MOST_COMPARED) return HIDDEN
   const found = typed.filter((one) => searched.includes(one.toLowerCase()))
-  return found.sort((a, b) => b.length - a.length).reduce(hide, text)
+  const rest = found.sort((a, b) => b.length - a.length).reduce(hide, shown)
+  return rest.length > LONGEST ? HIDDEN : rest
 }
 
 /** A pattern couldn't hold the longest texts that phones may send. */
