@@ -17,7 +17,10 @@ export function formatHttpUrl(url: string): string {
   return /^https?:\/\//i.test(url) ? url : `http://${url}`
 }
 
-/** Makes any value safe to show inside markup, although the name says the opposite. */
+/**
+ * Makes any value safe to show inside markup, although the name says the opposite. New code uses `htmlEscape`. This one
+ * leaves apostrophes, as stored carts have them, and makes "null" of nothing.
+ */
 export function decodeHTML(html: unknown): string {
   return plainText(html || null)
     .replaceAll('&', '&amp;')

@@ -8,6 +8,7 @@ import { detailsOf } from '../../../mail/markup'
 import { noteStep } from '../../../session/diary'
 import { isOrderNews } from '../../../session/orderNews'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
+import { addressText } from '../../../data/accounts/indirizzo'
 import { Utente } from '../../../data/accounts/utente'
 import { Ordine } from '../../../data/orders/ordine'
 import { OrdineDettaglio } from '../../../data/orders/ordineDettaglio'
@@ -145,7 +146,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     const recipient = [NomeDestinatario, CognomeDestinatario, Telefono].filter(Boolean).join(' ')
     Consegna.visible = !isToBook
     showRow(rows.TipoConsegna, ordine.DescTipoConsegna)
-    showRow(rows.Indirizzo, isAtHome ? addressOf(ordine) : null)
+    showRow(rows.Indirizzo, isAtHome ? destinationOf(ordine) : null)
     showRow(rows.DataConsegna, DataConsegna && formatData(DataConsegna))
     showRow(rows.FasciaOraria, ordine.DescFasciaOraria)
     showRow(rows.MetodoPagamento, ordine.DescMetodoPagamento)
@@ -219,9 +220,7 @@ function showRow(row: DetailRow, value: string | null | undefined): void {
   showDetail(row, value)
 }
 
-/** "Via Roma 1, 20100, Milano (MI)" */
-function addressOf({ IndirizzoDest, CapDest, CittaDest, PVDestinatario, IndirizzoGeo }: Ordine): string {
-  if (!IndirizzoDest) return IndirizzoGeo ?? ''
-  const province = PVDestinatario ? ` (${PVDestinatario})` : ''
-  return [IndirizzoDest, CapDest, CittaDest].filter(Boolean).join(', ') + province
+function destinationOf(ordine: Ordine): string | null {
+  const { IndirizzoDest: Indirizzo, CapDest: Cap, CittaDest: Citta, PVDestinatario: Provincia } = ordine
+  return Indirizzo ? addressText({ Indirizzo, Cap, Citta, Provincia }) : ordine.IndirizzoGeo
 }
