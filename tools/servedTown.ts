@@ -1,0 +1,105 @@
+// The town that is served: the one whose database DATABASE_URL names, or an invented one for trying out, which has a
+// database of its own and stand-ins of the services outside.
+
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { missingServices, readServiceSettings } from '../common/serviceSettings'
+import type { Address } from '../host/addresses'
+import { checkKey } from '../host/cipherKey'
+import { mustHaveRoom } from '../host/databases'
+import type { Host } from '../host/host'
+import type { HostSettings } from '../host/settings'
+import { mostConnections } from '../host/startValues'
+import { databaseUser, openFolder } from './databaseUser'
+import { startPostgres } from './embeddedPostgres'
+import type { PostgresServer } from './embeddedPostgres'
+import { checkDatabase, checkLauncher, finishInstallation, installDatabase } from './installDatabase'
+import { drawKey, keptSecret } from './keptSecret'
+import { CONNECTOR_KEY_FILE, SAMPLE_CONNECTOR } from './sampleConnector'
+import { startStandIns } from './standIns/start'
+import { untilFree } from './takeover'
+import { LAUNCHER } from './town/tenant'
+import { welcomeVisitors } from './town/visitors'
+
+export interface ServedTown {
+  /** Addresses that come before those of the host. */
+  readonly addresses: readonly Address[]
+  /** What whoever has started the server wants to know of it. */
+  notes(host: Host): readonly string[]
+  stop(): Promise<void>
+}
+
+/** Fails at once if the town can't be served. The result makes it ready, which must wait until the app is built. */
+export function openTown(settings: HostSettings): Promise<() => Promise<ServedTown>> {
+  return settings.databaseUrl ? openRealTown(settings) : openInventedTown(settings)
+}
+
+/** Its orders are real, so stand-ins must not handle them. */
+async function openRealTown(settings: HostSettings): Promise<() => Promise<ServedTown>> {
+  const { databaseUrl, services, launcherId, port, bind } = settings
+  await checkDatabase(databaseUrl)
+  await checkKey(databaseUrl, services.cipherKey)
+  await mustHaveRoom(databaseUrl, mostConnections(settings))
+  await checkLauncher(databaseUrl, launcherId)
+  return async () => {
+    await untilFree(port, bind, () =>
+      console.log(`Port ${port} is in use. The app starts there as soon as the other server has ended.`),
+    )
+    await finishInstallation(databaseUrl)
+    return {
+      addresses: [],
+      notes: ({ connections }) => [connections, ...missingServices(services)],
+      stop: async () => {},
+    }
+  }
+}
+
+async function openInventedTown(settings: HostSettings): Promise<() => Promise<ServedTown>> {
+  const { dataFolder } = settings
+  const database = await startEmbedded(dataFolder)
+  settings.launcherId ||= LAUNCHER
+  return async () => {
+    const standIns = await startStandIns(dataFolder)
+    settings.databaseUrl = database.url
+    settings.services = readServiceSettings({ ...standIns.environment, ...process.env })
+    settings.services.cipherKey ||= database.cipherKey
+    const connectorKey = await keptSecret(join(dataFolder, CONNECTOR_KEY_FILE), drawKey)
+    settings.services.connectorKeys ||= `${SAMPLE_CONNECTOR}:${connectorKey}`
+    await installDatabase(database.url)
+    const welcome = await welcomeVisitors(database.url, {
+      keptIn: database.folder,
+      cipherKey: settings.services.cipherKey,
+      filesFolder: join(dataFolder, 'app/files'),
+    })
+    return {
+      addresses: standIns.addresses,
+      notes: ({ port }) => [...standIns.notes(`http://localhost:${port}`), ...welcome],
+      async stop() {
+        await standIns.stop()
+        await database.stop()
+      },
+    }
+  }
+}
+
+interface EmbeddedDatabase extends PostgresServer {
+  folder: string
+  /** Stored logins and ciphered texts can only be read with this key. */
+  cipherKey: string
+}
+
+async function startEmbedded(dataFolder: string): Promise<EmbeddedDatabase> {
+  const folder = await openFolder(dataFolder, databaseUser())
+  console.log(`The database is kept in ${folder}`)
+  const cipherKey = await keptSecret(join(folder, 'cipher-key'), drawKey)
+  const server = await startPostgres({
+    folder: join(folder, 'postgres'),
+    password: await keptSecret(join(folder, 'postgres-password'), drawKey),
+    durable: true,
+  })
+  // Its port is another one at each start. It contains the password, so it is for the owner of the folder alone.
+  const address = join(dataFolder, 'database-url')
+  await rm(address, { force: true })
+  await writeFile(address, server.url, { mode: 0o600 })
+  return { ...server, folder, cipherKey }
+}
