@@ -23,6 +23,8 @@ import { readCriteria } from './sentCriteria'
 const MOST_VALUES = 2000
 const MOST_CRITERIA = 50
 const MOST_DATES = 50
+/** Nobody sorts by so many columns. */
+const MOST_SORTED = 50
 const BAD_REQUEST = 400
 
 /** The phone's filters may have alternatives. The conditions of its rights must hold for all of them. */
@@ -84,7 +86,11 @@ export function checkedOrder(
   { orderBy, groupBy, ...options }: CollectionLoadOptions,
 ): CollectionLoadOptions {
   const items = [groupBy, orderBy].flatMap((criteria): readonly unknown[] =>
-    typeof criteria === 'string' ? criteria.split(',') : Array.isArray(criteria) ? criteria : [],
+    typeof criteria === 'string'
+      ? criteria.split(',', MOST_SORTED)
+      : Array.isArray(criteria)
+        ? criteria.slice(0, MOST_SORTED)
+        : [],
   )
   const checked = new Map<string, string>()
   for (const item of items) {
