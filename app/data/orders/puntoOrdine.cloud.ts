@@ -54,7 +54,7 @@ function listPoints(session: Session, page: QueryPage): Promise<Collection<Punto
 }
 
 /**
- * What an order earns counts once it is paid by card, its shop has accepted it, or its day is over. Before, it costs nothing
+ * What an order earns counts once a card pays it, its shop has accepted it, or its day is over. Before, it costs nothing
  * to ask for a reservation, or for thousands of pizzas in cash. An order whose card payment failed is like one in cash. What
  * a reward costs counts at once.
  */
@@ -70,7 +70,8 @@ function countedPoints(session: Session): {
   const isToPay = op(
     'and',
     op('=', ordine.StatoAttuale, value(Nuovo)),
-    op('or', op('is null', ordine.EsitoPagTesto), op('=', ordine.EsitoPagBool, value(false))),
+    // The opposite of `isPaidByCard`.
+    op('=', ordine.EsitoPagBool, op('is null', ordine.EsitoPagTesto)),
     op('>=', ordine.DataConsegna, value(startOfDay().toDate())),
   )
   const query = {

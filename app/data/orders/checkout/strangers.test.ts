@@ -133,7 +133,9 @@ test('an order that has cost nothing yet brings points only once its shop has ac
     [PrenotazioneAccettata],
     [Nuovo],
     [InLavorazione],
-    [Nuovo, `"EsitoPagTesto" = ''`],
+    // The card's money is reserved, and taken a moment later.
+    [Nuovo, `"EsitoPagBool" = false`],
+    [Nuovo, `"EsitoPagBool" = true, "EsitoPagTesto" = ''`],
     [Nuovo, `"EsitoPagBool" = false, "EsitoPagTesto" = 'La carta è scaduta'`],
     [Nuovo, `"EsitoPagBool" = true, "EsitoPagTesto" = null, "DataConsegna" = now() - interval '1 day'`],
   ]) {
@@ -149,7 +151,7 @@ test('an order that has cost nothing yet brings points only once its shop has ac
   const { rows } = await cloud.sql.query<{ all: number }>('select sum("Punti")::int "all" from "PuntoOrdine"')
   const { all } = rows[0]!
   expect(all).toBeGreaterThan(0)
-  expect(balances).toEqual([0, 0, all, 0, all, all, 0, all])
+  expect(balances).toEqual([0, 0, all, 0, all, all, all, 0, all])
 })
 
 test('nobody pays with another’s card, nor another price', async () => {
