@@ -3,7 +3,14 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const CHROMIUM = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+/** Nobody looks at its windows. The first one draws none, and opens a page in a third of the time. */
+const CHROMIUM = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+]
 
 /** The browser that CHROMIUM names, or else one on the PATH. */
 export function findChromium(): string | undefined {

@@ -329,6 +329,7 @@ test('an app that looks for devices twice hears of each once, and of lost connec
 test('a recording is among the files of the app, and can be played', async () => {
   const listening = await launchBrowser(
     '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
     '--autoplay-policy=no-user-gesture-required',
   )
   onTestFinished(() => listening.close())

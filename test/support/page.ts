@@ -4,8 +4,32 @@ import { build } from 'esbuild'
 import type { Frame, Page } from 'playwright-core'
 import { sheets } from '../../tools/styles/sheets'
 
-/** Bundles the module with its styles and runs it in the page. Its exports are then the global `name`. */
+interface Module {
+  script: string
+  styles: string
+}
+
+/** The bundled modules by their files: most tests of a file open a page with the same one. */
+const bundled = new Map<string, Promise<Module>>()
+
+/** Runs the module with its styles in the page. Its exports are then the global `name`. */
 export async function addModule(page: Page | Frame, entry: string, name: string): Promise<void> {
+  const { script, styles } = await bundleModule(entry, name)
+  if (styles) await page.addStyleTag({ content: styles })
+  await page.addScriptTag({ content: script })
+}
+
+/** Its exports are the global `name` of the page that runs the script. */
+export function bundleModule(entry: string, name: string): Promise<Module> {
+  const key = `${name} ${entry}`
+  const last = bundled.get(key)
+  if (last) return last
+  const module = bundle(entry, name)
+  bundled.set(key, module)
+  return module
+}
+
+async function bundle(entry: string, name: string): Promise<Module> {
   const { outputFiles } = await build({
     entryPoints: [entry],
     bundle: true,
@@ -20,8 +44,6 @@ export async function addModule(page: Page | Frame, entry: string, name: string)
     // Such scripts have no address of their own.
     define: { 'import.meta.url': 'location.href' },
   })
-  for (const { path, text } of outputFiles) {
-    if (path.endsWith('.css')) await page.addStyleTag({ content: text })
-    else await page.addScriptTag({ content: text })
-  }
+  const textOf = (ending: string): string => outputFiles.find(({ path }) => path.endsWith(ending))?.text ?? ''
+  return { script: textOf('.js'), styles: textOf('.css') }
 }

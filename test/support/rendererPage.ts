@@ -3,12 +3,14 @@
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import type * as ClientFixture from '../../client/client.fixture'
-import { addModule } from './page'
+import { bundleModule } from './page'
 
 declare const kit: typeof ClientFixture
 
 export const SITE = 'http://renderer.test'
 const PAGE = '<!doctype html><meta name="viewport" content="width=device-width">'
+/** Chromium takes a long script much faster from an address than as a text. */
+const MODULE = '/kit.js'
 
 type PageOptions = BrowserContextOptions & RendererPageOptions
 
@@ -25,19 +27,21 @@ interface RendererPageOptions {
 /** Opens the page at an address that only exists for it. The fixture module runs there as `kit`. */
 export async function openRendererPage(browser: Browser, options: PageOptions = {}): Promise<Page> {
   const { fixture = 'client/client.fixture.ts', files = {}, time, stays, ...contextOptions } = options
+  const { script, styles } = await bundleModule(fixture, 'kit')
   const context = await browser.newContext(contextOptions)
   if (!stays) onTestFinished(() => context.close())
   await context.route(`${SITE}/**`, async (route) => {
     const { pathname } = new URL(route.request().url())
-    const file = files[pathname]
+    const file = pathname === MODULE ? () => script : files[pathname]
     if (pathname === '/app1/') await route.fulfill({ contentType: 'text/html', body: PAGE })
-    else if (file) await route.fulfill({ contentType: 'text/javascript', body: await file() })
+    else if (file) await route.fulfill({ contentType: 'text/javascript; charset=utf-8', body: await file() })
     else await route.fulfill({ status: 404 })
   })
   if (time !== undefined) await context.clock.setFixedTime(time)
   const page = await context.newPage()
   await page.goto(`${SITE}/app1/`)
-  await addModule(page, fixture, 'kit')
+  if (styles) await page.addStyleTag({ content: styles })
+  await page.addScriptTag({ url: MODULE })
   return page
 }
 

@@ -28,6 +28,7 @@ beforeAll(async () => {
   server = await startTestServer()
   browser = await launchBrowser(
     '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
     `--use-file-for-fake-video-capture=${film}`,
     '--autoplay-policy=no-user-gesture-required',
   )
