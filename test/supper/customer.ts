@@ -177,8 +177,8 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     if (text.includes('Seleziona il pagamento')) return tap('.item:has-text("Metodo pagamento")')
     if (text.includes('Attenzione!')) return tap('[title="Uno in più"]')
     if (plan.coupon && !isCouponTyped) {
+      await top('input[title^=Coupon]').fill(plan.coupon)
       isCouponTyped = true
-      await top('input[title=Coupon], [aria-label=Coupon]').first().fill(plan.coupon)
       await page.waitForTimeout(PAUSE)
       return tap('button:has-text("Applica")')
     }
