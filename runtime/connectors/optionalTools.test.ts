@@ -7,6 +7,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import jsQR from 'jsqr'
 import PostalMime from 'postal-mime'
@@ -80,13 +81,13 @@ test(
       const { stdout } = await run('ps', ['-o', 'args', '--ppid', String(process.pid)])
       most = Math.max(most, stdout.split('\n').filter((command) => command.includes('proxy-server')).length)
     }
-    const timer = setInterval(() => {
-      count().catch(() => undefined)
-    }, 100)
-    const answers = await Promise.allSettled(
+    const conversions = Promise.allSettled(
       Array.from({ length: 22 }, (_, i) => new HTMLConverter(session).convertHTML(`<p>${i}</p>`)),
     )
-    clearInterval(timer)
+    const isOver = conversions.then(() => true)
+    do await count()
+    while (!(await Promise.race([isOver, delay(100)])))
+    const answers = await conversions
     const refused = answers.filter((answer) => answer.status === 'rejected')
     expect(refused.map(({ reason }) => String(reason))).toEqual(
       Array(2).fill(expect.stringContaining('Too many')),
