@@ -215,7 +215,8 @@ export class ProdottiList extends screenOf('ProdottiList', {
     texts.lblDescProdotto.innerText = prodotto.Sottotitolo ?? ''
     const from = isPricedByOptions(prodotto) ? translatorOf(this.app)(DA) : ''
     texts.lblPrezzoProdotto.innerText = `${from}${euro(prodotto.Prezzo)}`
-    texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true
+    // Options alone can make the price, and "da € 0,00" would tell nothing.
+    texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true && !(from && !prodotto.Prezzo)
     icoBundle.visible = Boolean(prodotto.FilePdf)
     btnAggiungi.visible = isCustomer && !prodotto.Whatsapp
     btnWhatsapp.visible = isCustomer && prodotto.Whatsapp === true

@@ -1,9 +1,14 @@
-// What a product's page says of its price before anything is chosen.
+// What lists and a product's page say of its price before anything is chosen.
 
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
+import { Collection } from '../../../runtime'
 import { register } from '../../app'
+import { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
 import { VProdotto } from '../../data/catalogue/vProdotto'
+import { Negozio } from '../../data/shops/negozio'
+import { Appl } from '../../data/tenants/appl'
+import type { ProdottiList } from './prodottiList'
 import type { ProdottoDettaglio } from './prodottoDettaglio'
 
 const { session } = openSession({ register })
@@ -19,4 +24,20 @@ test('a product whose price comes from its options does not seem to cost nothing
   expect(priceOf({ Assemblato: true, Prezzo: null })).toBeUndefined()
   expect(priceOf({ Assemblato: true, Prezzo: 9.9 })).toBe('€ 9,90')
   expect(priceOf({ Prezzo: 0 })).toBe('€ 0,00')
+})
+
+test('nor does it in the list of products', async () => {
+  const prodotti = new Collection<VProdotto>(session, VProdotto)
+  for (const columns of [{ Assemblato: true, Prezzo: 0 }, { Assemblato: true, Prezzo: 5 }, { Prezzo: 0 }])
+    prodotti.add(new VProdotto(session, { MostraPrezzo: true, Tipo: 'V', ...columns }))
+  vi.spyOn(Appl, 'getCollProdotti').mockResolvedValue(prodotti)
+  vi.spyOn(Negozio, 'stato').mockResolvedValue({} as never)
+  const options = { objNeg: new Negozio(session), objCat: new VCategoriaProdotto(session) }
+  const { lstProdotti } = (session.createView('ProdottiList', options).show() as ProdottiList).page.content
+  type Row = typeof lstProdotti.tplProdotto
+  const shown = (): unknown[] =>
+    (lstProdotti.elements ?? [])
+      .filter((row): row is Row => 'cntImgProdotto' in row)
+      .map(({ label: { lblPrezzoProdotto: price } }) => price.visible && price.innerText)
+  await expect.poll(shown).toEqual([false, 'da € 5,00', '€ 0,00'])
 })
