@@ -1,6 +1,6 @@
 // A PostgreSQL server for one benchmark.
 
-import { startTemporaryPostgres } from '../tools/embeddedPostgres'
+import { startTemporaryPostgres } from '../tools/database/embeddedPostgres'
 
 export async function withPostgres<T>(measure: (url: string) => Promise<T>): Promise<T> {
   const server = await startTemporaryPostgres()

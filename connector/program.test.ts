@@ -8,7 +8,7 @@ import { startProgram } from '../test/support/program'
 import type { Program } from '../test/support/program'
 import { openSession } from '../test/support/session'
 import type { TestSession } from '../test/support/session'
-import { buildConnector } from '../tools/buildConnector'
+import { buildConnector } from '../tools/build/buildConnector'
 import { readConfiguration } from './configuration'
 
 const ADMIN = { key: 'only-the-owner-knows-this' }

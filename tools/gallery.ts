@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { servePages } from '../test/support/appPages'
 import { groups } from '../test/gallery/groups'
 import { startGalleryServices } from '../test/gallery/standIns'
-import { buildAll } from './build'
+import { buildAll } from './build/build'
 import { launchBrowser } from '../test/support/browser'
 
 const [pictures, ...wanted] = process.argv.slice(2)

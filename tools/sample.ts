@@ -1,7 +1,7 @@
 // `npm run sample`: serves the sample app, which shows what the runtime does.
 
 import { SAMPLE_APP } from '../test/support/sampleApp'
-import { buildAll } from './build'
+import { buildAll } from './build/build'
 import { serve } from './serve'
 
 const folder = 'dist/sample'

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { mustHaveRoom } from '../host/databases'
 import { PATIENCE } from '../test/support/patience'
 import { createTestDatabase } from '../test/support/postgres'
-import { checkLauncher, installDatabase } from './installDatabase'
+import { checkLauncher, installDatabase } from './database/installDatabase'
 
 test('settings that the database does not fit are refused before another version has ended', async () => {
   const database = await createTestDatabase()

@@ -2,10 +2,10 @@
 
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
-import type { Wanted } from './buildForServer'
+import type { Wanted } from './build/buildForServer'
 import { serve } from './serve'
 
-const BUILDER = fileURLToPath(new URL('buildForServer.ts', import.meta.url))
+const BUILDER = fileURLToPath(new URL('build/buildForServer.ts', import.meta.url))
 
 await serve({ folder: 'dist', build: buildApart })
 

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
-import { compressFiles } from '../../tools/compress'
+import { compressFiles } from '../../tools/build/compress'
 import { answerBy } from '../addresses'
 import { publicFiles, sendPublicFile } from './publicFiles'
 

@@ -1,7 +1,7 @@
 // `npx tsx test/storm/run.ts [seed] [hosts]`: sends 300 orders from 50 phones while things break. At the end it prints
 // everything that went wrong.
 
-import { startTemporaryPostgres } from '../../tools/embeddedPostgres'
+import { startTemporaryPostgres } from '../../tools/database/embeddedPostgres'
 import { runStorm } from './storm'
 
 const [seed = Date.now() % 100_000, hosts = 2] = process.argv.slice(2).map(Number)

@@ -1,7 +1,7 @@
 // The invented town in a test's own database.
 
 import type { Page } from 'playwright-core'
-import { installDatabase } from '../../tools/installDatabase'
+import { installDatabase } from '../../tools/database/installDatabase'
 import { fillTown } from '../../tools/town/town'
 
 export const CIPHER_KEY = 'cipher-key-of-the-tests'

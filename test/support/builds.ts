@@ -5,8 +5,8 @@ import { mkdir, rename, rm, symlink } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { inject } from 'vitest'
-import { buildAll } from '../../tools/build'
-import type { BuildSettings } from '../../tools/build'
+import { buildAll } from '../../tools/build/build'
+import type { BuildSettings } from '../../tools/build/build'
 
 /** Afterwards `folder` holds the built app, and its processes find their packages. */
 export async function provideBuild(folder: string, settings: Omit<BuildSettings, 'folder'>): Promise<void> {

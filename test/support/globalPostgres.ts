@@ -1,7 +1,7 @@
 // Starts one PostgreSQL server for the whole test run. Each test file makes its own database on it.
 
 import type { TestProject } from 'vitest/node'
-import { startTemporaryPostgres } from '../../tools/embeddedPostgres'
+import { startTemporaryPostgres } from '../../tools/database/embeddedPostgres'
 
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const server = await startTemporaryPostgres()

@@ -10,7 +10,7 @@ import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
 import { TEXTS } from '../../shell/launcher/texts'
 import { publicKeyOf, signRecord } from './appPackage'
 import type { AppPackage } from './appPackage'
-import { createBuildRecord } from '../buildRecord'
+import { createBuildRecord } from '../build/buildRecord'
 
 export interface LauncherSettings {
   /** Of the tenant whose app it starts. */

@@ -7,7 +7,7 @@ import { createTestDatabase } from '../../test/support/postgres'
 import { resMap } from '../../app/resMap'
 import { vlPathFiles } from '../../app/valueLists/app'
 import { comparePassword } from '../../app/data/accounts/password.cloud'
-import { installDatabase } from '../installDatabase'
+import { installDatabase } from '../database/installDatabase'
 import { fillTown } from './town'
 
 const options = { passwords: { ada: 'Ada-1234', gino: 'Gino-123' }, cipherKey: 'key' }

@@ -2,7 +2,7 @@
 
 import pg from 'pg'
 import { expect, test } from 'vitest'
-import { startTemporaryPostgres } from '../../../tools/embeddedPostgres'
+import { startTemporaryPostgres } from '../../../tools/database/embeddedPostgres'
 import { PostgresPools } from './pools'
 import { postgresClass } from './postgres'
 

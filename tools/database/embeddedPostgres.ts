@@ -14,7 +14,7 @@ import { promisify } from 'node:util'
 import pg from 'pg'
 import { databaseUser, openPrograms } from './databaseUser'
 import type { DatabaseUser } from './databaseUser'
-import { freePort } from './freePort'
+import { freePort } from '../freePort'
 
 export interface PostgresServer {
   /** The address of the server's own database. For another one, replace the name in its path. */

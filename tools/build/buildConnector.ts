@@ -2,7 +2,7 @@
 
 import { build } from 'esbuild'
 import { existsSync } from 'node:fs'
-import { optionalDependencies } from '../package.json'
+import { optionalDependencies } from '../../package.json'
 import { timeZones } from './timeZones'
 
 export async function buildConnector(file: string): Promise<void> {

@@ -2,9 +2,9 @@ import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { resMap } from '../app/resMap'
-import { createStylePayload } from '../app/style/payload'
-import { compileSheet } from './styles/sheets'
+import { resMap } from '../../app/resMap'
+import { createStylePayload } from '../../app/style/payload'
+import { compileSheet } from '../styles/sheets'
 import { writeResources } from './resources'
 
 test('every resource that the app can name, and every font of its sheet, has its file', async () => {

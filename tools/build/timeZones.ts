@@ -4,7 +4,7 @@
 import type { Plugin } from 'esbuild'
 import { createRequire } from 'node:module'
 import { dirname } from 'node:path'
-import { TOWN_TIME_ZONE } from '../app/library/dates'
+import { TOWN_TIME_ZONE } from '../../app/library/dates'
 
 const NAME = 'moment-timezone'
 

@@ -22,7 +22,7 @@ afterAll(() => rm(parent, { recursive: true, force: true }))
 
 /** Starts the server in a process of its own, which may be killed. */
 const startElsewhere = () => {
-  const script = `import { startPostgres } from './tools/embeddedPostgres.ts'
+  const script = `import { startPostgres } from './tools/database/embeddedPostgres.ts'
     await startPostgres({ folder: ${JSON.stringify(folder)}, password: 'p', durable: false })
     console.log('up')`
   return spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '--eval', script], {

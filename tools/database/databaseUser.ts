@@ -5,7 +5,7 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { chmod, mkdir, rename } from 'node:fs/promises'
 import { join } from 'node:path'
-import { generateUID36 } from '../common/ids'
+import { generateUID36 } from '../../common/ids'
 
 export interface DatabaseUser {
   uid?: number

@@ -1,16 +1,16 @@
 // Creates and checks the app's tables in a PostgreSQL database.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { defineDBVyk } from '../app/tables/dbVyk'
-import { mustOpen, readTexts } from '../host/databases'
-import { PostgresPools } from '../runtime/database/postgres/pools'
-import { postgresClass } from '../runtime/database/postgres/postgres'
-import type { Postgres } from '../runtime/database/postgres/postgres'
-import { REQUEST_TABLE } from '../runtime/channel/cloud/answerOnce'
-import { LIMIT_TABLE } from '../runtime/channel/cloud/limits'
-import { createIfMissing } from '../runtime/database/ownTable'
-import { COPY_TABLE } from '../runtime/database/schema/schemaUpdate'
-import { TICKET_TABLES } from '../runtime/feedback/tables'
+import { defineDBVyk } from '../../app/tables/dbVyk'
+import { mustOpen, readTexts } from '../../host/databases'
+import { PostgresPools } from '../../runtime/database/postgres/pools'
+import { postgresClass } from '../../runtime/database/postgres/postgres'
+import type { Postgres } from '../../runtime/database/postgres/postgres'
+import { REQUEST_TABLE } from '../../runtime/channel/cloud/answerOnce'
+import { LIMIT_TABLE } from '../../runtime/channel/cloud/limits'
+import { createIfMissing } from '../../runtime/database/ownTable'
+import { COPY_TABLE } from '../../runtime/database/schema/schemaUpdate'
+import { TICKET_TABLES } from '../../runtime/feedback/tables'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND

@@ -1,8 +1,8 @@
 // Builds what `npm start` serves, in a process of its own.
 
-import type { HostSettings } from '../host/settings'
+import type { HostSettings } from '../../host/settings'
 import { buildAll } from './build'
-import { publisherKey } from './phone/appPackage'
+import { publisherKey } from '../phone/appPackage'
 
 export type Wanted = Pick<HostSettings, 'shellOrigins' | 'launcherId' | 'dataFolder'>
 

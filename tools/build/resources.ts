@@ -4,13 +4,13 @@ import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
 import subsetFont from 'subset-font'
-import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, MAIL_TEMPLATES, resMap } from '../app/resMap'
-import { CATEGORY_ICONS, ICONS } from '../app/resourceIcons'
-import { buildIconFont } from './styles/iconFont'
-import { drawIcon, drawSprites } from './styles/iconSets'
+import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, MAIL_TEMPLATES, resMap } from '../../app/resMap'
+import { CATEGORY_ICONS, ICONS } from '../../app/resourceIcons'
+import { buildIconFont } from '../styles/iconFont'
+import { drawIcon, drawSprites } from '../styles/iconSets'
 import { drawMailTemplate } from './mailTemplates'
 import type { MailTemplate } from './mailTemplates'
-import { currentSheet } from './styles/sheets'
+import { currentSheet } from '../styles/sheets'
 
 const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
 const WEIGHTS = [400, 600, 700, 800]

@@ -1,7 +1,7 @@
 // `npm run db:install`: prepares the database that DATABASE_URL names. Run it once, and again whenever the definition
 // has changed.
 
-import { checkedDatabaseUrl } from '../host/settings'
+import { checkedDatabaseUrl } from '../../host/settings'
 import { installDatabase, reasonOf } from './installDatabase'
 
 const { DATABASE_URL } = process.env
