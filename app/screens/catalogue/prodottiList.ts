@@ -215,8 +215,9 @@ export class ProdottiList extends screenOf('ProdottiList', {
     texts.lblDescProdotto.innerText = prodotto.Sottotitolo ?? ''
     const from = isPricedByOptions(prodotto) ? translatorOf(this.app)(DA) : ''
     texts.lblPrezzoProdotto.innerText = `${from}${euro(prodotto.Prezzo)}`
-    // Options alone can make the price, and "da € 0,00" would tell nothing.
-    texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true && !(from && !prodotto.Prezzo)
+    // What gets its price from an option doesn't cost nothing.
+    texts.lblPrezzoProdotto.visible =
+      prodotto.MostraPrezzo === true && !(prodotto.Assemblato && !prodotto.Prezzo)
     icoBundle.visible = Boolean(prodotto.FilePdf)
     btnAggiungi.visible = isCustomer && !prodotto.Whatsapp
     btnWhatsapp.visible = isCustomer && prodotto.Whatsapp === true
