@@ -41,11 +41,8 @@ const DI_PRENOTAZIONE = {
   Nota: { t: 'Le tue preferenze' },
   NotaAltriProdotti: { t: 'Dubbi e informazioni' },
 }
-/** The titles of the notes, as a shop reads them. */
-const DEL_NEGOZIO = {
-  Nota: { t: 'Note del cliente' },
-  NotaAltriProdotti: { t: 'Altri prodotti richiesti' },
-}
+/** The title of the first note, as a shop reads it. */
+const NOTE_DEL_CLIENTE = { t: 'Note del cliente' }
 const ORDINE = { t: 'Ordine #@n' }
 const SALDO = { t: 'Il tuo saldo punti attuale: @punti' }
 const PARTITA_IVA = { t: 'Partita IVA: @n' }
@@ -117,7 +114,8 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     if (parte) this.showAnswer(parte, bMyOrder && (isToBook || esercente !== null))
     this.showDelivery(ordine, isToBook)
     const isRefused = parte?.Stato === vlStatoOrdine.PrenotazioneRifiutata
-    this.showNotes(ordine, esercente ? DEL_NEGOZIO : words, esercente !== null || !isRefused)
+    const captions = esercente ? { ...words, Nota: NOTE_DEL_CLIENTE } : words
+    this.showNotes(ordine, captions, esercente !== null || !isRefused)
     this.showInvoice(ordine, isToBook)
     const { Importo: SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale } = ordine
     showAmounts(shown.Totale, { SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale })
@@ -155,7 +153,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     showRow(Altro.MessaggioRegalo, ordine.MessaggioRegalo)
   }
 
-  private showNotes(ordine: Ordine, captions: typeof DEL_NEGOZIO, areShown: boolean): void {
+  private showNotes(ordine: Ordine, captions: typeof DI_ORDINE, areShown: boolean): void {
     const { content: shown } = this.page
     // The shop must not miss an allergy, so it reads them before the products.
     const holder = this.app.esercente ? shown.lavoro : shown

@@ -1,10 +1,12 @@
-// What a merchant reads of the money for an order.
+// What a merchant reads of an order.
 
 import { expect, test } from 'vitest'
 import { openSession } from '../../../../test/support/session'
+import { Esercente } from '../../../data/accounts/esercente'
 import { registerDataClasses } from '../../../data/register'
 import { Ordine } from '../../../data/orders/ordine'
 import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
+import { ThankYouPage } from './summary'
 import { incasso } from './work'
 
 test.each([
@@ -20,3 +22,29 @@ test.each([
   const parte = Object.assign(new OrdineNegozio(session), { Stato })
   expect(incasso(session, ordine, parte)).toBe(text)
 })
+
+test.each([
+  ['an order', false, 'Altri prodotti richiesti'],
+  ['a reservation', true, 'Dubbi e informazioni'],
+])(
+  'the second note of %s stands under the words under which the customer wrote it',
+  async (_name, Prenotazione, caption) => {
+    const { session } = openSession({
+      register(application) {
+        application.logWriter = () => undefined
+        registerDataClasses(application)
+        application.classes.register('ThankYouPage', ThankYouPage)
+      },
+    })
+    session.esercente = new Esercente(session)
+    const ordine = Object.assign(new Ordine(session), {
+      inserted: true,
+      NotaAltriProdotti: 'Avete un seggiolone?',
+    })
+    ordine.getColl('collOrdNegozio').add(Object.assign(new OrdineNegozio(session), { Prenotazione }))
+    const screen = session.createView('ThankYouPage', { objOrd: ordine, bMyOrder: true }) as ThankYouPage
+    const { caption: title, written } = screen.page.content.lavoro.NotaAltriProdotti
+    await expect.poll(() => written.innerText).toBe('Avete un seggiolone?')
+    expect(title.innerHTML).toBe(caption)
+  },
+)
