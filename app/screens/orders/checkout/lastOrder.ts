@@ -5,6 +5,7 @@ import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { Ordine } from '../../../data/orders/ordine'
 import { isOfReservation } from '../../../data/orders/orderState'
+import { vlStatoOrdine } from '../../../valueLists/app'
 import type { Session } from '../../../../runtime'
 import { Main } from '../../navigation/main'
 import { showMessage, whileWaiting } from '../../shared/messages'
@@ -66,10 +67,16 @@ export async function showPlaced(session: Session, key: string, words = INVIATO)
     ])
     return ordine
   })
+  const stato = objOrd?.StatoAttuale ?? null
+  const isRequest = isOfReservation(stato)
+  if (objOrd && isRequest && stato !== vlStatoOrdine.PrenotazioneAperta) {
+    // He comes back late, and reads the shop's answer there.
+    Main.push(session, 'ThankYouPage', { objOrd, bMyOrder: true })
+    return forgetSending(session)
+  }
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
   else Main.openFirst(session)
   // The mail that comes now doesn't confirm a reservation: that is up to the shop.
-  const isRequest = isOfReservation(objOrd?.StatoAttuale ?? null)
   await showMessage(session, isRequest ? RICHIESTA_INVIATA : words)
   // The key is only forgotten now. Somebody who loses the app before he has read this is told again.
   forgetSending(session)

@@ -97,12 +97,14 @@ test('an order leaves once its card is stored, although the network has just gon
   expect(read).toEqual(['Il tuo ordine è stato inviato con successo'])
 })
 
-test('whoever asks for a reservation reads that the shop has still to answer', async () => {
+test('whoever asks for a reservation reads that the shop has still to answer, but not when it has', async () => {
   const read: string[] = []
   const { link } = await openCheckout((message) => read.push(message))
-  const ordine = new Ordine(link.phone, { StatoAttuale: vlStatoOrdine.PrenotazioneAperta })
-  vi.spyOn(Ordine, 'apri').mockResolvedValueOnce(ordine)
-  await showPlaced(link.phone, generateUID36())
+  const { PrenotazioneAperta, PrenotazioneRifiutata } = vlStatoOrdine
+  for (const StatoAttuale of [PrenotazioneAperta, PrenotazioneRifiutata]) {
+    vi.spyOn(Ordine, 'apri').mockResolvedValueOnce(new Ordine(link.phone, { StatoAttuale }))
+    await showPlaced(link.phone, generateUID36())
+  }
   expect(read).toEqual(['La tua richiesta di prenotazione è stata inviata correttamente!'])
 })
 
