@@ -75,24 +75,26 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
   if (card === undefined) return false
   if (typeof card === 'object') return lead(session, card.screen)
-  const answer = await placeOrder(session, handler, card)
+  return tellOutcome(session, await placeOrder(session, handler, card))
+}
+
+/** Without an answer, nobody knows yet whether the order was placed. The result is that of `sendOrder`. */
+async function tellOutcome(session: Session, answer: OrderAnswer | undefined): Promise<boolean> {
   if (answer?.EsitoBool) {
     await showPlaced(session, answer.Codice!)
     return true
   }
-  if (!answer && hasOldPage(session)) {
+  if (answer) return refuse(session, answer.Testo)
+  if (hasOldPage(session)) {
     // The cloud may not understand what the old page sends. The new one tells what has become of the order.
     loadNewPage(session)
     return false
   }
-  if (!answer) {
-    session.isSending = false
-    await showMessage(session, SENZA_RISPOSTA)
-    // Only now, or he would read the certain news first and find this guess below it.
-    inBackground(session, () => tellOfLastOrder(session))
-    return true
-  }
-  return refuse(session, answer.Testo)
+  session.isSending = false
+  await showMessage(session, SENZA_RISPOSTA)
+  // Only now, or he would read the certain news first and find this guess below it.
+  inBackground(session, () => tellOfLastOrder(session))
+  return true
 }
 
 /** `carta`: empty when the customer doesn't pay by card. Nothing when the cloud doesn't answer in time. */
