@@ -73,15 +73,14 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
   const isAppearance =
     target.reportOf('visible') !== undefined &&
     (id === 'onVisibilityChange' || (isRecord(content) && content.name === 'visible'))
+  const needsSight = !isAppearance && (isChange || (id.startsWith('on') && id !== 'onEndAnimation'))
+  const isInput = id === 'onChange' || id === 'onInput' || report === 'input'
   const isRefused =
-    ((isChange || (id.startsWith('on') && id !== 'onEndAnimation')) &&
-      !isAppearance &&
-      !target.isVisible()) ||
+    (needsSight && !target.isVisible()) ||
+    (isInput && !isOpen) ||
     (CLICKS.has(id) && (target.disabled || hasOtherLabel(target, content))) ||
-    ((id === 'onChange' || id === 'onInput') && !isOpen) ||
-    (!isOpen && report === 'input') ||
     (id === 'chgData' && !report) ||
-    (isReader && isChange)
+    (isChange && isReader)
   return isRefused ? 'skipped because element is disabled, read only, not visible or has changed' : null
 }
 
