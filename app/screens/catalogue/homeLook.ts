@@ -47,14 +47,14 @@ ${barButton('bar-button-menutoggle', 'menu').replace('>', ' aria-label="Menu">')
 <input type="search" enterkeyhint="search" class="searchbar-input" placeholder="${search}" aria-label="${search}">
 </div></ion-searchbar></div>
 </ion-header>
-${home.banner.length > 0 ? banners(home.banner, icon('close'), translate({ t: 'Chiudi' })) : ''}
 <ion-content><scroll-content>
 <div class="slider-categorie">${home.categorie.map(categoria).join('')}</div>
 <div><div class="d-flex justify-content-between align-items-center px-3"><h6>${translate({ t: 'Attività in evidenza' })}</h6>
 <button type="button" class="disable-hover button button-clear-default button-clear button-small mr-n3">
 <span class="button-inner">${translate({ t: 'Vedi tutto' })}</span></button></div>
 <ion-grid class="grid shop-tiles"><ion-row class="row">${home.negozi.map(negozio).join('')}</ion-row></ion-grid></div>
-</scroll-content></ion-content></ion-page>${rows(home.rows)}`
+</scroll-content></ion-content>
+${home.banner.length > 0 ? banners(home.banner, icon('close'), translate({ t: 'Chiudi' })) : ''}</ion-page>${rows(home.rows)}`
 }
 
 const categoria = ({ titolo, icona }: HomeLook['categorie'][number]): string =>

@@ -3,7 +3,7 @@
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
-import type { ElementDescription, PropertyTable } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
@@ -26,6 +26,13 @@ export class IonPage extends Container {
 
   override getRootObject(): HTMLElement {
     return this.frame
+  }
+
+  /** Keys and screen readers come to the bar at the bottom last, wherever its design stands. */
+  override appendChildObject(child: TreeNode, node: HTMLElement): void {
+    const footer = this.domObj.querySelector(':scope > ion-footer')
+    if (footer && !node.matches('ion-footer')) footer.before(node)
+    else super.appendChildObject(child, node)
   }
 
   override get keepsLayout(): boolean {
