@@ -5,6 +5,7 @@ import type { ClientCommand } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { Client } from '../client'
+import { holdFocus } from '../browser/heldFocus'
 import { holdPlace } from '../browser/heldPlace'
 import { callOperation } from './clientObject'
 import type { ClientObject } from './clientObject'
@@ -51,7 +52,8 @@ export class CommandLoop {
     const { requirements } = client.mainFrame
     if (requirements.paused || cache.length === 0) return
     client.mainFrame.taps.look()
-    const release = holdPlace(client.mainFrame)
+    const held = [holdFocus(client.root), holdPlace(client.mainFrame)]
+    const release = (): void => held.forEach((letGo) => letGo())
     const start = performance.now()
     let mayStop = !client.mainFrame.isEditing()
     let reported = false

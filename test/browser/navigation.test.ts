@@ -99,7 +99,7 @@ test('paper shows all of a page that scrolls', async () => {
   await page.close()
 })
 
-test('whoever can’t see the next page hears its title, and reads on from there', async () => {
+test('whoever can’t see the next page hears its title, and on the way back what he had pressed', async () => {
   const page = await context.newPage()
   await page.goto(`${server.origin}/client/gallery.html?group=Navigation&platform=md&dark=true`)
   const focused = () => page.evaluate(() => document.activeElement?.textContent)
@@ -108,7 +108,7 @@ test('whoever can’t see the next page hears its title, and reads on from there
   await page.keyboard.press('Enter')
   await expect.poll(focused).toBe('Pagina 2')
   await page.evaluate(() => history.back())
-  await expect.poll(focused).toBe('Pagina 1')
+  await expect.poll(focused).toBe('Avanti')
   await page.close()
 })
 

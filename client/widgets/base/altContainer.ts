@@ -56,7 +56,10 @@ export class AltContainer extends Container {
     this.selectedPage = page
     const animation = this.animations?.find(({ trigger }) => trigger === 'change')
     const isSeen = oldPage !== undefined && animation && this.animate !== false
-    if (!isSeen || !this.turn(oldPage, page, animation)) this.showSelected()
+    if (!isSeen || !this.turn(oldPage, page, animation)) {
+      this.showSelected()
+      if (oldPage !== undefined) this.onTurned()
+    }
     if (this.asked.has('onChangePage')) this.sendEvent('onChangePage', { oldPage, newPage: page })
   }
 
@@ -94,7 +97,7 @@ export class AltContainer extends Container {
     return true
   }
 
-  /** A change that was seen has ended. */
+  /** Another page has taken the place of the one before. */
   protected onTurned(): void {}
 
   /** The only node of a page, which can be moved. */

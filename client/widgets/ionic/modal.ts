@@ -62,6 +62,7 @@ export class IonModal extends Container implements DialogElement {
   positionElement(): void {
     const { modal, timeout, position, ref } = this.opt
     this.takeName()
+    this.overlay.takeFocus()
     if (timeout) this.timer = setTimeout(() => this.askToClose(), timeout)
     const box = modal ? this.domObj : this.domObj.parentElement!.parentElement!
     if (isRecord(position)) Object.assign(box.style, { position: 'absolute', ...position })

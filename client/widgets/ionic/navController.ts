@@ -1,17 +1,20 @@
 // Holds the pages that the application side opens on top of each other. Tells it when the user wants to go back.
 
+import { PRESSED } from '../../widget'
 import type { AnimationDefinition, ElementDescription } from '../../widget'
 import { AltContainer } from '../base/altContainer'
 import { backRoadOf } from '../kit/back'
-import { overlaysOf } from '../kit/overlay'
+import { focusBelow, overlaysOf } from '../kit/overlay'
 import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
 
 const USUAL_DURATION = 250
-/** What a page is called. */
-const TITLES = '.toolbar-title:not(:empty), h1, h2, h3, h4, h5, h6'
+/** What a page is called. Smaller headings, and those at the bottom, name only a part of it. */
+const TITLES = ':is(.toolbar-title:not(:empty), h1, h2, h3, h4):not(ion-footer *)'
 
 export class IonNavController extends AltContainer {
+  /** What was pressed last on each page. */
+  private readonly pressed = new WeakMap<Node, HTMLElement>()
   private readonly goBack = (event: PopStateEvent): void => {
     const bar = this.frontBar()
     if (!bar?.takesBack) {
@@ -29,7 +32,14 @@ export class IonNavController extends AltContainer {
   }
 
   protected override createNode(): HTMLElement {
-    return document.createElement('nav-pages')
+    const node = document.createElement('nav-pages')
+    const notePress = ({ target }: Event): void => {
+      const page = [...node.children].find((child) => child.contains(target as Node))
+      const pressed = (target as Element).closest<HTMLElement>(PRESSED)
+      if (page && pressed) this.pressed.set(page, pressed)
+    }
+    node.addEventListener('click', notePress, true)
+    return node
   }
 
   override build(description: ElementDescription): void {
@@ -54,14 +64,23 @@ export class IonNavController extends AltContainer {
   }
 
   /**
-   * What had the focus went away with its page. A screen reader now says where its user is, and reads on from there.
+   * What had the focus went away with its page. A screen reader now says where its user is, and reads on from there: on a
+   * page to which he has come back, from what he had pressed.
    */
   protected override onTurned(): void {
-    if (document.activeElement !== document.body) return
-    const title = this.pageNode(this.selectedPage ?? 0)?.querySelector<HTMLElement>(TITLES)
-    if (!title) return
-    title.tabIndex = -1
-    title.focus({ preventScroll: true })
+    const { client, domObj } = this
+    const { activeElement } = document
+    const page = this.pageNode(this.selectedPage ?? 0)
+    const isCovered = overlaysOf(client).length > 0
+    const isLost = activeElement === document.body || domObj.contains(activeElement) || isCovered
+    if (!page || !isLost || page.contains(activeElement)) return
+    const isSeen = (node: HTMLElement): boolean => node.checkVisibility()
+    const pressed = this.pressed.get(page)
+    const title = [...page.querySelectorAll<HTMLElement>(TITLES)].find(isSeen)
+    const place = pressed && isSeen(pressed) ? pressed : (title ?? page.querySelector('button'))
+    if (!place) return
+    if (place === title) title.tabIndex = -1
+    focusBelow(client, place)
   }
 
   /** The bar of the dialog on top, or else of the page. */

@@ -32,9 +32,17 @@ export function overlaysOf(client: Client): readonly Overlay[] {
   return openOverlays.get(client) ?? []
 }
 
+/** Gives the focus to a node of the page, at the latest when nothing lies over it any more. */
+export function focusBelow(client: Client, node: HTMLElement): void {
+  const [lowest] = overlaysOf(client)
+  if (lowest) lowest.focusedBefore = node
+  else node.focus({ preventScroll: true })
+}
+
 export class Overlay {
   readonly backdrop = document.createElement('ion-backdrop')
-  private readonly focusedBefore = document.activeElement
+  /** Gets the focus afterwards. */
+  focusedBefore = document.activeElement
   private readonly listening = new AbortController()
   private stopTaking: (() => void) | undefined
 
@@ -60,7 +68,14 @@ export class Overlay {
     setOverlays(client, place ? overlays.sort(byPlace) : overlays)
     this.listen(dismiss)
     if (goBack && !isScreen) this.takeBack(goBack)
-    if (this.isTop()) box.focus({ preventScroll: true })
+    // A screen doesn't have its name yet.
+    if (!isScreen) this.takeFocus()
+  }
+
+  /** Screen readers then say what the box is called. */
+  takeFocus(): void {
+    const { box } = this.options
+    if (this.isTop() && !box.contains(document.activeElement)) box.focus({ preventScroll: true })
   }
 
   /** From now on the overlay takes no taps, keys or steps back. True for the first call. */

@@ -1,0 +1,53 @@
+// Where people who use keys or a screen reader are when another page opens, and when they come back.
+
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Fixture } from '../../client.fixture'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets, update } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const button = (id: string): object => ({ class: 'IonButton', id, label: id })
+
+test.each([{ animations: [] }, { animations: [{ trigger: 'change', type: 'slide', duration: 20 }] }])(
+  'a page begins with its title, also behind a question, and goes on where its user has left it: %j',
+  async ({ animations }) => {
+    const bar = { class: 'IonNavBar', children: [{ class: 'IonTitle', id: 'title', innerText: 'Cassa' }] }
+    const second = [
+      { class: 'IonHeader', children: [bar] },
+      { class: 'IonFooter', children: [button('send')] },
+      { class: 'IonContent', children: [button('choose')] },
+    ]
+    const children = [
+      { class: 'IonPage', children: [button('other'), button('open')] },
+      { class: 'IonPage', children: second },
+    ]
+    const page = await openMobileWidgets(browser, [
+      { class: 'IonNavController', id: 'pages', selectedPage: 0, animations, children },
+    ])
+    const focused = (): Promise<string | undefined> =>
+      page.evaluate(() => document.activeElement?.closest('[id]')?.id)
+    await page.locator('#open').focus()
+    await page.keyboard.press('Enter')
+    await page.evaluate(() => {
+      fixture.run([{ id: 'popup', cnt: { options: { type: 'alert', title: 'Inviato', buttons: ['Ok'] } } }])
+    })
+    await update(page, 'pages', { selectedPage: 1 })
+    await page.locator('#open').waitFor({ state: 'hidden' })
+    await page.keyboard.press('Escape')
+    await expect.poll(focused).toBe('title')
+    await page.keyboard.press('Tab')
+    expect(await focused()).toBe('choose')
+    await page.keyboard.press('Tab')
+    expect(await focused()).toBe('send')
+    await update(page, 'pages', { selectedPage: 0 })
+    await expect.poll(focused).toBe('open')
+  },
+)
