@@ -278,6 +278,8 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
       show()
     }
     labelCategoria.innerText = `${gruppo.Nome ?? ''}${gruppo.Obbligatorio ? ' *' : ''}`
+    // Otherwise a screen reader would call each of them "Scegli un’opzione".
+    itmCatOpzione.setAttribute('aria-labelledby', `${labelCategoria.id} ${itmCatOpzione.label.id}`)
     QuantitaOpt.btnAggiungi.onClick = () => changeQuantity(1)
     QuantitaOpt.btnSottrai.onClick = () => changeQuantity(-1)
     show()

@@ -99,11 +99,16 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   override async onLoad(): Promise<void> {
     const { esercente } = this.app
-    const { altri, cntNoOrdini } = this.page.content
+    const { altri, cntNoOrdini, txtNonAggiornati } = this.page.content
     altri.visible = false
     const translate = translatorOf(this.app)
-    if (esercente) this.page.header.navbar.title.innerText = translate(RICEVUTI)
-    else cntNoOrdini.txtVuoto.innerHTML = `${translate({ t: VUOTO })}<br><br>${translate(NAVIGA)}`
+    const { title } = this.page.header.navbar
+    if (esercente) {
+      title.innerText = translate(RICEVUTI)
+      // Who doesn't see the list hears how many are new, and when nobody tells of new ones.
+      title.setAttribute('aria-live', 'polite')
+      txtNonAggiornati.setAttribute('role', 'alert')
+    } else cntNoOrdini.txtVuoto.innerHTML = `${translate({ t: VUOTO })}<br><br>${translate(NAVIGA)}`
     showLogo(this.app, cntNoOrdini.imgLogo)
     await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
     this.refresh.enabled = this.line.enabled = esercente !== null

@@ -142,6 +142,8 @@ export class Wheel {
       node.classList.toggle('picker-opt-selected', at === this.selected)
       node.ariaSelected = String(at === this.selected)
     })
+    // The wheel keeps the focus, and screen readers say this row.
+    this.node.ariaActiveDescendantElement = this.rows[this.selected] ?? null
   }
 
   private turnTo(row: number, isSeen: boolean): void {

@@ -42,7 +42,7 @@ export const design = {
             className: 'text-center px-3 pb-3',
             visible: false,
             children: {
-              txtStato: text({ className: 'd-block font-weight-semibold' }),
+              txtStato: text({ className: 'd-block font-weight-semibold', live: 'polite' }),
               cntMsgRifiutata: box({
                 className: 'text-left pt-3',
                 visible: false,

@@ -61,7 +61,7 @@ export function showAlert(
   for (const { node: closer, number } of closers) makePressable(closer, () => close(number))
 
   const texts = [...box.querySelectorAll('.alert-title, .alert-sub-title, .alert-message')]
-  const [label, ...others] = texts.flatMap(({ textContent }) => textContent || [])
+  const [label, ...others] = texts.flatMap((text) => spoken(text) || [])
   const overlay = new Overlay(client, node, {
     box,
     role: 'alertdialog',
@@ -212,6 +212,13 @@ function createHead(client: Client, title: string, subtitle: string): HTMLElemen
   )
   head.hidden = !title && !subtitle
   return head
+}
+
+/** The text without its markup. A new line becomes a space, so that no two words are read as one. */
+function spoken(text: Element): string {
+  const copy = text.cloneNode(true) as Element
+  for (const line of copy.querySelectorAll('br, div, p, h1, h2, h3, h4, h5, h6')) line.after(' ')
+  return copy.textContent.replace(/\s+/g, ' ').trim()
 }
 
 function place({ style }: HTMLElement, { rect, maxWidth }: AlertOptions): void {

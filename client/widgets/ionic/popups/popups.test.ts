@@ -84,6 +84,7 @@ describe.each([
 test.each([
   ['alertdialog', 'Sicuro?', { type: 'alert', title: 'Sicuro?', message: 'Non torna più.' }],
   ['alertdialog', 'Ordine inviato', { type: 'alert', message: 'Ordine <b>inviato</b>' }],
+  ['alertdialog', 'Pizza Da Gino', { type: 'alert', message: '<h6>Pizza</h6><p>Da Gino</p>' }],
   ['dialog', 'Scelte', { type: 'actionsheet', buttons }],
   ['menu', 'Apri', { type: 'menu', refObj: 'opener', items: [{ id: 1, title: 'Sì' }] }],
   ['menu', 'Menu', { type: 'menu', items: [{ id: 1, title: 'Sì' }] }],

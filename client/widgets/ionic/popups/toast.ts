@@ -10,6 +10,8 @@ import { platformOf } from '../../kit/platform'
 
 const MOTION = { duration: 400, easing: 'cubic-bezier(.36,.66,.04,1)' }
 const USUAL_DURATION = 3000
+/** Milliseconds until a screen reader has noticed a new node. */
+const NOTICED = 300
 /** The distance from the edge, in pixels. */
 const OFFSET = { ios: 10, md: 0 }
 
@@ -20,8 +22,10 @@ export function showToast(client: Client, options: ToastOptions, onGone: () => v
     : create('div', 'toast-message', plainText(message))
   const container = create('div', 'toast-container', text)
   const node = create('div', `toast-wrapper toast-${position}`, container)
-  // Screen readers read the message without moving the focus.
+  // Screen readers read what appears in such a node, without moving the focus. They leave out what comes together with it.
   node.setAttribute('role', 'status')
+  text.ariaHidden = 'true'
+  setTimeout(() => (text.ariaHidden = null), NOTICED)
   addStyle(node, style)
   if (showCloseButton) {
     const inner = create('span', 'button-inner', closeButtonText)
