@@ -43,8 +43,17 @@ function follow(battery: Battery, report: (state: BatteryState) => void): void {
 export function watchNetwork(report: (state: string) => void): void {
   const { connection } = navigator as SensingNavigator
   if (!connection) return
-  report(networkState(navigator.onLine, connection))
-  connection.addEventListener('change', () => report(networkState(navigator.onLine, connection)))
+  let last: string | undefined
+  const tell = (): void => {
+    const state = networkState(navigator.onLine, connection)
+    if (state !== last) report(state)
+    last = state
+  }
+  tell()
+  // A connection that comes back as it was doesn't count as changed everywhere.
+  connection.addEventListener('change', tell)
+  window.addEventListener('online', tell)
+  window.addEventListener('offline', tell)
 }
 
 /** "none", "unknown", "wifi", "cell2g", "cell3g", "cell_4g", or the type of the connection. */

@@ -3,7 +3,13 @@ import type { EnginePage, Screen } from './engine'
 
 export async function openChromium({ isPhone, ...viewport }: Screen): Promise<EnginePage> {
   const browser = await launchBrowser()
-  const page = await browser.newPage({ viewport, hasTouch: isPhone, locale: 'it-IT' })
+  const page = await browser.newPage({
+    viewport,
+    hasTouch: isPhone,
+    locale: 'it-IT',
+    // Which it gives to each page that people see.
+    permissions: ['clipboard-write'],
+  })
   return {
     go: (address) => page.goto(address),
     run: page.evaluate.bind(page) as EnginePage['run'],
