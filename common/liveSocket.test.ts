@@ -26,7 +26,7 @@ test('a line without a sign of life is ended, and one with an idle end is kept',
   expect(client.readyState).toBe(WebSocket.OPEN)
   client.pause()
   const closed = once([...server.clients][0]!, 'close')
-  vi.advanceTimersByTime(6 * SECOND)
+  vi.advanceTimersByTime(16 * SECOND)
   await closed
   client.terminate()
 })

@@ -4,8 +4,8 @@ import type { Socket } from 'node:net'
 import type { WebSocket } from 'ws'
 
 const PAUSE = 1000
-/** So many pauses without a byte, and the line counts as cut. */
-const MOST_SILENT = 5
+/** So many pauses without a byte, and the line counts as cut. A program that works on something long answers none meanwhile. */
+const MOST_SILENT = 15
 
 /**
  * `line`: the connection below the web socket. Any piece of a long message is a sign of life. The socket must be open: before
