@@ -3,17 +3,18 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** Nobody looks at its windows. The first one draws none, and opens a page in a third of the time. */
-const CHROMIUM = [
-  'chromium-headless-shell',
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-]
+const CHROMIUM = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
-/** The browser that CHROMIUM names, or else one on the PATH. */
+/**
+ * The browser that CHROMIUM names, or else one on the PATH. The first choice draws no windows, and opens a page in a third of
+ * the time.
+ */
 export function findChromium(): string | undefined {
+  return process.env.CHROMIUM || findProgram('chromium-headless-shell', ...CHROMIUM)
+}
+
+/** One that also shows notifications. */
+export function findWholeChromium(): string | undefined {
   return process.env.CHROMIUM || findProgram(...CHROMIUM)
 }
 

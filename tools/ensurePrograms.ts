@@ -4,12 +4,13 @@ import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { findProgram } from '../common/programs'
+import { findProgram, findWholeChromium } from '../common/programs'
 
 /** Debian's packages, and whether their program is there. */
 const PROGRAMS: Readonly<Record<string, () => unknown>> = {
-  // Others do as well, but take twice the time.
-  'chromium-headless-shell': () => process.env.CHROMIUM ?? findProgram('chromium-headless-shell'),
+  chromium: findWholeChromium,
+  // Most tests take it, and half the time.
+  'chromium-headless-shell': () => process.env.CHROMIUM || findProgram('chromium-headless-shell'),
   'firefox-esr': () => findProgram('firefox-esr', 'firefox'),
   'default-jre-headless': () => findProgram('java'),
   graphicsmagick: () => findProgram('gm'),

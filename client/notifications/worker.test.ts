@@ -5,7 +5,7 @@ import type { Browser, Page, Worker } from 'playwright-core'
 import type { Client } from '../client'
 import { startPages } from '../../test/support/appPages'
 import type { PageServer } from '../../test/support/appPages'
-import { launchBrowser } from '../../test/support/browser'
+import { launchNotifyingBrowser } from '../../test/support/browser'
 
 declare const registration: ServiceWorkerRegistration
 declare class NotificationEvent extends Event {
@@ -17,7 +17,7 @@ let browser: Browser
 
 beforeAll(async () => {
   server = await startPages()
-  browser = await launchBrowser()
+  browser = await launchNotifyingBrowser()
 })
 afterAll(async () => {
   await browser.close()

@@ -2,13 +2,21 @@
 
 import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
-import { findChromium } from '../../common/programs'
+import { findChromium, findWholeChromium } from '../../common/programs'
 import { lookBeforeTaps } from './looks'
 import { PATIENCE } from './patience'
 
 /** Its users look before they tap, and wait for a busy machine. `args`: further ones of Chromium's command line. */
 export async function launchBrowser(...args: string[]): Promise<Browser> {
-  const browser = await launchHastyBrowser(...args)
+  return withPatience(await launchHastyBrowser(...args))
+}
+
+/** The same with notifications. It takes longer. */
+export async function launchNotifyingBrowser(): Promise<Browser> {
+  return withPatience(await launch(findWholeChromium(), []))
+}
+
+function withPatience(browser: Browser): Browser {
   browser.on('context', (context) => context.setDefaultTimeout(PATIENCE))
   lookBeforeTaps(browser)
   return browser
@@ -16,7 +24,10 @@ export async function launchBrowser(...args: string[]): Promise<Browser> {
 
 /** For those who measure, or decide themselves when to tap. */
 export async function launchHastyBrowser(...args: string[]): Promise<Browser> {
-  const executablePath = findChromium()
+  return launch(findChromium(), args)
+}
+
+async function launch(executablePath: string | undefined, args: readonly string[]): Promise<Browser> {
   if (!executablePath) throw new Error('The browser tests need Chromium: name it in the setting CHROMIUM.')
   return chromium.launch({
     executablePath,
