@@ -3,7 +3,7 @@
 export type { AnimationDefinition } from '../common/animations'
 export { abs, absStyle, isScriptAddress } from './browser/addresses'
 export { createSvg } from './browser/createSvg'
-export { PRESSED } from './browser/heldFocus'
+export { isShown, PRESSED } from './browser/heldFocus'
 export type { AppCommand } from './commands/appCommands'
 export type { Client } from './client'
 export { declareCommands } from './commands/clientObject'

@@ -31,6 +31,8 @@ test('he goes on from what comes next, or before it, but never in a field', asyn
     { id: 'back', c: 'Box', tag: 'button', t: 'Indietro' },
     { id: 'list', c: 'Box', children: ['one', 'two', 'three'].map(row) },
   ])
+  // Many iPhones don't have it.
+  await page.evaluate(() => Reflect.deleteProperty(Element.prototype, 'checkVisibility'))
   await page.locator('#two-delete').focus()
   const after = (command: ClientCommand): Promise<string | undefined> =>
     page.evaluate((given) => {

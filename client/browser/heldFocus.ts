@@ -13,10 +13,10 @@ export function holdFocus(root: HTMLElement): () => void {
   return () => {
     const { activeElement } = document
     const isLost = activeElement === focused || activeElement === document.body
-    if (places.length === 0 || !isLost || isSeen(focused!)) return
-    for (const [parent, at] of places.filter(([parent]) => isSeen(parent))) {
+    if (places.length === 0 || !isLost || isShown(focused!)) return
+    for (const [parent, at] of places.filter(([parent]) => isShown(parent))) {
       const nodes = [...parent.children]
-      const next = [...nodes.slice(at), ...nodes.slice(0, at).reverse()].flatMap(pressedIn).find(isSeen)
+      const next = [...nodes.slice(at), ...nodes.slice(0, at).reverse()].flatMap(pressedIn).find(isShown)
       if (next) {
         next.focus({ preventScroll: true })
         return
@@ -25,7 +25,8 @@ export function holdFocus(root: HTMLElement): () => void {
   }
 }
 
-const isSeen = (node: Element): boolean => node.checkVisibility()
+/** Many iPhones don't know `checkVisibility`. */
+export const isShown = (node: Element): boolean => node.getClientRects().length > 0
 
 const pressedIn = (node: Element): HTMLElement[] =>
   [node as HTMLElement, ...node.querySelectorAll<HTMLElement>(PRESSED)].filter((one) => one.matches(PRESSED))

@@ -1,5 +1,6 @@
 // A list that shows only its first rows. It asks for more when the user comes near the last of them.
 
+import { isShown } from '../../widget'
 import type { Container } from './container'
 import { findScroller } from './scrolling'
 
@@ -71,8 +72,4 @@ export class ListPaging {
       { obj: id, id: 'onNextPage', content: { pos } },
     ])
   }
-}
-
-function isShown(node: HTMLElement): boolean {
-  return node.getClientRects().length > 0
 }

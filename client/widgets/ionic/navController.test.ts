@@ -34,6 +34,8 @@ test.each([{ animations: [] }, { animations: [{ trigger: 'change', type: 'slide'
     ])
     const focused = (): Promise<string | undefined> =>
       page.evaluate(() => document.activeElement?.closest('[id]')?.id)
+    // Many iPhones don't have it.
+    await page.evaluate(() => Reflect.deleteProperty(Element.prototype, 'checkVisibility'))
     await page.locator('#open').focus()
     await page.keyboard.press('Enter')
     await page.evaluate(() => {

@@ -1,6 +1,6 @@
 // Holds the pages that the application side opens on top of each other. Tells it when the user wants to go back.
 
-import { PRESSED } from '../../widget'
+import { isShown, PRESSED } from '../../widget'
 import type { AnimationDefinition, ElementDescription } from '../../widget'
 import { AltContainer } from '../base/altContainer'
 import { backRoadOf } from '../kit/back'
@@ -74,10 +74,9 @@ export class IonNavController extends AltContainer {
     const isCovered = overlaysOf(client).length > 0
     const isLost = activeElement === document.body || domObj.contains(activeElement) || isCovered
     if (!page || !isLost || page.contains(activeElement)) return
-    const isSeen = (node: HTMLElement): boolean => node.checkVisibility()
     const pressed = this.pressed.get(page)
-    const title = [...page.querySelectorAll<HTMLElement>(TITLES)].find(isSeen)
-    const place = pressed && isSeen(pressed) ? pressed : (title ?? page.querySelector('button'))
+    const title = [...page.querySelectorAll<HTMLElement>(TITLES)].find(isShown)
+    const place = pressed && isShown(pressed) ? pressed : (title ?? page.querySelector('button'))
     if (!place) return
     if (place === title) title.tabIndex = -1
     focusBelow(client, place)
