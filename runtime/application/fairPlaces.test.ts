@@ -46,17 +46,17 @@ test('in a busy process, many callers of a network that uses much leave places f
   ends.shift()!()
   await first
 
-  const all = ['busy', 'busy', 'busy', 'other'].map(start)
+  const all = ['busy', 'busy', 'other'].map(start)
   await turn()
-  expect(started.slice(1)).toEqual(['busy', 'busy', 'other'])
+  expect(started.slice(1)).toEqual(['busy', 'other'])
   ends.shift()!()
   await turn()
-  expect(started.slice(1)).toEqual(['busy', 'busy', 'other', 'busy'])
+  expect(started.slice(1)).toEqual(['busy', 'other', 'busy'])
   // It only waits for its database.
   isBusy = false
   all.push(start('busy'))
   await turn()
-  expect(started).toHaveLength(6)
+  expect(started).toHaveLength(5)
   for (const end of ends) end()
   await Promise.all(all)
 })

@@ -1,15 +1,14 @@
 // Lets a few callers run at a time. Of those who wait, the next is the one who has asked for least and used least
 // lately. Whoever asks for masses therefore waits himself, and doesn't make others wait. Nor does he when he comes as
-// many: a network that uses much gets only few places while the process is busy.
+// many: a network that uses much gets a single place while the process is busy.
 
 /** Less use than this makes no difference, and after this time half of the use is forgotten. Both in milliseconds. */
 const SMALL_USE = 100
 const HALF_LIFE = 5000
 /** Forgetting is made up for after so many milliseconds, because hundreds of callers are compared each time. */
 const FORGET_INTERVAL = 50
-/** What a network has used that always has a routine running, and how many may run while it uses more. */
+/** What a network has used that always has a routine running. */
 const MUCH_USE = 7000
-const FEW = 2
 /** Networks are forgotten when there are so many. */
 const MOST_REMEMBERED = 10_000
 
@@ -122,7 +121,7 @@ export class FairPlaces {
   }
 
   private hasRoom(network: Use, now: number): boolean {
-    return network.running < FEW || network.spentBy(now) < MUCH_USE || !this.isBusy()
+    return network.running === 0 || network.spentBy(now) < MUCH_USE || !this.isBusy()
   }
 
   private useOf(network: string): Use {
