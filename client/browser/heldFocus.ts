@@ -1,6 +1,8 @@
 // Whoever uses keys or a screen reader is where the focus is. When the app takes that away, what comes next gets the focus.
 // Otherwise he would begin again at the top of the page.
 
+import { isShown } from './shown'
+
 /** What people press. In a field, a phone would open its keyboard. */
 export const PRESSED = 'button:enabled, a[href], [tabindex="0"]:not(input, textarea)'
 
@@ -24,9 +26,6 @@ export function holdFocus(root: HTMLElement): () => void {
     }
   }
 }
-
-/** Many iPhones don't know `checkVisibility`. */
-export const isShown = (node: Element): boolean => node.getClientRects().length > 0
 
 const pressedIn = (node: Element): HTMLElement[] =>
   [node as HTMLElement, ...node.querySelectorAll<HTMLElement>(PRESSED)].filter((one) => one.matches(PRESSED))

@@ -22,9 +22,7 @@ export async function addModule(page: Page | Frame, entry: string, name: string)
 /** Its exports are the global `name` of the page that runs the script. */
 export function bundleModule(entry: string, name: string): Promise<Module> {
   const key = `${name} ${entry}`
-  const last = bundled.get(key)
-  if (last) return last
-  const module = bundle(entry, name)
+  const module = bundled.get(key) ?? bundle(entry, name)
   bundled.set(key, module)
   return module
 }

@@ -1,5 +1,6 @@
 // Keeps the current row of a list in sight. Keys move from row to row and from field to field.
 
+import { isShown } from '../../browser/shown'
 import { setCursorPos } from '../../input/caret'
 import { Element } from '../../element/element'
 import type { TreeNode } from '../../element/element'
@@ -60,7 +61,7 @@ export class CurrentRow {
     const { window } = this.list
     window?.show(position ?? 0)
     const row = position === null ? undefined : window ? window.rowAt(position) : this.rows()[position]
-    if (row && row.getClientRects().length === 0) {
+    if (row && !isShown(row)) {
       this.appearance = new ResizeObserver(() => {
         this.stop()
         this.show(old, retries, mayScrollDown)

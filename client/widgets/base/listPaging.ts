@@ -1,6 +1,6 @@
 // A list that shows only its first rows. It asks for more when the user comes near the last of them.
 
-import { isShown } from '../../widget'
+import { isShown } from '../../browser/shown'
 import type { Container } from './container'
 import { findScroller } from './scrolling'
 

@@ -1,5 +1,6 @@
 // Enter moves the focus from field to field. After the last field comes the first one. Tab is the browser's.
 
+import { isShown } from '../../widget'
 import type { Element, View } from '../../widget'
 
 /** On a phone, the keyboard would close for buttons and text areas. */
@@ -38,5 +39,5 @@ function focusNextInput(view: View, current: HTMLElement): void {
 }
 
 function isFocusable(field: HTMLElement): boolean {
-  return !field.matches(':disabled') && field.getClientRects().length > 0
+  return !field.matches(':disabled') && isShown(field)
 }

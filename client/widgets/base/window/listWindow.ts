@@ -1,6 +1,7 @@
 // A list that has elements only for the rows near the screen, however many there are. It asks for others as the user
 // scrolls, and places each element by the number of its row. All rows are as big as the first one that comes.
 
+import { isShown } from '../../../browser/shown'
 import { Element } from '../../../element/element'
 import type { Container } from '../container'
 import { findScroller } from '../scrolling'
@@ -205,7 +206,7 @@ export class ListWindow {
   /** Reads the size of a row where the page would put it. A list that isn't on the screen is measured when it comes there. */
   private measure(): void {
     const node = this.rows[0]?.getRootObject()
-    if (!node || this.list.domObj.getClientRects().length === 0) return
+    if (!node || !isShown(this.list.domObj)) return
     const size = measureRow(node)
     if (size.width === 0 || size.height === 0) return
     // The same rows stay in sight. A page that is loaded again begins where the list was.
@@ -222,7 +223,7 @@ export class ListWindow {
   private resize(record?: number): void {
     const { list, spacer, row, scale } = this
     const { domObj, client, rowCount = 0 } = list
-    if (!row || domObj.getClientRects().length === 0) return
+    if (!row || !isShown(domObj)) return
     // Widths are rounded.
     this.perLine = Math.max(Math.floor((domObj.clientWidth + 1) / row.width), 1)
     const whole = row.height * Math.ceil(rowCount / this.perLine)
