@@ -12,6 +12,14 @@ export function siteStorage(): Storage | undefined {
   return available(() => localStorage)
 }
 
+/** The app's cookies begin so in that storage. */
+export const APP_COOKIE = 'lscookie-'
+
+/** Whether it is empty of them: nobody has been here, or the browser has cleared it. */
+export function hasNoCookies(storage: Storage): boolean {
+  return !Object.keys(storage).some((key) => key.startsWith(APP_COOKIE))
+}
+
 /**
  * An id that the host has given to this tab. It is never read from the address: whoever sends a link could otherwise
  * choose the session in which its reader types.

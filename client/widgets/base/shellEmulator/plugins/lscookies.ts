@@ -2,10 +2,9 @@
 
 import { asRecord, parseObject } from '../../../../../common/values'
 import { patientFetch } from '../../../../loading/patientFetch'
-import { siteStorage } from '../../../../browser/storage'
+import { APP_COOKIE as PREFIX, hasNoCookies, siteStorage } from '../../../../browser/storage'
 import type { PluginRequest } from '../pluginRequest'
 
-const PREFIX = 'lscookie-'
 const SECONDS_PER_DAY = 86_400
 const PARAMETERS = 'app_params'
 /** The host keeps short cookies that shall last so many days: see `keptTexts`. */
@@ -41,10 +40,10 @@ export class Lscookies {
   }
 }
 
-/** Brings back what an emptied storage has lost. */
+/** Brings back what an emptied storage has lost. The page may have asked already: see client/firstLook/preloader.ts. */
 async function takeLasting(): Promise<void> {
   const storage = siteStorage()
-  if (!storage || Object.keys(storage).some((key) => key.startsWith(PREFIX))) return
+  if (!storage || !hasNoCookies(storage)) return
   const response = await patientFetch(LASTING.address)
   const kept = response.ok ? parseObject(await response.text()) : undefined
   for (const [name, entry] of Object.entries(asRecord(kept)))
