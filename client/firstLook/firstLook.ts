@@ -6,6 +6,8 @@ import type { Container } from '../widgets/base/container'
 
 /** The id of the node. */
 export const FIRST_LOOK = 'first-look'
+/** The node hears of it when the app knows who its user is, and starts. */
+export const APP_BEGINS = 'appbegins'
 export const TAPPABLE = 'button, input, [tabindex]'
 
 /** Milliseconds until the next row of the screen arrives in the page, at most. */

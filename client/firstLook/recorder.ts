@@ -3,8 +3,8 @@
 
 import { parseObject, isRecord } from '../../common/values'
 import { loadScripts } from '../loading/lostScripts'
-import { siteStorage } from '../browser/storage'
-import { FIRST_LOOK, TAPPABLE } from './firstLook'
+import { APP_COOKIE, siteStorage } from '../browser/storage'
+import { APP_BEGINS, FIRST_LOOK, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 
 /** Some pages have none: those of a town whose first screen is another one, or of a cloud that is busy. */
@@ -15,7 +15,12 @@ if (look && isRight(look)) {
   changeWords(look)
   listen(look)
   // The first look is on the screen and takes taps before the scripts need all of the phone's time.
-  afterNextFrame(() => afterNextFrame(() => startApp(() => showPictures(look))))
+  afterNextFrame(() => afterNextFrame(startApp))
+  // Before, they would take the time of the network and the phone from the scripts that people wait for. Whoever has tapped
+  // already waits for another screen.
+  look.addEventListener(APP_BEGINS, () => {
+    if (!look.querySelector('[aria-busy]')) showPictures(look)
+  })
 } else {
   look?.remove()
   startApp()
@@ -36,7 +41,7 @@ function changeWords(look: HTMLElement): void {
 
 /** The app's cookies are in the page's storage: see `lscookies`. */
 function hasCookie(name: string): boolean {
-  const kept = parseObject(siteStorage()?.getItem(`lscookie-${name}`))
+  const kept = parseObject(siteStorage()?.getItem(APP_COOKIE + name))
   return isRecord(kept) && Boolean(kept.value) && Number(kept.expiry) > Date.now() / 1000
 }
 
@@ -81,17 +86,9 @@ function loadOtherScreens(): void {
   scripts.others = ''
 }
 
-/** Pictures come after the script that people wait for. */
-function startApp(showPictures?: () => void): void {
-  const [wereKept, link] = [areKept(), document.querySelector<HTMLElement>(`link[href="${scripts.app}"]`)]
-  if (wereKept) preload(scripts.parts)
-  const started = loadScripts(addScript)
-  started.then(noteKept, reportError)
-  if (!showPictures) return
-  // Where the script must come over the network, pictures begin while it runs.
-  if (wereKept || !link) started.then(showPictures, reportError)
-  else if (link.dataset.arrived) showPictures()
-  else link.addEventListener('load', showPictures)
+function startApp(): void {
+  if (areKept()) preload(scripts.parts)
+  loadScripts(addScript).then(noteKept, reportError)
 }
 
 function showPictures(look: HTMLElement): void {

@@ -24,11 +24,10 @@ export function noteKept(): void {
   siteStorage()?.setItem(KEPT, scripts.app)
 }
 
-/** Loads scripts before they are needed. Their links are marked when they have come. */
+/** Loads scripts before they are needed. */
 export function preload(addresses: string): void {
   for (const href of addresses.split(' ').filter(Boolean)) {
     const link = document.createElement('link')
-    link.onload = () => (link.dataset.arrived = 'true')
     document.head.append(Object.assign(link, { rel: 'modulepreload', href }))
   }
 }

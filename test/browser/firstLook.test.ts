@@ -3,6 +3,7 @@
 
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { APP_BEGINS } from '../../client/firstLook/firstLook'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
@@ -104,6 +105,8 @@ test.each(Object.entries(DEVICES))(
   'the first look is that of the home screen on %s',
   async (_name, device) => {
     const { page, start } = await openLook(await openPhone(device))
+    // Its pictures come when the app begins.
+    await page.locator(LOOK).dispatchEvent(APP_BEGINS)
     await page.locator(`${LOOK} img[src]`).first().waitFor()
     const look = await seenIn(page, LOOK)
     start()
