@@ -1,6 +1,7 @@
 // Whoever uses keys or a screen reader is where the focus is. When the app takes that away, what comes next gets the focus.
 // Otherwise he would begin again at the top of the page.
 
+import { FIRST_LOOK } from '../firstLook/firstLook'
 import { isShown } from './shown'
 
 /** What people press. In a field, a phone would open its keyboard. */
@@ -9,6 +10,8 @@ export const PRESSED = 'button:enabled, a[href], [tabindex="0"]:not(input, texta
 /** Must be called before the page is changed. The function that it gives must be called afterwards. */
 export function holdFocus(root: HTMLElement): () => void {
   const focused = document.activeElement
+  // The app is built below it. To look whether it is still shown would have the browser lay out the page each time.
+  if (focused?.closest(`#${FIRST_LOOK}`)) return () => undefined
   const places: (readonly [parent: Element, at: number])[] = []
   for (let node = focused; node && node !== root && root.contains(node); node = node.parentElement)
     places.push([node.parentElement!, [...node.parentElement!.children].indexOf(node)])
