@@ -16,14 +16,17 @@ const LONGEST_SLICE = 50
 /** The time for one piece of the work. */
 export class Slice {
   private readonly start = performance.now()
-  private rows = 0
 
-  constructor(private readonly isFirst: boolean) {}
+  /** `rows`: how many have come since the work began. */
+  constructor(
+    private readonly isFirst: boolean,
+    public rows = 0,
+  ) {}
 
   get isOver(): boolean {
     const passed = performance.now() - this.start
-    if (!this.isFirst) return passed >= SLICE
-    return passed >= (this.rows < SCREENFUL ? LONGEST_SLICE : FIRST_SLICE)
+    if (this.rows < SCREENFUL) return passed >= LONGEST_SLICE
+    return passed >= (this.isFirst ? FIRST_SLICE : SLICE)
   }
 
   countRow(): void {
@@ -67,7 +70,7 @@ class UpdateSlices {
       }
     } finally {
       this.isAsked = this.waiting.size > 0
-      if (this.isAsked) setTimeout(() => this.run(new Slice(false)), PAUSE)
+      if (this.isAsked) setTimeout(() => this.run(new Slice(false, slice.rows)), PAUSE)
     }
   }
 }
