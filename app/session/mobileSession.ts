@@ -31,7 +31,9 @@ export class MobileSession extends AppSession {
   }
 
   private async loadOtherScreens(): Promise<void> {
-    await this.sleep(FIRST_SCREEN)
+    // Somebody may have tapped a shop, which opens before them.
+    do await this.sleep(FIRST_SCREEN)
+    while (this.device.showsFirstLook)
     try {
       await this.application.classes.loadAll()
     } catch (error) {
