@@ -36,8 +36,11 @@ export interface DriverConnection {
   begin(): Promise<void>
   /** Fails when the transaction wasn't stored. */
   commit(): Promise<void>
-  /** Takes the lock, runs the statement and commits, all with one message. Not all databases can do that. */
-  commitUnderLock?(lock: string, statement: string): Promise<void>
+  /**
+   * Takes the lock, runs the statement and commits, all with one message. Not all databases can do that. Gives what the
+   * statement returns, or nothing when the commit was stored and its answer got lost.
+   */
+  commitUnderLock?(lock: string, statement: string): Promise<readonly Row[] | undefined>
   rollback(): Promise<void>
   /** Gives the connection back. With an open transaction or a lost database it is thrown away. */
   release(): void

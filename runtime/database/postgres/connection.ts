@@ -88,14 +88,15 @@ export class PostgresConnection implements DriverConnection {
     this.transaction = { id: String(answers.at(-1)!.rows[0]!.id), start }
   }
 
-  commit(): Promise<void> {
-    return this.store(COMMIT)
+  async commit(): Promise<void> {
+    await this.store(COMMIT)
   }
 
-  commitUnderLock(lock: string, statement: string): Promise<void> {
-    return this.store(
+  async commitUnderLock(lock: string, statement: string): Promise<readonly Row[] | undefined> {
+    const answers = await this.store(
       `select ${LOCK_INSIDE.replace('$1', () => quoteString(lock))};\n${statement};\n${COMMIT}`,
     )
+    return answers?.[1]!.rows
   }
 
   async rollback(): Promise<void> {
@@ -108,21 +109,23 @@ export class PostgresConnection implements DriverConnection {
     this.client.release(!this.usable || this.client.getTransactionStatus() !== 'I')
   }
 
-  /** `text`: ends with a commit. */
-  private async store(text: string): Promise<void> {
+  /** `text`: ends with a commit. Nothing comes back when its answer got lost. */
+  private async store(text: string): Promise<Answer[] | undefined> {
     await this.work
     this.mustBeUsable()
     const answers = await this.run(text).catch((error: unknown) => this.findOutcome(error))
     // After a failed statement the server answers a commit by rolling back, and calls that no error.
     if (answers?.some(({ command }) => command === 'ROLLBACK'))
       throw new Error('The database has rolled the transaction back')
+    return answers
   }
 
   /** The error doesn't tell how the transaction has ended. */
-  private async findOutcome(cause: unknown): Promise<void> {
+  private async findOutcome(cause: unknown): Promise<undefined> {
     const isCommitted = await wasCommitted(this.transaction!, this.options)
     if (isCommitted === undefined) throw new UnknownOutcomeError(cause)
     if (!isCommitted) throw cause
+    return undefined
   }
 
   /** Runs one statement after another. Each ends, at the latest by its time limit. */

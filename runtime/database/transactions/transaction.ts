@@ -1,7 +1,7 @@
 // An open transaction.
 
 import type { Savepoints } from '../sql/dialect'
-import type { DriverConnection } from '../driver'
+import type { DriverConnection, Row } from '../driver'
 import type { UnitScope } from './scope'
 import { Unit } from './unit'
 
@@ -34,8 +34,8 @@ export class Transaction extends Unit {
     return this.store((connection) => connection.commit())
   }
 
-  /** The same after a last statement, for databases that can do both at once. */
-  commitUnderLock(lock: string, statement: string): Promise<void> {
+  /** The same after a last statement, for databases that can do both at once. Gives what the statement returns. */
+  commitUnderLock(lock: string, statement: string): Promise<readonly Row[] | undefined> {
     return this.store((connection) => connection.commitUnderLock!(lock, statement))
   }
 
@@ -43,20 +43,23 @@ export class Transaction extends Unit {
     return this.connection.commitUnderLock !== undefined
   }
 
-  private async store(commit: (connection: DriverConnection) => Promise<void>): Promise<void> {
+  private async store<T>(commit: (connection: DriverConnection) => Promise<T>): Promise<T> {
+    let answer: T
     try {
-      await this.turns.run(async () => {
+      answer = await this.turns.run(async () => {
         this.mustBeOpen()
         if (this.failure)
           throw new Error(`Nothing was stored after a failed statement: ${this.failure.message}`)
-        await commit(this.connection)
+        const given = await commit(this.connection)
         this.state = 'kept'
+        return given
       })
     } catch (thrown) {
       await this.rollback()
       throw this.owner.report(thrown, 'commit')
     }
     await this.end()
+    return answer
   }
 
   /** Never fails. A connection that can't roll back is thrown away, which also undoes the transaction. */

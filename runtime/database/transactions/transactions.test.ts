@@ -97,6 +97,25 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     expect(await names()).toEqual(['a', "b's"])
   })
 
+  test('what comes last under a lock tells what it has written', async () => {
+    await insert('a')
+    const told: Row[] = []
+    await database.transaction(() => insert('b'), {
+      lock: 'names',
+      statement: {
+        type: 'u',
+        table: 'Shop',
+        select: [set('Visits', value(3))],
+        where: [op('=', field('Name'), value('a'))],
+        returning: [field('Name'), field('Visits')],
+      },
+      onRows: (rows) => told.push(...rows),
+    })
+    // Some databases can't tell.
+    const { updatesSilently } = database.compiler.dialect
+    expect(told).toEqual(updatesSilently ? [] : [{ Name: 'a', Visits: 3 }])
+  })
+
   test('a failed statement whose error is swallowed undoes the transaction', async () => {
     const saving = database.transaction(async () => {
       await insert('one')

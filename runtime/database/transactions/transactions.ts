@@ -5,7 +5,7 @@ import { throwUncaught } from '../../../common/turns'
 import { runLateWork } from './afterCommit'
 import type { LateWork } from './afterCommit'
 import { STANDARD_SAVEPOINTS } from '../sql/dialect'
-import type { DriverConnection } from '../driver'
+import type { DriverConnection, Row } from '../driver'
 import { Execution } from '../execution'
 import type { QueryObject } from '../query'
 import type { UnitScope } from './scope'
@@ -17,6 +17,11 @@ export interface LockedStatement {
   /** The name of a lock that the statement needs. */
   readonly lock: string
   readonly statement: QueryObject
+  /**
+   * Gets what the statement returns. It isn't called by a database that can't tell, nor when the transaction was stored and
+   * the answer got lost.
+   */
+  readonly onRows?: (rows: readonly Row[]) => void
 }
 
 export abstract class Transactions extends Execution {
@@ -55,8 +60,8 @@ export abstract class Transactions extends Execution {
       await transaction.rollback()
       throw error
     }
-    if (isTogether) await transaction.commitUnderLock(last.lock, text)
-    else await transaction.commit()
+    const rows = isTogether ? await transaction.commitUnderLock(last.lock, text) : await transaction.commit()
+    if (rows) last?.onRows?.(rows)
     return result
   }
 
@@ -142,7 +147,11 @@ export abstract class Transactions extends Execution {
     if (!last) return result
     await this.lock(last.lock)
     const parameters: unknown[] = []
-    await this.executeSQL(this.createSqlStatement(last.statement, parameters), false, parameters)
+    const { returning, ...statement } = last.statement
+    const tells = returning && !this.compiler.dialect.updatesSilently
+    const text = this.createSqlStatement(tells ? last.statement : statement, parameters)
+    const { rows } = await this.executeSQL(text, false, parameters)
+    if (tells) last.onRows?.(rows)
     return result
   }
 

@@ -8,17 +8,20 @@ import type { Ordine } from '../ordine'
 
 /**
  * The last step of the order's transaction. Until it ends, no other order of the tenant can get a number. One statement reads
- * the last number and writes the next one.
+ * the last number and writes the next one. `onRows`: gets the order's key with its number.
  */
-export function numbering({ IDApp, Codice }: Ordine): LockedStatement {
+export function numbering({ IDApp, Codice }: Ordine, onRows: LockedStatement['onRows']): LockedStatement {
+  const ordine = source(tables.Ordine)
   return {
     lock: `numeri ${IDApp}`,
     statement: {
       type: 'u',
       table: tables.Ordine.name,
       select: [set('Numero', nextNumber(IDApp, formatData(Date.now(), 'YY')))],
-      where: [op('=', source(tables.Ordine).Codice, value(Codice))],
+      where: [op('=', ordine.Codice, value(Codice))],
+      returning: [ordine.Codice, ordine.Numero],
     },
+    onRows,
   }
 }
 

@@ -12,7 +12,12 @@ export async function findPlaced(session: Session, Codice: string): Promise<Orde
   const ordine = await findOrder(session, Codice)
   if (!ordine) return undefined
   if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Error('That order is another customer’s')
-  return { EsitoBool: true, Testo: '', Codice: plainText(ordine.Codice), Numero: plainText(ordine.Numero) }
+  return placed(ordine)
+}
+
+/** The answer for the phone that has sent it. */
+export function placed({ Codice, Numero }: Readonly<Record<'Codice' | 'Numero', unknown>>): OrderAnswer {
+  return { EsitoBool: true, Testo: '', Codice: plainText(Codice), Numero: plainText(Numero) }
 }
 
 /** Most orders are sent only once, so this reads no more than it must. */
