@@ -15,6 +15,8 @@ import { translatorOf } from '../../../library/translation'
 import { Cliente } from '../../accounts/cliente'
 import { announceOrder } from '../../../session/orderNews.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
+import type { Carrello } from '../cart/carrello'
+import { cartLines } from '../cart/carrello.cloud'
 import { composeOrder } from './composeOrder'
 import { reserveMoney } from '../payment/orderMoney.cloud'
 import { paymentLock } from '../payment/payments.cloud'
@@ -35,6 +37,13 @@ const JUST_NOW = 600_000
 /** Orders of a customer in an hour. Each costs mails and messages, and shops have to answer it. */
 const MOST_ORDERS = 99
 
+/** Who orders, and what he has in his cart. */
+interface Buyer {
+  readonly visitor: Visitor
+  readonly cliente: Cliente | null
+  readonly cart: readonly Carrello[]
+}
+
 export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
   const { visitor } = session
   const { user } = visitor
@@ -43,8 +52,13 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
   let isNew = false
   const outcome = await dbVyk(session).exclusively(paymentLock(user), async (isHeld) => {
     try {
-      const placed = await findPlaced(session, request.Codice)
-      const answer = placed ?? (await placeOrStored(session, visitor, request, isHeld))
+      // Most orders are new, so what they need is asked for at once.
+      const [placed, cliente, cart] = await Promise.all([
+        findPlaced(session, request.Codice),
+        Cliente.loadByKey(session, { Codice: visitor.customer }),
+        cartLines(session),
+      ])
+      const answer = placed ?? (await placeOrStored(session, { visitor, cliente, cart }, request, isHeld))
       isNew = !placed && answer.EsitoBool
       noteAnswer(session, request, answer)
       return answer
@@ -103,12 +117,12 @@ export async function cercaInviato(session: Session, Codice: string): Promise<bo
  */
 async function placeOrStored(
   session: Session,
-  visitor: Visitor,
+  buyer: Buyer,
   request: OrderRequest,
   isHeld: () => boolean,
 ): Promise<OrderAnswer> {
   try {
-    return await placeOrder(session, visitor, request, isHeld)
+    return await placeOrder(session, buyer, request, isHeld)
   } catch (error) {
     const stored = await findPlaced(session, request.Codice)
     if (stored) return stored
@@ -118,14 +132,13 @@ async function placeOrStored(
 
 async function placeOrder(
   session: Session,
-  visitor: Visitor,
+  { visitor, cliente, cart }: Buyer,
   request: OrderRequest,
   isHeld: () => boolean,
 ): Promise<OrderAnswer> {
   const IDUtente = visitor.user!
-  const [prepared, cliente, mayOrder] = await Promise.all([
-    prepareOrder(session, request.scelte),
-    Cliente.loadByKey(session, { Codice: visitor.customer }),
+  const [prepared, mayOrder] = await Promise.all([
+    prepareOrder(session, request.scelte, cart),
     mayUse(session, dbVyk(session), [{ id: `orders of ${IDUtente}`, most: MOST_ORDERS, share: 5 }]),
   ])
   if (!mayOrder) throw new Refusal(TROPPI_TENTATIVI)

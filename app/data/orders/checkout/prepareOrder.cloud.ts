@@ -1,4 +1,4 @@
-// Prepares an order: it reads the visitor's cart and choices and calculates the price. The checkout shows this
+// Prepares an order: it looks at the visitor's cart and choices and calculates the price. The checkout shows this
 // calculation. The order is stored and paid with the same one.
 
 import type { Session } from '../../../../runtime'
@@ -39,8 +39,12 @@ export interface PreparedOrder {
   readonly amounts: Amounts
 }
 
-export async function prepareOrder(session: Session, sent: OrderChoices): Promise<PreparedOrder> {
-  const lines = await cartLines(session)
+/** `lines`: the visitor's cart. */
+export async function prepareOrder(
+  session: Session,
+  sent: OrderChoices,
+  lines: readonly Carrello[],
+): Promise<PreparedOrder> {
   const isReservation = lines.some(isToReserve)
   const scelte = isReservation ? choicesOfReservation(sent) : sent
   const IDNegozio = lines[0]?.IDNegozio ?? null
@@ -65,7 +69,7 @@ export async function prepareOrder(session: Session, sent: OrderChoices): Promis
 }
 
 export async function calcolaTotali(session: Session, scelte: OrderChoices): Promise<OrderTotals> {
-  const { amounts, coupon, esitoCoupon } = await prepareOrder(session, scelte)
+  const { amounts, coupon, esitoCoupon } = await prepareOrder(session, scelte, await cartLines(session))
   return {
     SubTotale: toEuro(amounts.subTotal),
     ImportoCoupon: toEuro(amounts.discount),
