@@ -13,6 +13,8 @@ import { changePages } from './pageChanges'
 import { watchSwipes } from './pageSwipe'
 
 const DURATION = 250
+/** How far pages must be pulled to turn, as a part of the container's size. */
+const ENOUGH = 0.2
 
 const properties = declareProperties<AltContainer>({
   selectedPage: (pages, value: unknown) => pages.select(value),
@@ -32,7 +34,7 @@ export class AltContainer extends Container {
   }
 
   /** The children of which one is shown. Their numbers count nothing else. */
-  protected get pages(): readonly TreeNode[] {
+  get pages(): readonly TreeNode[] {
     return this.elements ?? []
   }
 
@@ -95,6 +97,14 @@ export class AltContainer extends Container {
     if (focused instanceof HTMLElement && (leaving.contains(focused) || arriving.contains(focused)))
       focused.blur()
     return true
+  }
+
+  /**
+   * Whether a finger that lifts has turned the page. `part`: how much of the container's size it has moved towards the other
+   * page. `speed`: in the same direction, in pixels in a millisecond.
+   */
+  isEnough(part: number, _speed: number): boolean {
+    return part > ENOUGH
   }
 
   /** Another page has taken the place of the one before. */

@@ -8,12 +8,8 @@ import { move } from '../../browser/motion'
 import type { AltContainer } from './altContainer'
 import { overlap } from './pageChanges'
 
-/**
- * How far pages can be pulled beyond the last one, and how far they must be pulled to turn. Both are parts of the
- * container's size.
- */
+/** How far pages can be pulled beyond the last one, as a part of the container's size. */
 const SLACK = 0.1
-const ENOUGH = 0.2
 const CLOSING = { duration: 250, easing: 'ease-out' }
 /** Changes that run as a whole and don't follow the finger. */
 const WHOLE_CHANGES: ReadonlySet<string> = new Set(['parallax', 'zoomout'])
@@ -52,8 +48,8 @@ export function watchSwipes(pages: AltContainer, definition: AnimationDefinition
     move(drag) {
       if (swipe) follow(swipe, wayOf(drag), axis)
     },
-    end() {
-      if (swipe) release(pages, swipe, axis)
+    end({ speed }) {
+      if (swipe) release(pages, swipe, axis, speed)
       swipe = undefined
     },
   })
@@ -62,7 +58,7 @@ export function watchSwipes(pages: AltContainer, definition: AnimationDefinition
 function turnAtOnce(pages: AltContainer, definition: AnimationDefinition, isBack: boolean): void {
   const from = pages.selectedPage!
   const to = from + (isBack ? -1 : 1)
-  if (!pages.elements?.[to]) return
+  if (!pages.pages[to]) return
   pages.takeTurn(from, to)
   if (!pages.turn(from, to, definition)) pages.showSelected()
 }
@@ -74,8 +70,9 @@ function begin(pages: AltContainer, isBack: boolean, axis: 'x' | 'y'): Swipe | u
   if (!current) return undefined
   const size = axis === 'x' ? pages.domObj.clientWidth : pages.domObj.clientHeight
   const alone = { node: current, place: '', start: 0 }
-  if (!pages.elements?.[to]) return { from, to: undefined, moving: [alone], size, offset: 0 }
-  pages.showPage(pages.elements[to], true)
+  const next = pages.pages[to]
+  if (!next) return { from, to: undefined, moving: [alone], size, offset: 0 }
+  pages.showPage(next, true)
   const neighbour = pages.pageNode(to)
   if (!neighbour) {
     pages.showSelected()
@@ -102,10 +99,11 @@ function follow(swipe: Swipe, way: number, axis: 'x' | 'y'): void {
   for (const page of moving) page.node.style.transform = transformOf(page, swipe.offset, axis)
 }
 
-function release(pages: AltContainer, swipe: Swipe, axis: 'x' | 'y'): void {
+function release(pages: AltContainer, swipe: Swipe, axis: 'x' | 'y', speed: number): void {
   const { from, to, moving, size, offset } = swipe
   const isForward = to !== undefined && to > from
-  const isTurned = to !== undefined && (isForward ? -offset : offset) > ENOUGH * size
+  const towards = isForward ? -1 : 1
+  const isTurned = to !== undefined && pages.isEnough((towards * offset) / size, towards * speed)
   const target = isTurned ? (isForward ? -size : size) : 0
   const end = (): void => {
     if (pages.endChange !== end) return

@@ -185,4 +185,38 @@ describe('tabs', () => {
     expect(await page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['C'])
     expect(await names()).toHaveLength(5)
   })
+
+  test.each([
+    ['a short flick', 0.15, 150, 'Pagina B'],
+    ['a slow drag that ends before the middle', 0.4, 4000, 'Pagina A'],
+    ['a slow drag over the middle', 0.6, 4000, 'Pagina B'],
+  ])('after %s the right page stays', async (_what, part, duration, last) => {
+    const animations = [{ trigger: 'swipe', type: 'slide' }]
+    const children = [{ class: 'IonText', innerText: 'Sopra' }, tab('A'), tab('B')]
+    page = await openMobileWidgets(browser, [{ class: 'IonTabs', id: 'tabs', animations, children }])
+    await page.addStyleTag({ content: STYLE })
+    const arriving = await page.evaluate(
+      ([way, time]) => {
+        const pages = document.querySelector('.tab-pages')!
+        const width = pages.clientWidth
+        const fire = (type: string, at: number): void => {
+          const event = new MouseEvent(type, {
+            clientX: width - at * way * width,
+            clientY: 50,
+            bubbles: true,
+          })
+          Object.defineProperty(event, 'timeStamp', { value: 1000 + at * time })
+          pages.dispatchEvent(event)
+        }
+        fire('mousedown', 0)
+        for (let step = 1; step <= 100; step++) fire('mousemove', step / 100)
+        const seen = document.getElementById('B')!.checkVisibility()
+        fire('mouseup', 1)
+        return seen
+      },
+      [part, duration] as const,
+    )
+    expect(arriving).toBe(true)
+    await expect.poll(() => page.getByRole('tabpanel').allInnerTexts()).toEqual([last])
+  })
 })

@@ -12,6 +12,9 @@ import { platformOf } from '../kit/platform'
 import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
 
+/** Pixels in a millisecond. */
+const FLICK = 0.2
+
 const tabsProperties = declareProperties<IonTabs>({
   ...rowProperties(rareWidgets.IonTabs),
   selectedPage: (tabs, page: unknown) => tabs.select(page),
@@ -48,8 +51,13 @@ export class IonTabs extends AltContainer {
     return this.root
   }
 
-  protected override get pages(): readonly IonTab[] {
+  override get pages(): readonly IonTab[] {
     return (this.elements ?? []).filter((child) => child instanceof IonTab)
+  }
+
+  /** A quick flick turns the page, or leaves it, however short it is. */
+  override isEnough(part: number, speed: number): boolean {
+    return Math.abs(speed) > FLICK ? speed > 0 : part > 0.5
   }
 
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
