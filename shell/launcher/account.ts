@@ -50,18 +50,21 @@ export class Account {
     // Such a launcher has one account for everybody.
     if (!this.profile && eacLoginCmd && !eacLogin) this.profile = { username: 'username' }
     if (!this.profile) return
-    this.showApps()
+    this.launcher.pages.showApps()
+    this.offerDevelopment()
     // The page of the connection comes next.
     if (!this.launcher.development.reconnects) inBackground(this.refresh())
   }
 
-  /** Asks the service for the present apps. A failure changes nothing. */
+  /** Asks the service for the present apps. The user stays on his page, and a failure changes nothing. */
   async refresh(waits = false): Promise<void> {
     if (!this.profile) return
     const { username = '' } = this.profile
     this.login ??= { username, keep: true }
     const refusal = await this.signIn(this.login, waits)
-    if (!refusal) await this.takeApps()
+    if (refusal) return
+    await this.takeApps()
+    if (this.launcher.pages.page === 'apps') this.launcher.pages.showApps()
   }
 
   async signUp({ username, password = '', email = '' }: LoginData): Promise<Refusal | undefined> {
@@ -110,11 +113,10 @@ export class Account {
   async takeApps(): Promise<void> {
     const { configuration } = this.launcher
     await this.launcher.takeRecords(this.profile?.apps ?? [], configuration.eacLoginCmd!, true)
-    this.showApps()
+    this.offerDevelopment()
   }
 
-  private showApps(): void {
-    this.launcher.pages.showApps()
+  private offerDevelopment(): void {
     if (this.profile?.developerMode !== undefined)
       this.launcher.controls.offerDevelopment(this.profile.developerMode)
   }

@@ -74,8 +74,9 @@ export class Controls {
 
   /** A profile of the account service can switch this on and off, too. */
   offerDevelopment(isOffered: boolean): void {
+    // Later it would write over what somebody types.
+    if (isOffered && !this.offersDevelopment) this.launcher.development.fillForm()
     this.offersDevelopment = isOffered
-    this.launcher.development.fillForm()
     this.offer('btn-connect', isOffered)
     byId('icon-connect').hidden = !isOffered
   }
@@ -141,10 +142,11 @@ export class Controls {
   }
 
   private async enter(data: LoginData, waits: boolean): Promise<void> {
-    const { account } = this.launcher
+    const { account, pages } = this.launcher
     const refusal = await account.signIn(data, waits)
-    if (refusal) this.refuse(refusal)
-    else await account.takeApps()
+    if (refusal) return this.refuse(refusal)
+    await account.takeApps()
+    pages.showApps()
   }
 
   private async signUp(): Promise<void> {

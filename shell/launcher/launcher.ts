@@ -102,7 +102,7 @@ export class Launcher {
     if (isOffline === this.isOffline) return
     this.isOffline = isOffline
     this.controls.showNetwork()
-    if (!isOffline && !this.configuration.rootApp) this.account.start()
+    if (!isOffline) inBackground(this.account.refresh())
   }
 
   /** With no app on the screen, the phone's back button is for the launcher's own pages. */

@@ -84,6 +84,31 @@ test('somebody signs in at the launcher, gets his apps, and starts one', async (
   await phone.page.getByRole('button', { name: 'login' }).waitFor()
 })
 
+test('the list of apps is renewed when the network returns, and the user stays on his page', async () => {
+  const apps: AppConfig[] = []
+  const service = await accountService(() => apps)
+  const pages = await serveLauncher({
+    rootApp: undefined,
+    eacLogin: true,
+    eacLoginCmd: service.address,
+    developerMode: true,
+  })
+  onTestFinished(() => pages.close())
+  const phone = await playPhone(browser, pages.address)
+  onTestFinished(() => phone.close())
+  const { page } = phone
+  await page.getByRole('button', { name: 'login' }).click()
+  await page.getByRole('textbox', { name: 'Username' }).fill('ada')
+  await page.getByRole('textbox', { name: 'Password' }).fill('secret')
+  await page.getByRole('button', { name: 'login' }).click()
+  await page.locator('#icon-connect').click()
+  apps.push(await pages.publish('1', { fields: { name: 'shop', root: false, title: 'A shop' } }))
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await page.getByText('A shop').waitFor({ state: 'attached' })
+  expect(await page.getByRole('textbox', { name: 'Server' }).isVisible()).toBe(true)
+})
+
 test('the wait screen stays while another answer is missing', async () => {
   const service = await accountService(() => [])
   const pages = await serveLauncher({ rootApp: undefined, eacLogin: true, eacLoginCmd: service.address })
