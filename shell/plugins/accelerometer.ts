@@ -1,20 +1,11 @@
-// Tells how the phone moves.
+// Tells how the phone moves. Its pages know that by themselves.
 
-import { registerPlugin } from '@capacitor/core'
-import type { PluginListenerHandle } from '@capacitor/core'
 import type { AdapterOf } from './adapter'
 import { Watches } from './watches'
 
-interface Motion {
-  accelerationIncludingGravity: { x: number; y: number; z: number }
-}
+/** iPhones ask their user first. The standard's type library doesn't know that. */
+type AskingEvents = typeof DeviceMotionEvent & { requestPermission?(): Promise<string> }
 
-interface MotionPlugin {
-  addListener(event: 'accel', listener: (motion: Motion) => void): Promise<PluginListenerHandle>
-}
-
-/** Its package belongs to shell/package.json. */
-const Motion = registerPlugin<MotionPlugin>('Motion', { web: () => browserMotion })
 /** Milliseconds in which a phone must have said how it moves. */
 const PATIENCE = 5000
 const INTERVAL = 200
@@ -24,25 +15,24 @@ export function accelerometer(): AdapterOf<'accelerometer'> {
   return {
     operations: {
       async getCurrentAcceleration() {
-        let tell: (motion: Motion) => void = () => undefined
-        const first = new Promise<Motion>((resolve, reject) => {
+        let tell: (acceleration: object) => void = () => undefined
+        const stop = await listen((acceleration) => tell(acceleration))
+        const first = new Promise<object>((resolve, reject) => {
           tell = resolve
           setTimeout(() => reject(new Error('No acceleration')), PATIENCE)
         })
-        const listener = await Motion.addListener('accel', (motion) => tell(motion))
-        return first.then(recordOf).finally(() => listener.remove())
+        return first.finally(stop)
       },
 
       watchAcceleration: ({ frequency }, call) =>
         watches.begin(call.app, async () => {
           let last = 0
           const interval = Number(frequency) || INTERVAL
-          const listener = await Motion.addListener('accel', (motion) => {
+          return listen((acceleration) => {
             if (Date.now() - last < interval) return
             last = Date.now()
-            call.event('Acceleration', recordOf(motion))
+            call.event('Acceleration', acceleration)
           })
-          return () => listener.remove()
         }),
 
       clearWatch: (_parameters, { app }) => watches.end(app),
@@ -51,14 +41,15 @@ export function accelerometer(): AdapterOf<'accelerometer'> {
   }
 }
 
-function recordOf({ accelerationIncludingGravity: { x, y, z } }: Motion): object {
-  return { x, y, z, timestamp: Date.now() }
-}
-
-const browserMotion: MotionPlugin = {
-  async addListener(_event, listener) {
-    const hear = (event: DeviceMotionEvent): void => listener(event as unknown as Motion)
-    addEventListener('devicemotion', hear)
-    return { remove: async () => removeEventListener('devicemotion', hear) }
-  },
+/** Gives what ends it. */
+async function listen(tell: (acceleration: object) => void): Promise<() => void> {
+  if ((await (DeviceMotionEvent as AskingEvents).requestPermission?.()) === 'denied')
+    throw new Error('permission denied')
+  const hear = ({ accelerationIncludingGravity }: DeviceMotionEvent): void => {
+    const { x, y, z } = accelerationIncludingGravity ?? {}
+    // Whatever has no sensor says that once, with a motion without values.
+    if (typeof x === 'number') tell({ x, y, z, timestamp: Date.now() })
+  }
+  addEventListener('devicemotion', hear)
+  return () => removeEventListener('devicemotion', hear)
 }
