@@ -19,6 +19,8 @@ const BackgroundGeolocation = registerPlugin<Tracker>('BackgroundGeolocation')
 const NativeSettings = registerPlugin<{ open(options: object): Promise<unknown> }>('NativeSettings')
 
 const DEFAULT = { distanceFilter: 30 }
+/** Phones show it to their owner. Without it they follow nobody who does something else. */
+const NOTICE = { backgroundTitle: 'Posizione attiva', backgroundMessage: "L'app segue la tua posizione" }
 /** Older ones are forgotten. */
 const MOST_LOCATIONS = 1000
 
@@ -29,7 +31,7 @@ export function backgroundLocation(): AdapterOf<'backgroundLocation'> {
   let counted = 0
 
   const follow = (): Promise<void> =>
-    BackgroundGeolocation.start(settings, (location, error) => {
+    BackgroundGeolocation.start({ ...NOTICE, ...settings }, (location, error) => {
       if (!location) {
         // The phone follows nobody, so that an app can try it again.
         console.error(error)

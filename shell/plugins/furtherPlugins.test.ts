@@ -130,6 +130,30 @@ test('an Android phone without a push service is never asked for messages', asyn
   expect(phone.asked.map(({ call }) => call)).not.toContain('PushNotifications.register')
 })
 
+test('a phone tells how it moves', async () => {
+  const { phone, app } = await open({})
+  const asked = callPlugin(app, 'accelerometer', 'getCurrentAcceleration')
+  await phone.page.evaluate(() => {
+    const motion = { accelerationIncludingGravity: { x: 1, y: 2, z: 9 } }
+    setInterval(() => dispatchEvent(new DeviceMotionEvent('devicemotion', motion)), 50)
+  })
+  expect(await asked).toMatchObject({ result: { x: 1, y: 2, z: 9 } })
+})
+
+test('a phone that shows its owner a notice follows him while he does something else', async () => {
+  const { phone, app } = await open({ BackgroundGeolocation: { start: nothing, stop: nothing } })
+  const options = { distanceFilter: 5 }
+  await callPlugin(app, 'backgroundLocation', 'configure', { options })
+  await callPlugin(app, 'backgroundLocation', 'start')
+  expect(phone.asked).toContainEqual({
+    call: 'BackgroundGeolocation.start',
+    options: expect.objectContaining({
+      ...options,
+      backgroundMessage: expect.any(String) as string,
+    }) as object,
+  })
+})
+
 test('an app that could not be followed hears so at each try', async () => {
   const { app } = await open({})
   const start = (): Promise<unknown> => callPlugin(app, 'backgroundLocation', 'start')

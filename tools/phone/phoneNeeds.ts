@@ -10,8 +10,8 @@ export interface PhoneNeeds {
   packages?: readonly Package[]
   /** Permissions that the packages don't ask for by themselves. */
   android?: readonly string[]
-  /** How the user is asked on an iPhone. An app that doesn't say it is ended there. */
-  ios?: Readonly<Record<string, string>>
+  /** How the user is asked on an iPhone, where an app that doesn't say it is ended, and what the app does in the background. */
+  ios?: Readonly<Record<string, PlistValue>>
   /** What the maker of iPhones must allow the app. */
   entitlements?: Readonly<Record<string, PlistValue>>
 }
@@ -31,13 +31,14 @@ const CALENDAR = 'Per segnare i tuoi appuntamenti'
 
 /** By the names of the plugins in the launcher's configuration. */
 export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
-  Accelerometer: {
-    packages: ['@capacitor/motion'],
-    ios: { NSMotionUsageDescription: 'Per sentire come si muove il telefono' },
-  },
+  Accelerometer: { ios: { NSMotionUsageDescription: 'Per sentire come si muove il telefono' } },
   BackgroundLocation: {
     packages: ['@capgo/background-geolocation', 'capacitor-native-settings'],
-    ios: { ...POSITION, NSLocationAlwaysAndWhenInUseUsageDescription: 'Per seguire la consegna' },
+    ios: {
+      ...POSITION,
+      NSLocationAlwaysAndWhenInUseUsageDescription: 'Per seguire la consegna',
+      UIBackgroundModes: ['location'],
+    },
   },
   BarcodeScanner: {
     packages: ['@capacitor/barcode-scanner'],
