@@ -25,7 +25,7 @@ interface TagEvent {
 interface NfcPlugin {
   isSupported(): Promise<{ supported: boolean }>
   getStatus(): Promise<{ status: string }>
-  startScanning(): Promise<void>
+  startScanning(options: object): Promise<void>
   stopScanning(): Promise<void>
   write(options: { records: TextRecord[] }): Promise<void>
   erase(): Promise<void>
@@ -36,6 +36,8 @@ interface NfcPlugin {
 
 /** Its package belongs to shell/package.json. */
 const Nfc = registerPlugin<NfcPlugin>('CapacitorNfc')
+/** Otherwise an iPhone only knows tags that something is written on, and stops after the first one. */
+const ALL_TAGS = { iosSessionType: 'tag', invalidateAfterFirstRead: false }
 const WELL_KNOWN = 1
 const MIME = 2
 const TEXT = 0x54
@@ -70,7 +72,7 @@ export function nfc(): AdapterOf<'nfc', 'showSettings' | 'beginSession' | 'inval
           const listener = await Nfc.addListener('nfcEvent', (event) => {
             hear(event).catch((error: unknown) => call.event('Tag', errorText(error)))
           })
-          await Nfc.startScanning()
+          await Nfc.startScanning(ALL_TAGS)
           return async () => {
             await listener.remove()
             await Nfc.stopScanning()
@@ -80,7 +82,7 @@ export function nfc(): AdapterOf<'nfc', 'showSettings' | 'beginSession' | 'inval
       unListen: (_parameters, { app }: DeviceCall) => watches.end(app),
 
       showSettings: () => isDone(Nfc.showSettings()),
-      beginSession: () => isDone(Nfc.startScanning()),
+      beginSession: () => isDone(Nfc.startScanning(ALL_TAGS)),
       invalidateSession: () => isDone(Nfc.stopScanning()),
     },
     stopApp: (app) => watches.end(app),
