@@ -1,9 +1,10 @@
 // The phone's address book. The phone can't change a contact in place, so a changed one is made anew, with all that the phone
-// tells of it.
+// tells of it. Apps go on knowing it by its first id.
 
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
+import { store, storedJson } from '../launcher/storage'
 import type { AdapterOf } from './adapter'
 
 type Fields = Record<string, unknown>
@@ -87,13 +88,15 @@ export const contacts = (): AdapterOf<'contacts', 'pick'> => ({
     async update({ id, info }) {
       const known = await find(id)
       if (!known) return NOT_FOUND
-      await Contacts.createContact({ contact: changed(known, asRecord(info)) })
-      await Contacts.deleteContact({ contactId: id })
+      const { contactId } = await Contacts.createContact({ contact: changed(known, asRecord(info)) })
+      store('contacts', { ...asRecord(storedJson('contacts')), [contactId]: id })
+      await Contacts.deleteContact({ contactId: known.contactId })
       return 'success'
     },
     async delete({ id }) {
-      if (!(await find(id))) return NOT_FOUND
-      await Contacts.deleteContact({ contactId: id })
+      const known = await find(id)
+      if (!known) return NOT_FOUND
+      await Contacts.deleteContact({ contactId: known.contactId })
       return 'success'
     },
   },
@@ -105,7 +108,11 @@ async function readAll(): Promise<Fields[]> {
 }
 
 async function find(id: unknown): Promise<Fields | undefined> {
-  return (await readAll()).find(({ contactId }) => contactId === id)
+  return (await readAll()).find(({ contactId }) => idForApps(contactId) === id)
+}
+
+function idForApps(contactId: unknown): unknown {
+  return new Map(Object.entries(asRecord(storedJson('contacts')))).get(contactId as string) ?? contactId
 }
 
 /** What the phone shall tell. */
@@ -128,7 +135,7 @@ function toApp({ contactId, name, organization, birthday, urls, image, ...lists 
   const company = translated(asRecord(organization), swapped(ORGANIZATION))
   const picture = asRecord(image).base64String
   return {
-    id: contactId,
+    id: idForApps(contactId),
     name: { ...translated(asRecord(name), swapped(NAME)), formatted: asRecord(name).display },
     ...Object.fromEntries(
       Object.entries(LISTS).map(([title, { list, names }]) => [

@@ -270,8 +270,8 @@ test('the first tag that comes is written, and the next one read', async () => {
     .toMatchObject({ eventType: 'tag', id: '01ff', textMessage: ['Ciao'] })
 })
 
-test('a changed contact keeps what the app has not changed', async () => {
-  const ada = {
+test('a changed contact keeps its id, and what the app has not changed', async () => {
+  const ada: Record<string, unknown> = {
     contactId: '7',
     name: { given: 'Ada', family: 'Neri' },
     phones: [{ type: 'custom', label: 'Casa al mare', number: '1' }],
@@ -279,12 +279,20 @@ test('a changed contact keeps what the app has not changed', async () => {
     image: { base64String: 'data:image/png;base64,AAAA' },
     emails: [{ type: 'home', address: 'ada@town.test' }],
   }
+  let known = [ada]
+  let last = 7
   const { phone, app } = await open({
     Contacts: {
       requestPermissions: () => ({ contacts: 'granted' }),
-      getContacts: () => ({ contacts: [ada] }),
-      createContact: () => ({ contactId: '8' }),
-      deleteContact: nothing,
+      getContacts: () => ({ contacts: known }),
+      createContact({ contact }: { contact: object }) {
+        const contactId = String(++last)
+        known.push({ ...contact, contactId })
+        return { contactId }
+      },
+      deleteContact({ contactId }: { contactId: string }) {
+        known = known.filter((each) => each.contactId !== contactId)
+      },
     },
   })
   const ask = (method: string, parameters: object): Promise<unknown> =>
@@ -310,7 +318,13 @@ test('a changed contact keeps what the app has not changed', async () => {
       image: { base64String: 'AAAA' },
     },
   })
+  const birthday = { day: 1, month: 2 }
+  expect(await ask('update', { id: '7', info: { birthday } })).toEqual({ result: 'success' })
+  const phoneNumbers = [{ value: '2' }, { value: '3' }]
+  expect(await ask('read', { id: '7' })).toMatchObject({ result: { id: '7', birthday, phoneNumbers } })
   expect(await ask('delete', { id: 'nobody' })).toEqual({ result: 'not found' })
+  expect(await ask('delete', { id: '7' })).toEqual({ result: 'success' })
+  expect(known).toEqual([])
 })
 
 test('events of the calendar are found by their texts, and dates may be written with a blank', async () => {
