@@ -101,7 +101,7 @@ export class GM extends PictureOperations {
   /** Writes the picture to its file or to another path. */
   async save(path?: string): Promise<void> {
     const file = path === undefined ? this.source : this.app.fs.file(path, this.source?.type)
-    await writeWhole(file, (target) => this.run((tool, done) => tool.write!(target, done)))
+    await writeWhole(file, (target) => this.run((tool, done) => tool.write!(target, done)), this.chosenFormat)
     this.source = file
   }
 
@@ -116,8 +116,10 @@ export class GM extends PictureOperations {
   }
 
   async thumb(width: number, height: number, output: File, quality = 75): Promise<void> {
-    await writeWhole(output, (target) =>
-      this.run((tool, done) => tool.thumb!(width, height, target, quality, done)),
+    await writeWhole(
+      output,
+      (target) => this.run((tool, done) => tool.thumb!(width, height, target, quality, done)),
+      this.chosenFormat,
     )
   }
 
@@ -148,6 +150,10 @@ export class GM extends PictureOperations {
     return { isEqual: equality <= tolerance, equality, raw }
   }
 
+  private get chosenFormat(): string | undefined {
+    return this.recorded.findLast(([name]) => name === 'setFormat')?.[1][0] as string | undefined
+  }
+
   protected record(name: string, args: readonly unknown[]): void {
     this.recorded.push([name, args])
   }
@@ -162,10 +168,12 @@ export class GM extends PictureOperations {
     if (names.includes('drawText') && !names.includes('font')) tool.font!(await systemFont())
     for (const [name, args] of this.recorded) {
       const given = await Promise.all(args.map((argument) => pathOf(name, argument)))
-      // The package gives these two more values than they take.
+      const [, colour] = /^(red|green|blue)Primary$/.exec(name) ?? []
+      // The package writes these in a form that the tool refuses.
       if (name === 'transform') tool.out!('-transform')
-      else if (name === 'redPrimary') tool.out!('-red-primary', given.join(','))
-      else tool[name]!(...given)
+      else if (colour) tool.out!(`-${colour}-primary`, given.join('x'))
+      // The target names the format.
+      else if (name !== 'setFormat') tool[name]!(...given)
     }
     return new Promise((resolve, reject) => {
       end(tool, (error, result) => (error ? reject(error) : resolve(result)))
@@ -273,12 +281,13 @@ async function pathOf(name: string, argument: unknown): Promise<unknown> {
   return isPicture ? pathToRead(argument) : path
 }
 
-/** The file has the whole new picture or stays as it was. */
+/** The file has the whole new picture or stays as it was. `chosen`: a format other than its name tells. */
 async function writeWhole<T>(
   file: File | undefined,
   write: (target: string, path: string) => Promise<T>,
+  chosen?: string,
 ): Promise<T> {
-  const [format, path] = targetOf(file)
+  const [format, path] = targetOf(file, chosen)
   const unfinished = `${path}.${crypto.randomUUID()}.${format}`
   try {
     const result = await write(`${format}:${unfinished}`, unfinished)
@@ -297,9 +306,11 @@ function checked(object: File | Directory, access: Access): string {
 }
 
 /** The format is named, so that the tool doesn't guess it from the name. */
-function targetOf(file: File | undefined): [format: string, path: string] {
+function targetOf(file: File | undefined, chosen?: string): [format: string, path: string] {
   if (!file) throw new Error(INVALID_PATH)
-  return [pixelFormat(file.extension()), checked(file, 'write')]
+  // Even so, the file shall pass for a picture everywhere.
+  const usual = pixelFormat(file.extension())
+  return [chosen ?? usual, checked(file, 'write')]
 }
 
 async function pathToRead(file: File | undefined): Promise<string> {
