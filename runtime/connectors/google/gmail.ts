@@ -69,7 +69,9 @@ export class Gmail extends GoogleClient {
   // --- Drafts ---
 
   async createDraft(message: GmailMessage): Promise<GmailMessage> {
-    const { data } = await this.call('POST', 'drafts', { body: { message: { raw: message.buildBody() } } })
+    const { data } = await this.call('POST', 'drafts', {
+      body: { message: { raw: await message.buildBody() } },
+    })
     return message.load(data)
   }
 
@@ -84,7 +86,7 @@ export class Gmail extends GoogleClient {
 
   async updateDraft(message: GmailMessage): Promise<GmailMessage> {
     const { draftId: id } = message
-    const body = { id, message: { raw: message.buildBody() } }
+    const body = { id, message: { raw: await message.buildBody() } }
     return message.load((await this.call('PUT', `drafts/${key(id)}`, { body })).data)
   }
 

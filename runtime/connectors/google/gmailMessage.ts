@@ -122,8 +122,9 @@ export class GmailMessage {
     this.attachments.push({ inline: false, fileName, mimeType: type ?? (sent || BINARY), data })
   }
 
-  /** The message in the form that the service takes. */
-  buildBody(): string {
+  /** The message in the form that the service takes, with the contents of the attachments that it already had. */
+  async buildBody(): Promise<string> {
+    this.attachments = await Promise.all(this.attachments.map((attachment) => this.complete(attachment)))
     this.rawEmail = Buffer.from(mimeText(this)).toString('base64url')
     return this.rawEmail
   }
@@ -151,7 +152,7 @@ export class GmailMessage {
   }
 
   async send(): Promise<void> {
-    const raw = this.buildBody()
+    const raw = await this.buildBody()
     if (this.draftId) {
       await this.mailbox.call('POST', 'drafts/send', { body: { id: this.draftId, message: { raw } } })
       this.draftId = ''
@@ -175,7 +176,7 @@ export class GmailMessage {
   /** Puts the message into the mailbox without sending it. */
   async insert(options: Fields = {}): Promise<void> {
     const { labelIds } = this
-    const body = { raw: this.buildBody(), labelIds, ...this.thread }
+    const body = { raw: await this.buildBody(), labelIds, ...this.thread }
     await this.mailbox.call('POST', 'messages', { query: options, body })
   }
 
@@ -187,6 +188,12 @@ export class GmailMessage {
     }
     const body = { addLabelIds, removeLabelIds }
     await this.load((await this.mailbox.call('POST', `messages/${key(this.id)}/modify`, { body })).data)
+  }
+
+  private async complete(attachment: GmailAttachment): Promise<GmailAttachment> {
+    if (attachment.data !== undefined || !attachment.id) return attachment
+    const content = await this.getAttachment(attachment.id)
+    return { ...attachment, data: fromBase64Url(content!).toString('base64') }
   }
 
   /** An answer stays in the thread of its question. */
