@@ -120,6 +120,10 @@ test('a picture gets smaller and turns, and no operation reads other files', asy
   photo.rotate('white', 90)
   await photo.save('small.jpg')
   expect(await new GM(session, 'small.jpg').size()).toEqual({ width: 20, height: 40 })
+  for (const name of ['redPrimary', 'greenPrimary', 'bluePrimary'] as const) photo[name](0.15, 0.06)
+  photo.setFormat('gif')
+  await photo.save('small.png')
+  expect(await new GM(session, 'small.png').format()).toBe('GIF')
   expect((await photo.compare(session.fs.file('red.png'), session.fs.file('red.png'))).isEqual).toBe(true)
   for (const attempt of [
     () => photo.comment('@/etc/passwd'),
@@ -237,14 +241,16 @@ async function agree(address: string): Promise<URLSearchParams> {
 }
 
 test('a document is filled and comes back as a file, for whoever has agreed himself', async () => {
-  const client = new GAC(session, { clientId, clientSecret })
-  const back = await agree(client.generateAuthURL({ redirectURL: 'http://shop.test/back' }))
-  // He is asked for another consent before he comes back with the first.
-  new Gmail(session, { clientId, clientSecret }).generateAuthURL()
-  await expect(client.generateToken(back.get('code')!, 'forged')).rejects.toThrow(
-    'no question of this session',
-  )
-  await client.generateToken(back.get('code')!, back.get('state')!)
+  const asking = new GAC(session, { clientId, clientSecret })
+  const redirectURL = 'http://shop.test/back'
+  const back = await agree(asking.generateAuthURL({ redirectURL, state: 'Perla' }))
+  // His browser comes back with a request of its own.
+  const client = new GAC(session.application.createSession('request'), { clientId, clientSecret })
+  const [code, state] = [back.get('code')!, back.get('state')!]
+  for (const forged of ['', 'forged', `x${state}`, state.slice(0, -1)])
+    await expect(client.generateToken(code, forged)).rejects.toThrow('no question of this app')
+  await client.generateToken(code, state)
+  expect(client.state).toBe('Perla')
   const file = session.fs.file('receipt.pdf')
   const id = await client.exec({
     load: 'Scontrino',
@@ -305,4 +311,9 @@ test('a mailbox is read and answered, and a strict reader understands the answer
   crowd.addCc('', 'ada@example.com>, <everybody@example.com')
   await expect(crowd.send()).rejects.toThrow('no address')
   expect(read.attachments).toMatchObject([{ filename: 'menù.txt', mimeType: 'text/plain' }])
+
+  // A message that is sent on keeps its files.
+  await message.send()
+  const [sign] = (await PostalMime.parse(google.sent.at(-1)!)).attachments
+  expect(Buffer.from(sign!.content as ArrayBuffer).toString()).toBe('pixels')
 })

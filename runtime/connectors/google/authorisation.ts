@@ -1,10 +1,10 @@
 // How an app gets the consent of a Google user, and speaks to Google's services in his name.
 
-import { randomBytes } from 'node:crypto'
 import { isRecord } from '../../../common/values'
 import type { Session } from '../../session/session'
 import { askService, cloudOf, openHostsOf, servicesOf } from '../request'
 import type { ServiceAnswer, ServiceRequest } from '../request'
+import { sealed, unsealed } from './question'
 
 /** What the service gives for a user's consent. The app keeps it, as the secret that it is, and gives it back. */
 export interface OAuthToken {
@@ -24,6 +24,7 @@ export interface ConsentOptions {
   scopes?: readonly string[]
   redirectURL?: string
   access_type?: string
+  /** What the app wants to know when the user comes back, such as who he is. */
   state?: string
 }
 
@@ -33,20 +34,14 @@ const TIME_LIMIT = 20_000
 const NO_CLIENT = 'Missing  parameters for generating the url'
 const NO_TOKEN = 'Missing parameters for authentication'
 
-/**
- * With which texts each session's user has been sent away, and to which addresses he comes back. Only an answer with one of
- * these texts is his.
- */
-const questions = new WeakMap<Session, Map<string, string>>()
-/** Of one session. People leave some without an answer. */
-const MOST_QUESTIONS = 20
-
 /** `command`: the request with which the consent page sends the user back. */
 export class GoogleClient {
   clientId: string | undefined
   clientSecret: string | undefined
   token: OAuthToken | undefined
   redirectURL: string
+  /** With which `state` the user was sent who has come back. */
+  state = ''
 
   constructor(
     protected readonly app: Session,
@@ -71,16 +66,14 @@ export class GoogleClient {
     scopes = this.usualScopes,
     redirectURL = this.redirectURL,
     access_type,
-    state = randomBytes(24).toString('base64url'),
+    state = '',
   }: ConsentOptions = {}): string {
     if (!this.clientId || !this.clientSecret) throw new Error(NO_CLIENT)
-    const open = [...(questions.get(this.app) ?? []), [state, redirectURL] as const]
-    questions.set(this.app, new Map(open.slice(-MOST_QUESTIONS)))
     const address = new URL(servicesOf(this.app.application).googleConsentUrl)
     address.search = new URLSearchParams({
       access_type: access_type ?? 'offline',
       scope: scopes.join(' '),
-      state,
+      state: sealed({ redirectURL, state }, this.clientSecret),
       approval_prompt: 'force',
       response_type: 'code',
       client_id: this.clientId,
@@ -89,16 +82,13 @@ export class GoogleClient {
     return address.href
   }
 
-  /**
-   * Exchanges the code with which the user has come back. `state`: the one that came with it. With another one, somebody
-   * may want the app to work in his own account.
-   */
+  /** Exchanges the code with which the user has come back. `state`: the text that came with it. */
   async generateToken(code: string, state: string): Promise<OAuthToken> {
     if (!this.clientId || !this.clientSecret) throw new Error(NO_CLIENT)
-    const redirect_uri = questions.get(this.app)?.get(state)
-    if (redirect_uri === undefined) throw new Error('The answer belongs to no question of this session')
-    questions.get(this.app)?.delete(state)
-    const fields = { grant_type: 'authorization_code', code, redirect_uri }
+    const question = unsealed(state, this.clientSecret)
+    if (!question) throw new Error('The answer belongs to no question of this app')
+    this.state = question.state
+    const fields = { grant_type: 'authorization_code', code, redirect_uri: question.redirectURL }
     this.token = await this.askToken(fields, 'Error while trying to retrieve access token: ')
     return this.token
   }
