@@ -44,6 +44,8 @@ export interface ExceptionRecord {
   stack: string
   /** The renderer has raised it. */
   client: boolean
+  /** The statement that a database has refused, and the data model that it belongs to. */
+  detail?: { offendingCommand: string; dataModel: unknown }
 }
 
 export interface UserData {

@@ -6,7 +6,7 @@ export interface Analytics {
   logEvent(event: UsageEvent | string, params?: Record<string, unknown>): void
   /** A screen was opened, or appears again. */
   logPage(view: UsedScreen): void
-  logException(error: Error): void
+  logException(error: Error, origin?: FailureOrigin): void
   /** Takes the channel's record of its connection, which has just ended. */
   logSyncPerformance(): void
   /** The app has gone to the background, and come back. */
@@ -14,6 +14,13 @@ export interface Analytics {
   onResume(): void
   /** Saves the records and stops. */
   terminate(): void
+}
+
+export interface FailureOrigin {
+  /** No code of the app has caught it. */
+  readonly uncought?: boolean
+  /** The renderer has raised it. */
+  readonly client?: boolean
 }
 
 /** `pid`: its design id. */

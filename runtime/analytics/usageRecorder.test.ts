@@ -102,6 +102,13 @@ test('a screen counts the pauses that follow; after a long one the user begins a
   rest(16)
   expect(stats.sessionId).not.toBe(sessionId)
   recorder.logException(new Error('no segreto here'))
-  expect(stats.exceptions).toMatchObject([{ msg: 'no … here' }])
+  const offendingCommand = "DELETE FROM Cliente WHERE Nome = 'Ada'"
+  const detail = { offendingCommand, parameters: ['Ada'], dataModel: 'Zovir' }
+  recorder.logException(Object.assign(new Error('locked'), { detail }), { uncought: true })
+  expect(stats.exceptions).toMatchObject([
+    { msg: 'no … here', uncought: false, client: false },
+    { uncought: true, detail: { dataModel: 'Zovir' } },
+  ])
+  expect(JSON.stringify(stats.exceptions)).not.toContain('Ada')
   await recorder.save()
 })

@@ -2,12 +2,14 @@
 // have typed goes in. The records are kept in files until the server has taken them.
 
 import { generateUID24, generateUID36 } from '../../common/ids'
+import { asRecord } from '../../common/values'
 import { inBackground } from '../errors/inBackground'
 import { withoutInput } from '../errors/withoutInput'
+import { withoutValues } from '../trace/withoutValues'
 import { countOf, firstOf, KINDS, noRecords } from './records'
-import type { SessionStats, UsageRecords, UserData } from './records'
+import type { ExceptionRecord, SessionStats, UsageRecords, UserData } from './records'
 import { RecordFolder } from './recordFolder'
-import type { Analytics, UsageEvent, UsedScreen } from './reports'
+import type { Analytics, FailureOrigin, UsageEvent, UsedScreen } from './reports'
 import { askServer } from './server'
 import type { Command, ServerAddress } from './server'
 import type { Session } from './session'
@@ -99,16 +101,17 @@ export class UsageRecorder implements Analytics, ServerAddress {
     this.logEvent({ ...event, eleType: 'page', eventName: 'analytics_show' })
   }
 
-  logException(error: Error & { uncought?: boolean; client?: boolean }): void {
+  logException(error: Error, { uncought = false, client = false }: FailureOrigin = {}): void {
     if (!this.isOn) return
     const typed = this.session.typedTexts()
     this.add('exceptions', {
       id: generateUID24(),
       timeStamp: Date.now(),
       msg: withoutInput(error.message, typed),
-      uncought: error.uncought === true,
+      uncought,
       stack: withoutInput(error.stack ?? '', typed),
-      client: error.client === true,
+      client,
+      ...statementOf(error),
     })
   }
 
@@ -241,4 +244,11 @@ export class UsageRecorder implements Analytics, ServerAddress {
       screenResolution: `${device.screenWidth}x${device.screenHeight}`,
     }
   }
+}
+
+/** What a database has refused, without the values that people may have typed. */
+function statementOf(error: Error): Pick<ExceptionRecord, 'detail'> {
+  const { offendingCommand, dataModel } = asRecord('detail' in error && error.detail)
+  if (typeof offendingCommand !== 'string') return {}
+  return { detail: { offendingCommand: withoutValues(offendingCommand), dataModel } }
 }

@@ -17,7 +17,7 @@ export function makeExceptionHandler(application: Application): ExceptionHandler
     }
     session?.dttobj.addException('', error)
     session?.dttobj.endRequest()
-    session?.analytics?.logException(error)
+    session?.analytics?.logException(error, { uncought: true })
     for (const tried of application.sessionMap.values()) tellTest(tried, error, true)
     askApp(application, session, error)
   }

@@ -72,7 +72,7 @@ function reportRendererError(session: Session, content: unknown): void {
   error.stack = text(stack) ?? ''
   dttobj.addException('', toError(error))
   tellTest(session, error, true)
-  analytics?.logException(error)
+  analytics?.logException(error, { uncought: true, client: true })
 }
 
 function changeViewport(session: Session, content: unknown): void {
