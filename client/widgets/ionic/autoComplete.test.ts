@@ -134,3 +134,22 @@ test('rows of a data map are choices, by the names of their columns', async () =
     ['Da Gino', 'Sakura'].map((name) => expect.stringContaining(name) as string),
   )
 })
+
+test('a general combo box takes what was typed when its user leaves it, and opens for nobody while it is closed in any way', async () => {
+  const page = await open(
+    { class: 'Autocomplete', list: FRUIT, acceptNewValues: true },
+    { fixture: 'client/widgets/others.fixture.ts' },
+  )
+  const leaveWith = async (text: string): Promise<unknown> => {
+    await page.getByLabel('Frutta').fill(text)
+    await page.getByRole('button', { name: 'Altro' }).focus()
+    return (await told(page))[0]
+  }
+  expect(await leaveWith('Kiwi')).toEqual(['x.value', 'Kiwi'])
+  expect(await leaveWith('Mela')).toEqual(['x.value', 1])
+  expect([await leaveWith('Mela'), await shown(page)]).toEqual([undefined, 'Mela'])
+  expect(await leaveWith('')).toEqual(['x.value', ''])
+  await update(page, 'x', { disabled: true })
+  await update(page, 'x', { readonly: false })
+  expect(await page.getByLabel('Frutta').isDisabled()).toBe(true)
+})

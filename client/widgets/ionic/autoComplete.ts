@@ -17,6 +17,8 @@ import type { Places } from '../kit/optionList'
 const SWITCHES = [
   /** Lets the user enter a text that isn't among the choices. */
   'acceptNewValues',
+  /** Such a text counts as soon as the user leaves the field. */
+  'takesTyped',
   /** When the user leaves the field, it takes the selected choice, or the first one. */
   'autoAccept',
   /** Shows all choices when the user taps the field. */
@@ -166,7 +168,8 @@ export class IonAutoComplete extends Element {
 
   private onLeave(): void {
     if (!this.isOpen || this.on.has('dontClose')) return
-    if (!this.on.has('autoAccept')) this.dismiss()
+    if (this.isNewText()) this.choose(this.typedEntry())
+    else if (!this.on.has('autoAccept')) this.dismiss()
     else if (this.combo?.isShowing) this.accept()
     else this.takesFirst = true
   }
@@ -194,6 +197,16 @@ export class IonAutoComplete extends Element {
       this.show([])
     }
     this.domObj.focus()
+  }
+
+  private isNewText(): boolean {
+    const takes = this.on.has('acceptNewValues') && this.on.has('takesTyped')
+    return takes && this.text !== (this.textOf(this.value) ?? plainText(this.value ?? ''))
+  }
+
+  private typedEntry(): ComboEntry {
+    const { text, choices } = this
+    return choices.options.find(({ n }) => n === text) ?? { v: text, n: text, isNew: text !== '' }
   }
 
   private accept(): void {
@@ -302,13 +315,16 @@ export class IonAutoComplete extends Element {
   /** Sets the value. False when its text isn't known: the field then keeps its earlier text. */
   private setValue(value: unknown): boolean {
     this.value = value ?? (this.on.has('allowNull') ? null : '')
-    const isEmpty = this.value === '' || this.value === null
-    const known = isEmpty ? undefined : this.choices.options.findLast(({ v }) => isSameValue(v, this.value))
-    if (known) this.showText(known.n)
-    else if (isEmpty) this.showText('')
+    const text = this.textOf(this.value)
+    if (text !== undefined) this.showText(text)
     else if (this.on.has('acceptNewValues')) this.showText(plainText(this.value))
     else return false
     return true
+  }
+
+  private textOf(value: unknown): string | undefined {
+    if (value === '' || value === null) return ''
+    return this.choices.options.findLast(({ v }) => isSameValue(v, value))?.n
   }
 
   private showText(text: string): void {

@@ -29,16 +29,21 @@ export function registerOtherNames({ widgets }: Client): void {
 
 function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
   return class extends Field {
-    override updateElement({ canFilter, readonly, ...props }: PropertySet): void {
+    /** Either of them closes the field. */
+    private readonly locks = { readonly: false, disabled: false }
+
+    override updateElement({ canFilter, readonly, disabled, ...props }: PropertySet): void {
+      if (readonly !== undefined) this.locks.readonly = readonly === true
+      if (disabled !== undefined) this.locks.disabled = disabled === true
       super.updateElement({
         ...props,
         ...(canFilter !== undefined && { noFilter: canFilter === false }),
-        ...(readonly !== undefined && { disabled: readonly === true }),
+        disabled: this.locks.readonly || this.locks.disabled,
       })
     }
 
     override build(description: ElementDescription): void {
-      super.build({ openOnFocus: true, ...description })
+      super.build({ openOnFocus: true, takesTyped: true, ...description })
     }
   }
 }
