@@ -1,10 +1,11 @@
-// A handle in a row with which the user puts the list in order.
+// A handle in a row with which the user puts the list in order. A list that only has the rows near the screen shows them where
+// their numbers say. So there a row goes back to its place until the application side has given it another number.
 
 import SortableList from 'sortablejs'
 import { plainText } from '../../../common/texts'
 import { listWidgets } from '../../../common/widgets/lists'
 import type { Reordered } from '../../../common/widgets/lists'
-import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
+import { declareCommands, declareProperties, Element, elementCommands, onDrag } from '../../widget'
 import type { ElementDescription, ElementParent, PropertyTable, TreeNode } from '../../widget'
 import { create } from '../kit/create'
 import { haptic } from '../kit/haptic'
@@ -26,6 +27,8 @@ const properties = declareProperties<ListSorter>({
 const sortables = new WeakMap<HTMLElement, { sortable: SortableList; handles: Set<ListSorter> }>()
 
 export class ListSorter extends Element {
+  private stopDrags: (() => void) | undefined
+
   override get commands(): ReadonlySet<string> {
     return commands
   }
@@ -55,13 +58,18 @@ export class ListSorter extends Element {
     super.build(description)
     if (description.src === undefined) this.draw('ion:reorder')
     const list = this.list()
-    if (!list || ('rowCount' in list && list.rowCount)) return
+    if (!list) return
+    if (rowCountOf(list)) {
+      this.stopDrags = this.watchDrags()
+      return
+    }
     const known = sortables.get(list.domObj)
     if (known) known.handles.add(this)
     else sortables.set(list.domObj, { sortable: this.makeSortable(list), handles: new Set([this]) })
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.stopDrags?.()
     const list = this.list()
     const known = list && sortables.get(list.domObj)
     if (known?.handles.delete(this) && known.handles.size === 0) {
@@ -83,7 +91,7 @@ export class ListSorter extends Element {
   /** Another client of the session has moved the row. */
   onReorder({ clid, newIndex }: Reordered): void {
     const list = this.list()
-    if (!list || clid === this.client.id) return
+    if (!list || clid === this.client.id || rowCountOf(list)) return
     this.put(list, newIndex)
   }
 
@@ -119,7 +127,47 @@ export class ListSorter extends Element {
     })
   }
 
+  /** Drags a row of a list that only has some of them. */
+  private watchDrags(): () => void {
+    const row = this.parent as Element
+    const { style } = row.getRootObject()
+    return onDrag(this.client, this.domObj, {
+      axis: 'y',
+      move({ dy }) {
+        style.translate = `0 ${dy}px`
+        style.zIndex = '1'
+      },
+      end: () => {
+        const { top, height } = row.getRootObject().getBoundingClientRect()
+        style.translate = style.zIndex = ''
+        const middle = top + height / 2
+        const other = this.list()?.elements?.find((one) => {
+          const box = nodeOf(one)?.getBoundingClientRect()
+          return box && box.top <= middle && middle < box.bottom
+        })
+        if (other instanceof Element && other.rownum !== undefined) this.moveRecord(other.rownum)
+      },
+    })
+  }
+
+  private moveRecord(newIndex: number): void {
+    const originalIndex = (this.parent as Element).rownum ?? newIndex
+    if (newIndex === originalIndex) return
+    const next = newIndex > originalIndex ? newIndex + 1 : newIndex
+    this.report(
+      originalIndex,
+      newIndex,
+      this.list()?.elements?.find((one) => one instanceof Element && one.rownum === next),
+    )
+  }
+
   private step(by: number): void {
+    const count = rowCountOf(this.list())
+    if (count) {
+      const record = ((this.parent as Element).rownum ?? 0) + by
+      if (record >= 0 && record < count) this.moveRecord(record)
+      return
+    }
     const place = (this.list()?.elements?.indexOf(this.parent) ?? -1) + by
     if (place < 0 || place >= (this.list()?.elements?.length ?? 0)) return
     this.moved(place)
@@ -132,7 +180,10 @@ export class ListSorter extends Element {
     const originalIndex = list?.elements?.indexOf(this.parent) ?? -1
     if (!list || originalIndex === newIndex) return
     this.put(list, newIndex)
-    const next = list.elements?.[newIndex + 1]
+    this.report(originalIndex, newIndex, list.elements?.[newIndex + 1])
+  }
+
+  private report(originalIndex: number, newIndex: number, next: TreeNode | undefined): void {
     const content: Reordered = {
       newIndex,
       originalIndex,
@@ -148,6 +199,10 @@ export class ListSorter extends Element {
     list.insertBefore({ child: { id: row.id }, sib: others?.[place]?.id ?? null })
   }
 }
+
+/** Of a list that only has the rows near the screen. */
+const rowCountOf = (list: ElementParent | undefined): number =>
+  (list && 'rowCount' in list && list.rowCount) || 0
 
 const nodeOf = (node: TreeNode): HTMLElement | undefined =>
   node instanceof Element ? node.getRootObject() : undefined

@@ -62,6 +62,27 @@ test('a row goes where it is dragged, and the other clients put it there, too', 
   expect(await reports(page)).toEqual([])
 })
 
+test('a row of a long list tells its place among all rows, and waits there for its new number', async () => {
+  const children = [500, 501, 502, 503].map((rownum) => ({ ...row(`r${rownum}`), rownum }))
+  const list = { class: 'Container', id: 'list', rowCount: 1000, style: { height: '300px' }, children }
+  const page = await openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
+  const moves = async (): Promise<unknown[]> =>
+    (await reports(page)).filter((one) => 'newIndex' in (one as object))
+  await page.locator('#r502-handle').press('ArrowDown')
+  expect(await moves()).toMatchObject([{ newIndex: 503, originalIndex: 502, nextElementID: '' }])
+  await page.locator('#list').evaluate((node) => (node.scrollTop = 500 * 50))
+  const [from, to] = [
+    await page.locator('#r502-handle').boundingBox(),
+    await page.locator('#r500').boundingBox(),
+  ]
+  await page.mouse.move(from!.x + 10, from!.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(from!.x + 10, to!.y + 10, { steps: 4 })
+  await page.mouse.up()
+  expect(await moves()).toMatchObject([{ newIndex: 500, originalIndex: 502, nextElementID: 'r500' }])
+  expect((await page.locator('#r502-handle').boundingBox())!.y).toBe(from!.y)
+})
+
 test('whoever slides over an index chooses what is under his finger when he lifts it', async () => {
   const index = {
     class: 'IndexScrollbar',
