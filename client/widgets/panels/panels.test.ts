@@ -21,6 +21,7 @@ test('the left panel goes when the screen is turned upright, and lies over the o
     class: 'SplitView',
     id: 'split',
     style: { height: '400px' },
+    leftWidth: '40%',
     events: ['onVisibilityChange'],
     children: ['list', 'detail'].map((id) => ({ class: 'Container', id, innerText: id })),
   }
@@ -38,9 +39,31 @@ test('the left panel goes when the screen is turned upright, and lies over the o
   await page.evaluate((commands) => fixture.run([...commands]), call('split', 'showLeftPanel', true))
   await list.waitFor()
   expect(await left()).toBeLessThan(10)
+  expect((await page.locator('.splitview-leftpanel').boundingBox())!.width).toBe(360)
   await detail.click({ position: { x: 400, y: 5 } })
   await list.waitFor({ state: 'hidden' })
   expect((await told(page)).filter((one) => one === 'split onVisibilityChange')).toHaveLength(4)
+})
+
+test('whoever opens it on an upright screen begins with the list', async () => {
+  const text = (id: string): object => ({ class: 'Container', id, innerText: id })
+  const split = {
+    class: 'SplitView',
+    id: 'split',
+    leftVisibility: 'device',
+    leftWidth: '50%',
+    children: [{ type: 'view', id: 'inner', elements: [text('title'), text('list')] }, text('detail')],
+  }
+  const page = await openWidgets(browser, [split], {
+    fixture: 'client/widgets/others.fixture.ts',
+    viewport: { width: 400, height: 700 },
+  })
+  await page.addStyleTag({ content: '#app-ui { position: fixed; inset: 0 }' })
+  await page.getByText('list').waitFor()
+  const texts = await page
+    .locator('#split > div')
+    .evaluateAll((nodes) => nodes.map((node) => node.textContent))
+  expect(texts).toEqual(['titlelist', 'detail'])
 })
 
 test('a new left panel takes the place of the old one', async () => {

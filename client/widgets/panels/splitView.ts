@@ -1,4 +1,5 @@
-// Two panels. On upright screens the left one is hidden, or lies over the right one when it is asked for.
+// Two panels. On upright screens people begin with the left one. Later it is hidden there, or lies over the right one when it is
+// asked for.
 
 import { plainText } from '../../../common/texts'
 import { panelWidgets } from '../../../common/widgets/panels'
@@ -26,6 +27,7 @@ export class SplitView extends Container {
   private readonly right = create('div', 'splitview-rightpanel')
   private readonly sizes = new ResizeObserver(() => this.layOut())
   private when: Visibility = 'auto'
+  private isForDevice = false
   private isUpright: boolean | undefined
   private isShown: boolean | undefined
 
@@ -44,7 +46,7 @@ export class SplitView extends Container {
   protected override createNode(): HTMLElement {
     const node = create('div', 'splitview splitview-backpanel', this.left, this.right)
     // A tap beside a panel that lies over the others puts it away.
-    this.right.addEventListener('click', () => this.isOver() && this.showLeftPanel(false))
+    this.right.addEventListener('click', () => this.isShown && this.liesOver() && this.showLeftPanel(false))
     return node
   }
 
@@ -53,8 +55,12 @@ export class SplitView extends Container {
     this.sizes.observe(this.domObj)
   }
 
-  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
-    ;(this.left.childElementCount === 0 ? this.left : this.right).append(node)
+  /** The elements of a screen inside this one stay together. */
+  override appendChildObject(child: TreeNode, node: HTMLElement): void {
+    let panel: TreeNode | undefined = child
+    while (panel?.parent && panel.parent !== this) panel = panel.parent
+    const isLeft = !this.elements?.length || panel?.rootNodes().some((one) => this.left.contains(one))
+    ;(isLeft ? this.left : this.right).append(node)
   }
 
   /** New content for an empty left panel comes before that of the right one, but doesn't join it. */
@@ -70,7 +76,8 @@ export class SplitView extends Container {
   }
 
   setVisibility(when: unknown): void {
-    if (when !== 'device') this.when = when === 'always' || when === 'never' ? when : 'auto'
+    this.isForDevice = when === 'device'
+    if (!this.isForDevice) this.when = when === 'always' || when === 'never' ? when : 'auto'
     else {
       this.when = BY_DEVICE[this.client.mainFrame.device.type]
       this.client.mainFrame.sendEvents([this.changeEvent('leftVisibility', this.when)])
@@ -79,16 +86,16 @@ export class SplitView extends Container {
   }
 
   showLeftPanel(isShown: boolean): void {
-    this.domObj.classList.toggle('splitview--over', isShown && this.liesOver())
+    this.showLeft(isShown, this.liesOver())
+  }
+
+  private showLeft(isShown: boolean, isOver: boolean): void {
+    this.domObj.classList.toggle('splitview--over', isShown && isOver)
     this.left.hidden = !isShown
-    this.domObj.classList.toggle('splitview--both', isShown && !this.liesOver())
+    this.domObj.classList.toggle('splitview--both', isShown && !isOver)
     if (isShown === this.isShown) return
     this.isShown = isShown
     if (this.asked.has('onVisibilityChange')) this.sendEvent('onVisibilityChange', { visible: isShown })
-  }
-
-  private isOver(): boolean {
-    return this.domObj.classList.contains('splitview--over')
   }
 
   private liesOver(): boolean {
@@ -102,12 +109,21 @@ export class SplitView extends Container {
   private layOut(): void {
     const { clientHeight: height, clientWidth: width } = this.domObj
     const isUpright = this.client.root.clientWidth < this.client.root.clientHeight
-    if (width === 0 || isUpright === this.isUpright) return
+    if (width === 0) return
+    if (isUpright !== this.isUpright) this.turn(isUpright, { width, height })
+    // Over the other panel it is as wide as it was beside it.
+    if (!isUpright && this.isShown && !this.liesOver())
+      this.domObj.style.setProperty('--over-width', `${this.left.offsetWidth}px`)
+  }
+
+  private turn(isUpright: boolean, size: { width: number; height: number }): void {
+    const isFirst = this.isUpright === undefined
     this.isUpright = isUpright
-    this.decide()
+    if (isFirst && isUpright && (this.isForDevice || this.when === 'auto')) this.showLeft(true, false)
+    else this.decide()
     this.client.mainFrame.sendEvents([
       this.changeEvent('portrait', isUpright),
-      ...this.eventIfAsked('onOrientationChange', { width, height }),
+      ...this.eventIfAsked('onOrientationChange', size),
     ])
   }
 }
