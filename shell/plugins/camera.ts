@@ -26,6 +26,8 @@ const Media = registerPlugin<{
 
 const FOLDER = 'uploaded'
 const GALLERY = new Set<unknown>(['photolibrary', 'savedphotoalbum'])
+/** Of a screenshot, in percent. */
+const QUALITY = 75
 const NO_PICTURE = 'No picture has been taken'
 
 interface Taken {
@@ -41,9 +43,8 @@ export function camera({ configuration, system }: Launcher): AdapterOf<'camera'>
         return deliver(await takePicture(given), given, call)
       },
       async getScreenshot({ options }, call) {
-        const { uri } = await Screenshot.take()
-        const content = await (await fetch(fileAddress(uri))).blob()
-        return deliver({ content, name: nameIn(uri) }, asRecord(options), call)
+        const given = asRecord(options)
+        return deliver(await takeScreenshot(given), given, call)
       },
       /** `path`: a file of the app, or an address. */
       async saveImageToGallery({ path }, { app }) {
@@ -79,6 +80,23 @@ async function takePicture(options: Readonly<Record<string, unknown>>): Promise<
   if (!picture?.webPath) throw new Error(NO_PICTURE)
   const content = await (await fetch(picture.webPath)).blob()
   return { content, name: pictureName(picture, content) }
+}
+
+/** The phone has a format of its own. */
+async function takeScreenshot({ format, quality }: Readonly<Record<string, unknown>>): Promise<Taken> {
+  const { uri } = await Screenshot.take()
+  const picture = await createImageBitmap(await (await fetch(fileAddress(uri))).blob())
+  const canvas = document.createElement('canvas')
+  canvas.width = picture.width
+  canvas.height = picture.height
+  canvas.getContext('2d')!.drawImage(picture, 0, 0)
+  const type = format === 'png' ? 'png' : 'jpeg'
+  const percent = Math.min(Math.max(Math.trunc(Number(quality)) || QUALITY, 1), 100)
+  const content = await new Promise<Blob | null>((resolve) =>
+    canvas.toBlob(resolve, `image/${type}`, percent / 100),
+  )
+  if (!content) throw new Error(NO_PICTURE)
+  return { content, name: nameIn(uri).replace(/(\.\w+)?$/, type === 'png' ? '.png' : '.jpg') }
 }
 
 async function deliver(

@@ -8,6 +8,7 @@ import { launchBrowser } from '../../test/support/browser'
 import { startTestServer } from '../../test/support/httpServer'
 import { callPlugin, heardBy, serveLauncher, smallAppIn } from '../../test/support/launcherPages'
 import type { LauncherPages } from '../../test/support/launcherPages'
+import { PATIENCE } from '../../test/support/patience'
 import { playPhone } from '../../test/support/playedPhone'
 import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
 import { ADAPTERS } from './adapters'
@@ -52,7 +53,14 @@ let shared: Promise<Opened> | undefined
 afterAll(async () => (await shared)?.phone.close())
 
 const WORDS: Record<string, PhonePlugin> = {
-  Haptics: { vibrate: nothing, impact: nothing },
+  Haptics: {
+    vibrate: nothing,
+    impact: nothing,
+    selectionStart: nothing,
+    selectionChanged: nothing,
+    selectionEnd: nothing,
+  },
+  BatteryOptimization: { isBatteryOptimizationEnabled: () => ({ enabled: true }) },
   NativeBiometric: { getSecureData: () => ({ value: 'secret' }) },
   Preferences: { get: () => ({ value: 'dark' }) },
   AppLauncher: { openUrl: () => ({ completed: true }) },
@@ -75,6 +83,15 @@ type Row = [
 test.each<Row>([
   ['vibration', 'vibrate', { time: 50 }, 'Haptics.vibrate', { duration: 50 }, undefined],
   ['haptic', 'feedback', { type: 'impact', style: 'heavy' }, 'Haptics.impact', { style: 'HEAVY' }, undefined],
+  ['haptic', 'feedback', { type: 'acoustic' }, 'Haptics.selectionChanged', {}, undefined],
+  [
+    'preferences',
+    'isIgnoringBatteryOptimizations',
+    {},
+    'BatteryOptimization.isBatteryOptimizationEnabled',
+    {},
+    false,
+  ],
   [
     'touchid',
     'verify',
@@ -223,6 +240,23 @@ test('a picture is taken on the phone, and saved to its gallery', async () => {
     call: 'Media.savePhoto',
     options: { path: `data:image/png;base64,${picture}`, albumIdentifier: '/media/Brisella' },
   })
+})
+
+test('a screenshot has the format and the size that the app wants', async () => {
+  const { phone, app } = await open({ Screenshot: { take: () => ({ uri: `file://${taken}` }) } })
+  const taken = join(phone.files, 'screen.png')
+  await copyFile('resources/app-icon.png', taken)
+  const sizeWith = async (options: object): Promise<[path: string, size: number]> => {
+    await callPlugin(app, 'camera', 'getScreenshot', { options })
+    const { content } = (await heardBy(app, 'device-camera')).findLast(({ id }) => id === 'onPreUpload')!
+    const [{ path }] = (content as { file: [{ path: string }] }).file
+    return [path, (await readFile(join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK', path))).length]
+  }
+  const [path, usual] = await sizeWith({})
+  const [, small] = await sizeWith({ quality: 10 })
+  expect(path).toBe('uploaded/screen.jpg')
+  expect(small).toBeLessThan(usual)
+  expect(await sizeWith({ format: 'png' })).toEqual(['uploaded/screen.png', expect.any(Number)])
 })
 
 test('pictures and sounds are sent where the app wants them', async () => {
@@ -379,6 +413,9 @@ test('a recording is among the files of the app, and can be played', async () =>
   expect(await ask('exists')).toEqual({ result: false })
   await ask('startRecord')
   await page.waitForTimeout(500)
+  // The played microphone hears a sound now and then.
+  const level = async (): Promise<number> => ((await ask('getRecordLevels')) as { result: number }).result
+  await expect.poll(level, { interval: 10, timeout: PATIENCE }).toBeGreaterThan(0)
   await ask('stopRecord')
   expect(await ask('exists')).toEqual({ result: true })
   const { result: size } = (await ask('size')) as { result: number }
