@@ -12,7 +12,7 @@ type Feeling = readonly [operation: string, options?: object]
 const TICK: readonly Feeling[] = [['selectionStart'], ['selectionChanged'], ['selectionEnd']]
 const KNOCK: readonly Feeling[] = [['impact', { style: 'LIGHT' }]]
 
-/** By their type and style. Those for Android alone are felt as a light knock on all phones. */
+/** By their type and style. Those for Android alone are felt as a tick or a light knock on all phones. */
 const FEELINGS: ReadonlyMap<string, readonly Feeling[]> = new Map([
   ['selection', TICK],
   ['gestureSelection start', TICK.slice(0, 1)],
@@ -21,6 +21,7 @@ const FEELINGS: ReadonlyMap<string, readonly Feeling[]> = new Map([
   ['boom weak', KNOCK],
   ['boom strong', [['impact', { style: 'HEAVY' }]]],
   ['burst', [['vibrate', { duration: 100 }]]],
+  ['acoustic', TICK],
   ['virtualkey', KNOCK],
   ['longpress', KNOCK],
   ['keyboardtap', KNOCK],
