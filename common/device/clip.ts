@@ -20,6 +20,7 @@ export class Clip {
   recording: Blob | undefined
   private recorder: MediaRecorder | undefined
   private recorded: Promise<void> | undefined
+  private meter: AnalyserNode | undefined
   /** Ends when the user has lent the microphone, or refused it. */
   private opening: Promise<void> | undefined
 
@@ -70,6 +71,9 @@ export class Clip {
     try {
       const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
       const recorder = new MediaRecorder(stream)
+      const sound = new AudioContext()
+      const meter = sound.createAnalyser()
+      sound.createMediaStreamSource(stream).connect(meter)
       const pieces: Blob[] = []
       recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data))
       this.recorded = new Promise((resolve) =>
@@ -79,9 +83,11 @@ export class Clip {
           this.recording = new Blob(pieces, { type: recorder.mimeType })
           URL.revokeObjectURL(this.audio.src)
           this.audio.src = URL.createObjectURL(this.recording)
-          resolve()
+          this.meter = undefined
+          resolve(sound.close())
         }),
       )
+      this.meter = meter
       this.recorder = recorder
       recorder.start()
     } catch (error) {
@@ -97,6 +103,13 @@ export class Clip {
 
   resumeRecord(): void {
     this.recorder?.resume()
+  }
+
+  /** How loud it is where somebody records, from 0 to 1. */
+  level(): number {
+    const samples = new Float32Array(this.meter?.fftSize ?? 0)
+    this.meter?.getFloatTimeDomainData(samples)
+    return samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
   }
 
   /** Resolves when the recording can be played. */

@@ -45,8 +45,7 @@ export function media(): AdapterOf<'media'> {
       setVolume: withClip((clip, { volume }) => void (clip.audio.volume = Number(volume))),
       getCurrentPosition: withClip((clip) => clip.audio.currentTime),
       getDuration: withClip((clip) => clip.duration()),
-      /** Nobody tells them. */
-      getRecordLevels: () => undefined,
+      getRecordLevels: withClip((clip) => clip.level()),
       startRecord: withClip((clip) => clip.startRecord()),
       pauseRecord: withClip((clip) => clip.pauseRecord()),
       resumeRecord: withClip((clip) => clip.resumeRecord()),
@@ -84,12 +83,17 @@ export function media(): AdapterOf<'media'> {
 
       async upload(parameters, { app }) {
         const name = nameIn(parameters)
+        const files = new AppFiles(app)
+        const clip = await clips.get(app)?.get(name)
         const { url, fileName = name, cmd = 'audio' } = asRecord(parameters.options)
         const command = `${plainText(cmd)}${app.config.online ? `&sid=${app.sid}` : ''}`
-        const file = { path: name, name: plainText(fileName), type: 'audio/m4a' }
-        const answer = await uploadForApp(new AppFiles(app), plainText(url ?? app.config.url), command, file)
+        // Pages record in several formats.
+        const type = clip?.recording?.type || 'audio/m4a'
+        const file = { path: name, name: plainText(fileName), type }
+        const answer = await uploadForApp(files, plainText(url ?? app.config.url), command, file)
         mustBeDone(answer)
-        return { responseCode: answer.status, response: answer.body }
+        const bytesSent = await files.fileLength({ path: name })
+        return { bytesSent, responseCode: answer.status, response: answer.body }
       },
       async download(parameters, { app }) {
         const name = nameIn(parameters)

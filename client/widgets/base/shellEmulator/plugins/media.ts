@@ -77,11 +77,11 @@ export class Media {
     request.setResult(true)
   }
 
-  /** Recordings stay in the page. */
   getRecordLevels(request: PluginRequest): void {
-    request.setResult()
+    request.setResult(this.clip(request).level())
   }
 
+  /** Recordings stay in the page. */
   download(request: PluginRequest): void {
     request.setResult()
   }
