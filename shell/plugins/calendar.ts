@@ -59,8 +59,10 @@ export const calendar = (): AdapterOf<'calendar'> => ({
     },
     createEvent: async ({ options }) => {
       const { title, location, notes, startDate, endDate, interactive, ...others } = asRecord(options)
+      const { recurrenceEndDate } = others
       const event = {
         ...others,
+        ...(recurrenceEndDate !== undefined && { recurrenceEndDate: momentOf(recurrenceEndDate) }),
         title: plainText(title || 'New event'),
         location: plainText(location ?? ''),
         description: plainText(notes ?? ''),

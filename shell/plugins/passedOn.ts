@@ -62,14 +62,23 @@ export function preferences(): AdapterOf<'preferences'> {
     show: open('application_details'),
     ignoreBatteryOptimizations: open('battery_optimization'),
     displayOptimizationsMenu: open('battery_optimization'),
-    displayDataSaverMenu: open('data_roaming'),
+    // There the user can let the app use as much data as it wants.
+    displayDataSaverMenu: open('application_details'),
+  })
+  const battery = passOn('BatteryOptimization', {
+    isIgnoringBatteryOptimizations: {
+      to: 'isBatteryOptimizationEnabled',
+      answer: ({ enabled }) => enabled === false,
+      // Only Android saves it so.
+      ...(Capacitor.getPlatform() === 'ios' && { refused: undefined }),
+    },
   })
   /** Only Android has such a thing, and no plugin tells it. */
-  const unknown = (): undefined => {
+  const isIgnoringDataSaver = (): undefined => {
     if (Capacitor.getPlatform() !== 'ios') throw new Error('The phone doesn’t tell')
   }
-  const asked = { isIgnoringBatteryOptimizations: unknown, isIgnoringDataSaver: unknown }
-  return { operations: { ...values.operations, ...pages.operations, ...asked } }
+  const answered = { ...values.operations, ...pages.operations, ...battery.operations }
+  return { operations: { ...answered, isIgnoringDataSaver } }
 }
 
 /** The phone's own program for text messages opens with the message. */

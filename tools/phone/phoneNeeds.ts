@@ -100,7 +100,13 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
     entitlements: { 'aps-environment': 'development' },
   },
   Pdf: { packages: ['@capgo/capacitor-printer'] },
-  Preferences: { packages: ['@capacitor/preferences', 'capacitor-native-settings'] },
+  Preferences: {
+    packages: [
+      '@capacitor/preferences',
+      '@capawesome-team/capacitor-android-battery-optimization',
+      'capacitor-native-settings',
+    ],
+  },
   SignInWithApple: {
     packages: ['@capgo/capacitor-social-login'],
     entitlements: { 'com.apple.developer.applesignin': ['Default'] },
