@@ -73,6 +73,8 @@ export abstract class Element implements ClientObject {
   parent: ElementParent
   /** The element's node. It exists from `build` on. */
   domObj!: HTMLElement
+  /** A node around it, with what a swipe shows behind the element. */
+  outerNode: HTMLElement | undefined
   elements: TreeNode[] | undefined
 
   /** Whether the element was last shown or hidden. Undefined before that. */
@@ -277,7 +279,7 @@ export abstract class Element implements ClientObject {
 
   /** The outermost node. Widgets that consist of several nodes override this. */
   getRootObject(): HTMLElement {
-    return this.domObj
+    return this.outerNode ?? this.domObj
   }
 
   /** The child's nodes that stand in its parent's node. */

@@ -25,7 +25,6 @@ export class IonItem extends Container {
   private inner!: HTMLElement
   /** Contains the text and the fields. */
   private middle!: HTMLElement
-  private slide: HTMLElement | undefined
 
   override get properties(): PropertyTable {
     return properties
@@ -51,15 +50,9 @@ export class IonItem extends Container {
     if (events.includes('onClick')) makePressable(this.domObj)
   }
 
-  override getRootObject(): HTMLElement {
-    return this.slide ?? this.domObj
-  }
-
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
-    if (node.matches('ion-item-options')) {
-      this.slidingWrapper().append(node)
-      return
-    }
+    // It stands behind the item.
+    if (node.matches('ion-item-options')) return
     if (node.matches(INPUTS) && this.holds(INPUTS)) this.domObj.classList.add('item-multiple-inputs')
     if (node.matches(FIELDS)) {
       this.middle.append(node)
@@ -75,15 +68,6 @@ export class IonItem extends Container {
     else if (node.matches('ion-label')) this.middle.append(node)
     else if (isRight || this.inner === this.domObj) this.inner.append(node)
     else this.inner.before(node)
-  }
-
-  /** Contains the item, and behind it the options that a swipe shows. */
-  private slidingWrapper(): HTMLElement {
-    if (this.slide) return this.slide
-    this.slide = create('ion-item-sliding', 'item-wrapper')
-    this.domObj.replaceWith(this.slide)
-    this.slide.append(this.domObj)
-    return this.slide
   }
 
   private boxFor(wanted: string): HTMLElement | undefined {

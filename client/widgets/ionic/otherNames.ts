@@ -6,6 +6,9 @@ import { IonSwipe } from './swipe'
 import { readOptions } from './swipeOptions'
 
 class SwipeMenu extends IonSwipe {
+  /** As the application side knows it. */
+  private isOpen = false
+
   override updateElement({ swipeMenuOpen, default: label, ...props }: PropertySet): void {
     super.updateElement(props)
     if (label) {
@@ -16,7 +19,19 @@ class SwipeMenu extends IonSwipe {
         options.map((one) => (one.label === label ? { ...one, style: marked(one.style) } : one)),
       )
     }
-    if (swipeMenuOpen !== undefined) this.show(swipeMenuOpen === true)
+    if (swipeMenuOpen === undefined) return
+    this.isOpen = swipeMenuOpen === true
+    this.show(this.isOpen)
+  }
+
+  override opened(isOpen: boolean): void {
+    if (isOpen === this.isOpen) return
+    this.isOpen = isOpen
+    this.client.mainFrame.sendEvents([this.changeEvent('swipeMenuOpen', isOpen)])
+  }
+
+  protected override valueFor(code: unknown): unknown {
+    return code
   }
 }
 

@@ -120,6 +120,37 @@ describe('an item with options behind it', () => {
   })
 })
 
+test('a menu stands behind any row, and tells when it is opened and what was chosen', async () => {
+  const menu = {
+    class: 'SwipeMenu',
+    id: 'menu',
+    events: ['onSwipeSelected'],
+    commands: [{ n: 'Togli', v: 5, src: 'svg:trash' }],
+  }
+  const row = { class: 'Container', id: 'row', innerText: 'Pane', children: [menu] }
+  page = await openMobileWidgets(browser, [{ class: 'Container', id: 'list', children: [row] }], {
+    fixture: 'client/widgets/others.fixture.ts',
+    reducedMotion: 'reduce',
+  })
+  const { x, y, width } = (await page.locator('#row').boundingBox())!
+  await page.mouse.move(x + width - 10, y + 5)
+  await page.mouse.down()
+  await page.mouse.move(x + 10, y + 5, { steps: 5 })
+  await page.mouse.up()
+  const changed = (value: boolean): unknown[] => [
+    'menu',
+    'chgProp',
+    expect.objectContaining({ name: 'swipeMenuOpen', value }),
+  ]
+  expect(await heard()).toEqual([changed(true)])
+  expect(await page.locator('ion-item-options use').getAttribute('href')).toBe('#trash')
+  await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
+  await page.getByRole('button', { name: 'Togli' }).click()
+  expect(await heard()).toEqual([['menu', 'onSwipeSelected', 5], changed(false)])
+  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row' } }]))
+  expect(await page.locator('ion-item-sliding').count()).toBe(0)
+})
+
 describe('tabs', () => {
   const tab = (id: string, more: object = {}): object => ({
     class: 'IonTab',

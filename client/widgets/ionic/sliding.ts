@@ -155,6 +155,7 @@ export class Sliding {
 
   private settle(side: Side | undefined): void {
     this.openSide = side
+    for (const strip of this.strips) strip.opened(strip.side === side)
     this.stopWatching?.()
     this.stopWatching = side && this.closeFromOutside()
     const from = this.place

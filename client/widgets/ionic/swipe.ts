@@ -1,25 +1,27 @@
-// Options behind an item of a list. The user sees them when he slides the item aside.
+// Options behind a row of a list. The user sees them when he slides the row aside.
 
 import { rareWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
-import { declareCommands, declareProperties, elementCommands } from '../../widget'
+import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
 import { setIcon } from '../kit/icons'
+import { pictureFor } from '../kit/pictureText'
 import { platformOf } from '../kit/platform'
 import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
-import { IonItem } from './item'
 import { Sliding } from './sliding'
 import { readOptions, wordsOf } from './swipeOptions'
 import type { SwipeOption } from './swipeOptions'
 
 export type Side = 'left' | 'right'
 
-const items = new WeakMap<IonItem, Sliding>()
+const rows = new WeakMap<Element, Sliding>()
+/** Any other text is the name of an icon. */
+const PICTURE = /^(svg|cls|ion):|[./]/
 
 const commands = declareCommands<IonSwipe>(['show'], elementCommands)
 
@@ -101,12 +103,19 @@ export class IonSwipe extends Container {
     else this.sliding()?.close()
   }
 
-  /** A button has its value as a text. */
   choose(button: HTMLElement | undefined): void {
     const { code } = this.options[[...this.domObj.children].indexOf(button as HTMLElement)] ?? {}
-    this.report(code === undefined || code === null ? undefined : plainText(code))
+    this.report(code === undefined || code === null ? undefined : this.valueFor(code))
     if (this.autoClose) this.sliding()?.close()
   }
+
+  /** A button has its value as a text. */
+  protected valueFor(code: unknown): unknown {
+    return plainText(code)
+  }
+
+  /** The row has been opened from this side, or closed. */
+  opened(_isOpen: boolean): void {}
 
   report(code: unknown): void {
     if (this.asked.has('onSwipeSelected')) this.sendEvent('onSwipeSelected', code)
@@ -116,7 +125,8 @@ export class IonSwipe extends Container {
     const { icon, label, style } = option
     const isIconOnly = this.iconPosition === 'only'
     const inner = create('span', 'button-inner')
-    if (icon) {
+    if (PICTURE.test(icon)) inner.append(pictureFor(this.client, icon))
+    else if (icon) {
       const image = create('ion-icon')
       setIcon(this.client, image, icon)
       inner.append(image)
@@ -137,10 +147,20 @@ export class IonSwipe extends Container {
   }
 
   private sliding(): Sliding | undefined {
-    const { parent } = this
-    if (!(parent instanceof IonItem)) return undefined
-    const known = items.get(parent) ?? new Sliding(this.client, parent.getRootObject(), () => parent.domObj)
-    items.set(parent, known)
+    const { parent: row } = this
+    if (!(row instanceof Element)) return undefined
+    const wrapper = (row.outerNode ??= wrap(row.domObj))
+    if (this.domObj.parentNode !== wrapper) wrapper.append(this.domObj)
+    const known = rows.get(row) ?? new Sliding(this.client, wrapper, () => row.domObj)
+    rows.set(row, known)
     return known
   }
+}
+
+/** Contains the row, and behind it the options. */
+function wrap(row: HTMLElement): HTMLElement {
+  const wrapper = create('ion-item-sliding', 'item-wrapper')
+  row.replaceWith(wrapper)
+  wrapper.append(row)
+  return wrapper
 }

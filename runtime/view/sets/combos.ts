@@ -21,7 +21,8 @@ const { SwipeMenu } = fromRows({
       default: { own: 'text' },
       swipeMenuOpen: { own: 'flag' },
     },
-    events: { onSwipeSelected: told<string | undefined>() },
+    events: { onSwipeSelected: told<unknown>() },
+    reports: { swipeMenuOpen: 'state' },
   },
 })
 
