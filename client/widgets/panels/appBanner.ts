@@ -5,17 +5,25 @@ import type { PropertiesOf } from '../../../common/widgetTable'
 import { abs, declareProperties, Element } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
+import { givenRecord } from '../kit/givenRecord'
 import { takenProperties } from '../kit/takenProperties'
 
 /** The browser needs so long to leave for the app. If the page is still seen then, the app isn't there. */
 const UNTIL_STORE = 750
 const CLOSED = 'appBannerClosed'
+const DAY = 86_400_000
 const properties = declareProperties<AppBanner>({
   ...takenProperties(panelWidgets.AppBanner, ({ settings }: AppBanner, name, value) => {
     Object.assign(settings, { [name]: value })
   }),
   visible: (banner, isShown: unknown) => (banner.bar.hidden = isShown === false),
 })
+
+/** Texts for which there are properties, too, and how long the banner stays away after it was closed or used. */
+type BannerOptions = PropertiesOf<typeof panelWidgets.AppBanner> & {
+  readonly daysHidden?: number
+  readonly daysReminder?: number
+}
 
 export class AppBanner extends Element {
   readonly settings: PropertiesOf<typeof panelWidgets.AppBanner> = {}
@@ -59,11 +67,11 @@ export class AppBanner extends Element {
     return this.settings.force ?? (device.isMobile ? device.operatingSystem : '')
   }
 
-  /** A banner that its user has closed stays away until the next visit. */
   private draw(): void {
-    const { author, button, icon, price, title } = this.settings
+    const options = givenRecord(this.settings.options) as BannerOptions | undefined
+    const { author, button, icon, price, title } = { ...options, ...this.settings }
     const store = this.store()
-    if (!store || sessionStorage.getItem(CLOSED)) {
+    if (!store || sessionStorage.getItem(CLOSED) || Number(localStorage.getItem(CLOSED)) > Date.now()) {
       this.bar.replaceChildren()
       return
     }
@@ -71,11 +79,16 @@ export class AppBanner extends Element {
     close.ariaLabel = 'Chiudi'
     close.addEventListener('click', () => {
       sessionStorage.setItem(CLOSED, '1')
+      stayAway(options?.daysHidden)
       this.bar.replaceChildren()
     })
     const open = create('a', 'app-banner__open', button ?? 'Open')
-    open.href = store
-    open.addEventListener('click', (event) => this.open(event, store))
+    const intent = this.intent()
+    open.href = intent ?? store
+    open.addEventListener('click', (event) => {
+      stayAway(options?.daysReminder)
+      if (!intent) this.open(event, store)
+    })
     const picture = icon ? [Object.assign(create('img'), { alt: '', src: abs(this.client, icon) })] : []
     const texts = [title, author, price].filter((text): text is string => Boolean(text))
     const about = create('div', 'app-banner__text', ...texts.map((text) => create('div', '', text)))
@@ -91,6 +104,15 @@ export class AppBanner extends Element {
     return undefined
   }
 
+  /** With this address, Chrome has the phone open the app, or the store where the app is missing. */
+  private intent(): string | undefined {
+    const { argument, gplayAppId } = this.settings
+    const { browserName, operatingSystem } = this.client.mainFrame.device
+    const [scheme, rest] = argument?.split('://') ?? []
+    if (operatingSystem !== 'android' || browserName !== 'Chrome' || !gplayAppId || !rest) return undefined
+    return `intent://${rest}#Intent;scheme=${scheme};package=${gplayAppId};end`
+  }
+
   /** Tries the installed app first. Whoever has come to it isn't sent to the store. */
   private open(event: Event, store: string): void {
     const { argument } = this.settings
@@ -100,4 +122,9 @@ export class AppBanner extends Element {
     document.addEventListener('visibilitychange', () => clearTimeout(toStore), { once: true })
     location.assign(argument)
   }
+}
+
+/** Without a number of days, a banner that was closed comes back with the next visit. */
+function stayAway(days = 0): void {
+  if (days > 0) localStorage.setItem(CLOSED, String(Date.now() + days * DAY))
 }

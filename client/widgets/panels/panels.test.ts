@@ -107,3 +107,27 @@ test('a menu opens beside its element, and closes with a choice', async () => {
   await choice.waitFor({ state: 'hidden' })
   expect(await told(page)).toContain('pizza onClick')
 })
+
+test('a banner leaves it to Android to open the app or the store, and stays away for as long as the app wants', async () => {
+  const banner = {
+    class: 'AppBanner',
+    id: 'banner',
+    gplayAppId: 'test.town',
+    argument: 'town://start/1',
+    options: { title: 'La città', daysHidden: 2 },
+  }
+  const page = await openWidgets(browser, [], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.evaluate(() => Object.assign(fixture.device, { operatingSystem: 'android', isMobile: true }))
+  const show = (id: string): Promise<void> =>
+    page.evaluate(([child]) => fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child } }]), [
+      { ...banner, id },
+    ] as const)
+  await show('first')
+  const link = page.getByRole('link', { name: 'Open' })
+  expect(await link.getAttribute('href')).toBe('intent://start/1#Intent;scheme=town;package=test.town;end')
+  await page.getByText('La città').waitFor()
+  await page.getByRole('button', { name: 'Chiudi' }).click()
+  await page.evaluate(() => sessionStorage.clear())
+  await show('second')
+  expect(await link.count()).toBe(0)
+})
