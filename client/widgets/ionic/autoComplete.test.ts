@@ -153,3 +153,25 @@ test('a general combo box takes what was typed when its user leaves it, and open
   await update(page, 'x', { readonly: false })
   expect(await page.getByLabel('Frutta').isDisabled()).toBe(true)
 })
+
+test('a general combo box shows pictures, marks what was typed, and opens for a text of the application side', async () => {
+  const page = await open(
+    {
+      class: 'Autocomplete',
+      list: [{ v: 1, n: 'Mela', src: 'svg:apple' }, ...FRUIT.slice(1)],
+      value: 1,
+      rowClass: 'big',
+      rightImage: 'cls:star',
+    },
+    { fixture: 'client/widgets/others.fixture.ts' },
+  )
+  await expect.poll(() => shown(page)).toBe('Mela')
+  expect(await page.locator('ion-input use').getAttribute('href')).toBe('#apple')
+  await page.locator('.star').dispatchEvent('click')
+  expect([await told(page), await offered(page)]).toEqual([['x onClick'], []])
+  await update(page, 'x', { filter: 'LO' })
+  expect(await page.locator('.big').allInnerTexts()).toEqual(['Melone'])
+  expect(await page.locator('mark').allInnerTexts()).toEqual(['lo'])
+  await update(page, 'x', { filter: null })
+  expect(await offered(page)).toEqual([])
+})

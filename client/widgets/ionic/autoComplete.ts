@@ -12,7 +12,7 @@ import { create } from '../kit/create'
 import { Field, fieldProperties } from '../kit/field'
 import { goOnWithEnter } from '../kit/focusChain'
 import { isSameValue, OptionList } from '../kit/optionList'
-import type { Places } from '../kit/optionList'
+import type { Option, Places } from '../kit/optionList'
 
 const SWITCHES = [
   /** Lets the user enter a text that isn't among the choices. */
@@ -201,7 +201,13 @@ export class IonAutoComplete extends Element {
 
   private isNewText(): boolean {
     const takes = this.on.has('acceptNewValues') && this.on.has('takesTyped')
-    return takes && this.text !== (this.textOf(this.value) ?? plainText(this.value ?? ''))
+    return takes && this.typed !== undefined
+  }
+
+  /** What stands in the field, unless it is the text of the value. */
+  protected get typed(): string | undefined {
+    const { text, value } = this
+    return text === (this.optionOf(value)?.n ?? plainText(value ?? '')) ? undefined : text
   }
 
   private typedEntry(): ComboEntry {
@@ -280,15 +286,21 @@ export class IonAutoComplete extends Element {
       words: this.comboClass,
       anchor: root.closest<HTMLElement>('.item') ?? root,
       onPick: (entry, event) => this.choose(entry, event),
+      onDraw: (row, entry) => this.decorate(row, entry),
     })
     this.combo.show(entries, selected)
   }
 
-  private hide(): void {
+  protected hide(): void {
     this.isOpen = false
     this.takesFirst = false
     this.combo?.hide()
   }
+
+  /** Other looks of the field override this, and what follows the value. */
+  protected decorate(_row: HTMLElement, _entry: ComboEntry): void {}
+
+  protected onValue(_known: Option | undefined): void {}
 
   /** New choices often arrive one by one, so the list is shown once for all of them. */
   private refresh(): void {
@@ -315,19 +327,21 @@ export class IonAutoComplete extends Element {
   /** Sets the value. False when its text isn't known: the field then keeps its earlier text. */
   private setValue(value: unknown): boolean {
     this.value = value ?? (this.on.has('allowNull') ? null : '')
-    const text = this.textOf(this.value)
-    if (text !== undefined) this.showText(text)
+    const known = this.optionOf(this.value)
+    this.onValue(known)
+    if (known) this.showText(known.n)
+    else if (this.value === '' || this.value === null) this.showText('')
     else if (this.on.has('acceptNewValues')) this.showText(plainText(this.value))
     else return false
     return true
   }
 
-  private textOf(value: unknown): string | undefined {
-    if (value === '' || value === null) return ''
-    return this.choices.options.findLast(({ v }) => isSameValue(v, value))?.n
+  private optionOf(value: unknown): Option | undefined {
+    if (value === '' || value === null) return undefined
+    return this.choices.options.findLast(({ v }) => isSameValue(v, value))
   }
 
-  private showText(text: string): void {
+  protected showText(text: string): void {
     this.text = text
     // Writing the same text again would move the caret.
     if (this.domObj.value !== text) this.domObj.value = text

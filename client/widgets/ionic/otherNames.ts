@@ -1,7 +1,8 @@
-// The general combo box and the menu behind a row. Both are the mobile widgets with other names for their properties.
+// The menu behind a row. It is the mobile widget with other names for its properties.
 
-import type { Client, ElementDescription, PropertySet } from '../../widget'
+import type { Client, PropertySet } from '../../widget'
 import type { IonAutoComplete } from './autoComplete'
+import { asCombo } from './comboBox'
 import { IonSwipe } from './swipe'
 import { readOptions } from './swipeOptions'
 
@@ -40,25 +41,4 @@ export function registerOtherNames({ widgets }: Client): void {
   // The page has the field already. Importing its class here would cut the page's scripts into smaller ones.
   const Field = widgets.get('IonAutoComplete') as typeof IonAutoComplete | undefined
   if (Field) widgets.register('Autocomplete', asCombo(Field))
-}
-
-function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
-  return class extends Field {
-    /** Either of them closes the field. */
-    private readonly locks = { readonly: false, disabled: false }
-
-    override updateElement({ canFilter, readonly, disabled, ...props }: PropertySet): void {
-      if (readonly !== undefined) this.locks.readonly = readonly === true
-      if (disabled !== undefined) this.locks.disabled = disabled === true
-      super.updateElement({
-        ...props,
-        ...(canFilter !== undefined && { noFilter: canFilter === false }),
-        disabled: this.locks.readonly || this.locks.disabled,
-      })
-    }
-
-    override build(description: ElementDescription): void {
-      super.build({ openOnFocus: true, takesTyped: true, ...description })
-    }
-  }
 }

@@ -10,6 +10,11 @@ class Autocomplete extends IonAutoComplete {
   /** False lets the user choose, but not type. */
   canFilter?: boolean
   readonly?: boolean
+  /** Class words and styles of all rows. */
+  rowClass?: string
+  rowStyle?: Readonly<Record<string, string>>
+  /** "svg:name", "cls:words", "ion:name", or the address of a picture. A press on it is an `onClick`. */
+  rightImage?: string
 }
 
 const { SwipeMenu } = fromRows({

@@ -1,0 +1,87 @@
+// The general combo box: the mobile field with pictures beside its text and looks for the rows of its list.
+
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import type { ElementDescription, PropertySet } from '../../widget'
+import type { ComboEntry } from '../kit/combo'
+import { addStyle, create } from '../kit/create'
+import { givenRecord } from '../kit/givenRecord'
+import type { Option } from '../kit/optionList'
+import { pictureFor } from '../kit/pictureText'
+import { keepFocus } from '../kit/press'
+import type { IonAutoComplete } from './autoComplete'
+
+/** With this text the application side means an empty one. */
+const ALL = ' '
+
+export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
+  return class extends Field {
+    /** Either of them closes the field. */
+    private readonly locks = { readonly: false, disabled: false }
+    private readonly box = create('div', 'combo-box')
+    private rowClass = ''
+    private rowStyle: Record<string, unknown> | undefined
+
+    protected override createNode(): HTMLElement {
+      const node = super.createNode()
+      node.replaceWith(this.box)
+      this.box.append(node)
+      return node
+    }
+
+    override build(description: ElementDescription): void {
+      super.build({ openOnFocus: true, takesTyped: true, ...description })
+    }
+
+    override updateElement(given: PropertySet): void {
+      this.purgeMyProp(given)
+      const { canFilter, readonly, disabled, filter, rowClass, rowStyle, rightImage, ...props } = given
+      if (readonly !== undefined) this.locks.readonly = readonly === true
+      if (disabled !== undefined) this.locks.disabled = disabled === true
+      if (rowClass !== undefined) this.rowClass = plainText(rowClass ?? '')
+      if (rowStyle !== undefined) this.rowStyle = givenRecord(rowStyle)
+      if (rightImage !== undefined) this.showRight(plainText(rightImage ?? ''))
+      super.updateElement({
+        ...props,
+        ...(canFilter !== undefined && { noFilter: canFilter === false }),
+        disabled: this.locks.readonly || this.locks.disabled,
+      })
+      if (filter === null) this.hide()
+      else if (filter) this.offer(filter === ALL ? '' : plainText(filter))
+    }
+
+    /** The application side opens the list for a text. */
+    private offer(text: string): void {
+      this.showText(text)
+      this.openCombo(text)
+    }
+
+    protected override decorate(row: HTMLElement, { n }: ComboEntry): void {
+      addStyle(row, this.rowClass)
+      if (isRecord(this.rowStyle)) Object.assign(row.style, this.rowStyle)
+      const { typed = '' } = this
+      const at = n.toLowerCase().indexOf(typed.toLowerCase())
+      if (typed === '' || at < 0) return
+      const end = at + typed.length
+      const marked = create('mark', 'element-autocomplete-value-hl', n.slice(at, end))
+      row.querySelector('ion-label')?.firstChild?.replaceWith(n.slice(0, at), marked, n.slice(end))
+    }
+
+    protected override onValue(known: Option | undefined): void {
+      this.domObj.previousSibling?.remove()
+      if (known?.src) this.domObj.before(pictureFor(this.client, known.src))
+    }
+
+    private showRight(image: string): void {
+      this.domObj.nextSibling?.remove()
+      if (!image) return
+      const picture = create('span', '', pictureFor(this.client, image))
+      keepFocus(picture)
+      picture.addEventListener('click', (event) => {
+        event.stopPropagation()
+        this.sendEvent('onClick', this.saveEvent(event))
+      })
+      this.domObj.after(picture)
+    }
+  }
+}
