@@ -1,6 +1,6 @@
-// The PDF plugin. A phone's native shell makes the files; for a session on the cloud the cloud does.
+// The PDF plugin. On a phone its launcher makes the files; for a session on the cloud the cloud does.
 
-import { bufferToBase64 } from '../../common/buffers'
+import { base64ToBuffer, bufferToBase64 } from '../../common/buffers'
 import { generateUID36 } from '../../common/ids'
 import { asRecord } from '../../common/values'
 import type { File } from '../fs/file'
@@ -26,11 +26,17 @@ export class Pdf extends DevicePlugin {
   private async make(method: string, sent: object, source: unknown, given: unknown): Promise<unknown> {
     const { session } = this.device
     const { application, fs } = session
-    if (application.isOffline()) return this.callDevice(method, sent)
-    if (!application.printPage) throw new Error('Conversion error:this server prints no pages')
     const options: PdfOptions = asRecord(given)
     const { documentSize, orientation, filename = `${generateUID36()}.pdf`, type } = options
     const file = fs.file(filename)
+    if (application.isOffline()) {
+      const made = await this.callDevice(method, sent)
+      // Browsers make none.
+      if (type === 'base64' || typeof made !== 'string') return made
+      await file.writeContent(base64ToBuffer(made))
+      return file
+    }
+    if (!application.printPage) throw new Error('Conversion error:this server prints no pages')
     try {
       const landscape = orientation === 'landscape'
       await application.printPage(session, source as string | File, {

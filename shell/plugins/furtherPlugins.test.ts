@@ -68,7 +68,6 @@ const WORDS: Record<string, PhonePlugin> = {
   BluetoothLe: { read: () => ({ value: 'ff' }) },
   TextToSpeech: { speak: nothing },
   SocialLogin: { initialize: nothing },
-  Printer: { printHtml: nothing },
 }
 
 type Row = [
@@ -100,7 +99,6 @@ test.each<Row>([
     { key: 'a', reason: 'Why' },
     'secret',
   ],
-  ['pdf', 'fromData', { html: '<p>Conto' }, 'Printer.printHtml', { html: '<p>Conto' }, undefined],
   ['preferences', 'fetch', { key: 'a' }, 'Preferences.get', { key: 'a' }, 'dark'],
   [
     'sms',
@@ -178,15 +176,30 @@ test('an app that could not be followed hears so at each try', async () => {
   expect(await start()).toHaveProperty('error')
 })
 
-test('a page is printed with the pictures of its site', async () => {
-  const { phone, app } = await open({ Printer: { printHtml: nothing } })
-  await writeFile(join(pages.folder, 'bill.html'), '<img src="logo.png"><a href="//town.test">Town</a>')
-  const url = new URL('/bill.html', pages.address).href
-  expect(await callPlugin(app, 'pdf', 'fromURL', { url })).toEqual({ result: undefined })
-  const { options } = phone.asked.find(({ call }) => call === 'Printer.printHtml')!
-  expect((options as { html: string }).html).toContain(
-    `<img src="${new URL('/logo.png', url).href}"><a href="http://town.test/">`,
+test('a page becomes a PDF file with the pictures of its site', async () => {
+  const { phone, app } = await open({})
+  await copyFile('resources/app-icon.png', join(pages.folder, 'logo.png'))
+  await writeFile(
+    join(pages.folder, 'bill.html'),
+    '<h1>Conto</h1><img src="logo.png" style="height: 1500px; width: 700px">',
   )
+  const url = new URL('/bill.html', pages.address).href
+  const { result } = (await callPlugin(app, 'pdf', 'fromURL', { url })) as { result: string }
+  const file = Buffer.from(result, 'base64').toString('latin1')
+  expect(file.match(/\/Type\/Page\//g)).toHaveLength(2)
+  const places = Array.from(file.matchAll(/^(\d{10}) 00000 n/gm), ([, place]) => Number(place))
+  expect(places.map((place) => file.slice(place, file.indexOf(' ', place)))).toEqual(
+    places.map((_, index) => String(index + 1)),
+  )
+  const [, first] = /DCTDecode\/Length \d+>>stream\n([^]*?)\nendstream/.exec(file)!
+  const colour = await phone.page.evaluate(async (jpeg) => {
+    const picture = await createImageBitmap(await (await fetch(`data:image/jpeg;base64,${jpeg}`)).blob())
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 })
+    canvas.getContext('2d')!.drawImage(picture, -picture.width / 2, -300)
+    return [...canvas.getContext('2d')!.getImageData(0, 0, 1, 1).data]
+  }, Buffer.from(first!, 'latin1').toString('base64'))
+  // The ground of the icon is yellow.
+  expect(colour[2]).toBeLessThan(50)
 })
 
 test('other apps of the phone get copies of the files that an app shares', async () => {

@@ -99,7 +99,6 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
     // Xcode makes it "production" in what goes to the store.
     entitlements: { 'aps-environment': 'development' },
   },
-  Pdf: { packages: ['@capgo/capacitor-printer'] },
   Preferences: {
     packages: [
       '@capacitor/preferences',
