@@ -9,6 +9,7 @@ export const ADAPTERS: ReadonlyMap<string, () => Promise<MakeAdapter>> = new Map
   ['Accelerometer', async () => (await import('./accelerometer')).accelerometer],
   ['BackgroundLocation', async () => (await import('./backgroundLocation')).backgroundLocation],
   ['BarcodeScanner', async () => (await import('./barcodeScanner')).barcodeScanner],
+  ['Beacon', async () => (await import('./beacon')).beacon],
   ['Ble', async () => (await import('./ble')).ble],
   ['Calendar', async () => (await import('./calendar')).calendar],
   ['Camera', async () => (await import('./camera')).camera],

@@ -411,6 +411,35 @@ test('an app that looks for devices twice hears of each once, and of lost connec
   ])
 })
 
+test('an app hears when the phone comes to a beacon and which ones are near, until it has ended', async () => {
+  const scans = { initialize: nothing, requestLEScan: nothing, stopLEScan: nothing }
+  const { phone, app } = await open({ BluetoothLe: scans })
+  const uuid = 'F7826DA6-4FA2-4E98-8024-BC5B71E0893E'
+  const ask = (method: string, more = {}): Promise<unknown> =>
+    callPlugin(app, 'beacon', method, { beacon: { identifier: 'door', uuid, ...more } })
+  await ask('startMonitoringForRegion')
+  await ask('startRangingBeaconsInRegion', { major: 1 })
+  for (const minor of ['0002', '0003']) {
+    const frame = `0215${uuid.replaceAll('-', '')}0001${minor}c5`
+    await phone.fire('BluetoothLe', 'onScanResult', { rssi: -60, manufacturerData: { 76: frame } })
+  }
+  const heard = async (id: string): Promise<unknown> =>
+    (await heardBy(app, 'device-beacon')).findLast((message) => message.id === id)?.content
+  await expect.poll(() => heard('onEnterRegion')).toMatchObject({ region: { identifier: 'door' } })
+  const near = { uuid: uuid.toLowerCase(), major: 1, rssi: -60, tx: -59 }
+  await expect
+    .poll(() => heard('onBeaconRange'))
+    .toMatchObject({
+      beacons: [
+        { ...near, minor: 2 },
+        { ...near, minor: 3 },
+      ],
+    })
+  await ask('stopMonitoringForRegion')
+  await ask('stopRangingBeaconsInRegion')
+  await expect.poll(() => phone.asked.map(({ call }) => call)).toContain('BluetoothLe.stopLEScan')
+})
+
 test('a recording is among the files of the app, and can be played', async () => {
   const listening = await launchBrowser(
     '--use-fake-device-for-media-stream',

@@ -44,6 +44,7 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
     packages: ['@capacitor/barcode-scanner'],
     ios: { NSCameraUsageDescription: 'Per leggere i codici' },
   },
+  Beacon: { packages: ['@capacitor-community/bluetooth-le'] },
   Ble: {
     packages: ['@capacitor-community/bluetooth-le'],
     ios: { NSBluetoothAlwaysUsageDescription: 'Per parlare con gli apparecchi vicini' },
