@@ -124,7 +124,7 @@ export class IonButton extends Button {
     return [
       'disable-hover',
       `${bar}button`,
-      `${bar}button-${kind}${color ?? 'default'}`,
+      `${bar}button-${kind}${color || 'default'}`,
       parent === 'ION-ITEM' && 'item-button',
       ...Object.entries(flags).map(([name, isSet]) => isSet && `button-${name}`),
       size && `button-${size}`,
