@@ -2,6 +2,7 @@
 
 import { isRecord } from '../../common/values'
 import type { FS } from '../fs/fs'
+import { completeRequest } from './requests'
 
 export interface ServerAddress {
   /** Base address, the name of the application there, and the key for it. */
@@ -30,13 +31,14 @@ export async function askServer(
   fs: FS,
   { serverUrl, appName, apiKey = '' }: ServerAddress,
   command: Command,
-  data: object = {},
+  data: object | undefined,
   urlParams: Readonly<Record<string, string>> = {},
 ): Promise<unknown> {
+  const content = completeRequest(command, data)
   const query = new URLSearchParams({ mode: 'rest', cmd: commands[command], autk: apiKey, ...urlParams })
   const answer = await fs.url(`${serverUrl}/${encodeURIComponent(appName)}?${query.toString()}`).post({
     headers: { 'Content-Type': 'text/plain' },
-    body: JSON.stringify(data),
+    body: JSON.stringify(content),
     timeOut: TIME_LIMIT,
   })
   if (answer.error) throw answer.error

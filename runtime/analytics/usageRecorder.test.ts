@@ -112,3 +112,27 @@ test('a screen counts the pauses that follow; after a long one the user begins a
   expect(JSON.stringify(stats.exceptions)).not.toContain('Ada')
   await recorder.save()
 })
+
+test.each([
+  ['query', {}, 'missing category'],
+  ['query', { category: 'users' }, 'no filter set'],
+  ['query', { category: 'users', filter: { apps: 'shop', from: 1, to: 2 } }, 'bad compareWith'],
+  ['setAlert', { appId: 'shop' }, 'Missing alertId'],
+] as const)('"%s" with %j is refused before it leaves', async (command, data, reason) => {
+  const { open, service } = await openCloud()
+  await expect(open().ask(command, data)).rejects.toThrow(reason)
+  expect(service.requests).toEqual([])
+})
+
+test('a query for one app is sent as one for several', async () => {
+  const { open, service } = await openCloud()
+  const filter = { apps: 'shop', from: 1, to: 2, compareWith: { build: 'b' } }
+  await open()
+    .ask('query', { category: 'users', filter })
+    .catch(() => undefined)
+  expect(JSON.parse(String(service.requests[0]!.body))).toEqual({
+    category: 'users',
+    filter: { ...filter, apps: ['shop'] },
+    params: {},
+  })
+})

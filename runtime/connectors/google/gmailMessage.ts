@@ -32,6 +32,7 @@ export interface MessageOptions {
   body?: string
   htmlBody?: string
   replyTo?: string[]
+  rawEmail?: string
 }
 
 interface Header {
@@ -93,6 +94,7 @@ export class GmailMessage {
     this.body = options.body ?? ''
     this.htmlBody = options.htmlBody ?? ''
     this.replyTo = options.replyTo ?? []
+    this.rawEmail = options.rawEmail
   }
 
   addTo(name: string, address: string): void {
