@@ -29,8 +29,10 @@ export class Panels extends screenOf('Panels', {
     }),
     combo: combo({
       label: 'Negozio',
+      value: 1,
+      rightImage: 'ion:search',
       list: [
-        { v: 1, n: 'Pizzeria Sole', d: 'Aperta' },
+        { v: 1, n: 'Pizzeria Sole', d: 'Aperta', src: 'ion:pizza' },
         { v: 2, n: 'Gelateria Lago', d: 'Chiusa' },
       ],
     }),
