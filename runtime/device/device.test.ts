@@ -1,8 +1,13 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { ClientCommand } from '../../common/protocol'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { LocalDriver } from '../fs/browser/localDriver'
+import type { File } from '../fs/file'
+import { NodeDriver } from '../fs/node/nodeDriver'
 import { SessionEndedError } from '../errors/exceptions'
 import type { Session } from '../session/session'
 import { Device } from './device'
@@ -73,6 +78,16 @@ describe('plugin calls', () => {
       await answer
     }
     expect(operations).toHaveLength(208 + 8)
+  })
+
+  test('a PDF file from the launcher is a file of the app', async () => {
+    const rootPath = await mkdtemp(join(tmpdir(), 'device-'))
+    onTestFinished(() => rm(rootPath, { recursive: true }))
+    session.application.fileDriver = new NodeDriver({ rootPath, publicUrl: '' })
+    const made = device.pdf.fromData('<p>Conto', { filename: 'conto.pdf' })
+    const [call] = await sent()
+    device.pdf.handleEvent({ id: 'fromDataCB', content: { result: btoa('%PDF'), cbId: call?.cbId } })
+    expect(await ((await made) as File).readAll()).toBe('%PDF')
   })
 
   test('an answer without an id settles the latest call', async () => {
