@@ -56,7 +56,9 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
       this.openCombo(text)
     }
 
-    protected override decorate(row: HTMLElement, { n }: ComboEntry): void {
+    protected override decorate(row: HTMLElement, { n, src }: ComboEntry): void {
+      // The mobile field knows fewer kinds of pictures.
+      if (src) row.querySelector('ion-avatar')?.replaceChildren(pictureFor(this.client, src))
       addStyle(row, this.rowClass)
       if (isRecord(this.rowStyle)) Object.assign(row.style, this.rowStyle)
       const { typed = '' } = this

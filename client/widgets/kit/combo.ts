@@ -1,10 +1,11 @@
 // A list of suggestions below a field, or above it where there is more room. The field keeps the focus, so that a
 // phone's keyboard stays open.
 
+import { abs } from '../../widget'
 import type { Client } from '../../widget'
 import { addStyle, create } from './create'
+import { setIcon } from './icons'
 import type { Option } from './optionList'
-import { pictureFor } from './pictureText'
 import { makePressable } from './press'
 
 export interface ComboEntry extends Option {
@@ -26,6 +27,7 @@ export interface ComboOptions {
   readonly onDraw?: (row: HTMLElement, entry: ComboEntry) => void
 }
 
+const ICON = /^ion:/
 const SELECTED = 'autocomplete-select-item'
 const GAP = 1
 
@@ -129,10 +131,12 @@ export class Combo {
 
   private pictureOf({ src }: ComboEntry): HTMLElement[] {
     if (!src) return []
-    const picture = pictureFor(this.client, src)
-    const node = picture.matches('ion-icon') ? (picture as HTMLElement) : create('ion-avatar', '', picture)
-    node.toggleAttribute('item-left', true)
-    return [node]
+    const isIcon = ICON.test(src)
+    const picture = create(isIcon ? 'ion-icon' : 'ion-avatar')
+    if (isIcon) setIcon(this.client, picture, src.replace(ICON, ''))
+    else picture.append(Object.assign(create('img'), { src: abs(this.client, src), alt: '' }))
+    picture.toggleAttribute('item-left', true)
+    return [picture]
   }
 
   /** The list takes all the room on its side of the field. A phone's keyboard may cover the lower part of the page. */
