@@ -384,7 +384,13 @@ test('plugins answer for names and for objects of the cloud', async () => {
   await shop.callMethod(one, 'add', 2)
   expect(await shop.callMethod(other, 'add', 5)).toBe(5)
   expect(await shop.callMethod(one, 'add', 3)).toBe(5)
+  const ofOtherSession = new RemotePlugin(session.application.createSession(), `${CONNECTOR_NAME}://shop`)
+  expect(await ofOtherSession.callMethod({}, 'add', 7)).toBe(7)
+  expect(await shop.callMethod(one, 'add', 1)).toBe(6)
   await shop.destroyObject(one)
+  await link.cut()
+  await expect(shop.callMethod(other, 'add', 1)).rejects.toThrow('disconnected')
+  expect(await shop.callMethod(other, 'add', 1)).toBe(1)
   for (const [name, method] of [
     ['till', 'constructor'],
     ['till', 'hasOwnProperty'],

@@ -65,6 +65,8 @@ interface Question {
 export class HostQuestions {
   private readonly waiting = new Map<string, Question>()
   private readonly ends = new Map<string, number>()
+  /** Connectors know what they make for objects of this process by numbers, which all of its sessions share. */
+  nextCounterpart = 0
 
   constructor(private readonly application: Application) {}
 
