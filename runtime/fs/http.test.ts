@@ -163,15 +163,30 @@ describe('transfers', () => {
       const second = await files.url(`${origin}/file`).download()
       const broken = await files.url(`${origin}/broken`).download(first.file)
       const missing = await files.url(`${origin}/nowhere`).download(first.file)
+      const made = await files.url(`${origin}/made`).download(null, { method: 'POST' })
+      const text = await made.file!.readAll()
       const length = await first.file!.length()
       const different = first.file!.path !== second.file!.path
       const listed = files.tempFiles.size
       await files.deleteTempFiles()
       const left = await second.file!.exists()
-      return [length, different, !!broken.error, missing.status, missing.body, listed, left]
+      return [
+        length,
+        different,
+        !!broken.error,
+        missing.status,
+        missing.body,
+        !missing.file,
+        text,
+        listed,
+        left,
+      ]
     })
-    const expected = [100_000, true, true, 404, 'not here', 2, false]
-    expect(results).toEqual([expected, expected])
+    // The server keeps the bytes as they came.
+    const expected = ['perch\uFFFD', 'perché'].map((text) => [
+      ...[100_000, true, true, 404, 'not here', true, text, 3, false],
+    ])
+    expect(results).toEqual(expected)
   })
 
   test('an upload arrives whole, reports its progress and can be stopped', async () => {

@@ -1,6 +1,7 @@
 // An HTTP address and the requests to it. A request never rejects: it resolves with its one answer, whose `error`
 // tells that it did not complete.
 
+import { bringsFile } from '../../common/http/answerContent'
 import { toErrorAnswer } from './http/errorAnswer'
 import type { ProgressHandler, TransferOptions, UrlRequestOptions, UrlResponse } from './http/types'
 import type { File } from './file'
@@ -52,7 +53,7 @@ export class Url {
     this.fs.track(target)
     const transfer: TransferOptions = { ...options, file: target }
     const answer = await this.fs.driver.httpRequest(this, 'DOWNLOAD', transfer)
-    return answer.error ? answer : { ...answer, file: target }
+    return bringsFile(answer.status) ? { ...answer, file: target } : answer
   }
 
   async upload(file: File | null | undefined, options: UrlRequestOptions = {}): Promise<UrlResponse> {

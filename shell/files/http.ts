@@ -4,6 +4,7 @@ import { Capacitor, CapacitorHttp } from '@capacitor/core'
 import type { HttpResponse } from '@capacitor/core'
 import { base64ToBuffer, bufferToBase64, stringToBuffer, toBytes } from '../../common/buffers'
 import { formFrame } from '../../common/http/multipart'
+import { bringsFile, textInUtf8 } from '../../common/http/answerContent'
 import { requestContent } from '../../common/http/requestContent'
 import type { RequestBody, UrlRequestOptions } from '../../common/http/types'
 import { within } from '../../common/within'
@@ -64,8 +65,8 @@ export async function requestForApp(
     const { timeOut } = options
     const answer = timeOut ? within(timeOut, sending, 'timeout request error') : sending
     const { status, headers: answered, bytes } = await answer
-    if (method === 'DOWNLOAD' && file && status === 200) {
-      await files.store(file, bytes)
+    if (method === 'DOWNLOAD' && file && bringsFile(status)) {
+      await files.store(file, textInUtf8(bytes, answered['content-type']))
       return { status, headers: answered, publicUrl: await files.getFilePublicUrl(file) }
     }
     const isText = options.responseType !== 'arraybuffer'

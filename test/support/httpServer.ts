@@ -34,6 +34,11 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
     case '/file':
       response.writeHead(200, { 'content-type': 'application/octet-stream' }).end(Buffer.alloc(100_000, 7))
       return
+    case '/made':
+      response
+        .writeHead(201, { 'content-type': 'text/plain; charset=ISO-8859-1' })
+        .end(Buffer.from('perché', 'latin1'))
+      return
     case '/empty':
       response.writeHead(200, { 'content-encoding': 'gzip' }).end()
       return

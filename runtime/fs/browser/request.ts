@@ -5,7 +5,7 @@ import { toBytes } from '../../../common/buffers'
 import type { RequestBody } from '../../../common/http/types'
 import type { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
-import { decodeText } from '../http/decodeText'
+import { decodeText, bringsFile, textInUtf8 } from '../../../common/http/answerContent'
 import { requestContent } from '../../../common/http/requestContent'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import type { Url } from '../url'
@@ -92,15 +92,13 @@ async function readAnswer(
     status: request.status,
     headers: parseHeaders(request.getAllResponseHeaders()),
   }
+  const type = answer.headers?.['content-type']
   const body = new Uint8Array((request.response as ArrayBuffer | null) ?? new ArrayBuffer(0))
-  if (method === 'DOWNLOAD' && 'file' in options && request.status === 200) {
-    await files.write(options.file, new Blob([body]))
+  if (method === 'DOWNLOAD' && 'file' in options && bringsFile(request.status)) {
+    await files.write(options.file, new Blob([textInUtf8(body, type)]))
     return answer
   }
-  return {
-    ...answer,
-    body: options.responseType === 'arraybuffer' ? body : decodeText(body, answer.headers?.['content-type']),
-  }
+  return { ...answer, body: options.responseType === 'arraybuffer' ? body : decodeText(body, type) }
 }
 
 /** A later header of the same name wins. */

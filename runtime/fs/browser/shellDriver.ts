@@ -1,6 +1,7 @@
 // The phone's files, for an app that runs in a native shell. The shell does what it is asked by messages.
 
 import { toBytes } from '../../../common/buffers'
+import { decodeText } from '../../../common/http/answerContent'
 import { generateUID24 } from '../../../common/ids'
 import type { ClientEvent } from '../../../common/protocol'
 import { plainText } from '../../../common/texts'
@@ -10,7 +11,6 @@ import { Directory } from '../directory'
 import { selectedBytes } from '../driver'
 import type { WriteData } from '../driver'
 import { File } from '../file'
-import { decodeText } from '../http/decodeText'
 import { toErrorAnswer } from '../http/errorAnswer'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import type { Url } from '../url'

@@ -15,11 +15,11 @@ import {
   gzipSync,
 } from 'node:zlib'
 import { toBytes } from '../../../common/buffers'
+import { decodeText, bringsFile } from '../../../common/http/answerContent'
 import { requestContent } from '../../../common/http/requestContent'
 import type { RequestContent } from '../../../common/http/types'
 import type { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
-import { decodeText } from '../http/decodeText'
 import type { ProgressHandler, TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import type { Url } from '../url'
 import { multipartBody } from './multipart'
@@ -204,7 +204,7 @@ async function readAnswer(
   const response: UrlResponse = { status: answer.statusCode ?? 0, headers: plainHeaders(answer) }
   const hasBody = method !== 'HEAD' && response.status !== 204 && response.status !== 304
   const body = decoded(answer, hasBody, url.onDownloadProgress)
-  if (method === 'DOWNLOAD' && 'file' in options && response.status === 200) {
+  if (method === 'DOWNLOAD' && 'file' in options && bringsFile(response.status)) {
     await files.store(options.file, (path) => pipeline(body, createWriteStream(path)))
     return response
   }
