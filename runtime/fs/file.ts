@@ -47,7 +47,8 @@ export class File {
 
   /** The public address, or only its path and query. */
   async getPublicUrl(options: { relative?: boolean } = {}): Promise<string | null> {
-    this.heldPublicUrl ??= await this.fs.driver.askFilePublicUrl(this)
+    // A file that isn't there has none.
+    this.heldPublicUrl ??= await this.fs.driver.askFilePublicUrl(this).catch(() => null)
     if (!options.relative || this.heldPublicUrl === null) return this.heldPublicUrl
     return this.heldPublicUrl.replace(/^(?:filesystem:)?[a-z][a-z0-9+.-]*:\/\/[^/?#]*/i, '')
   }
@@ -72,6 +73,7 @@ export class File {
     if (encoding !== undefined) this.encoding = encoding === 'null' ? null : encoding
     await this.fs.driver.createFile(this)
     this.fs.track(this)
+    this.forgetSnapshot()
     await this.getPublicUrl()
     if (this.encoding === 'utf-8') await this.write(BYTE_ORDER_MARK)
   }
@@ -151,6 +153,7 @@ export class File {
   async write(data: WriteData, offset?: number, size?: number, position?: number | null): Promise<void> {
     if (typeof data === 'string') this.encoding ??= 'utf-8'
     await this.fs.driver.write(this, data, offset, size, position)
+    this.forgetSnapshot()
   }
 
   async copy(newPath: string): Promise<File> {
@@ -227,6 +230,11 @@ export class File {
 
   getDebugInfo(): Record<string, unknown> {
     return { _class: 'File', path: this.path, type: this.type, publicUrl: this.publicUrl }
+  }
+
+  /** Addresses of this kind go on showing the file as it was when they were made. */
+  private forgetSnapshot(): void {
+    if (this.heldPublicUrl?.startsWith('blob:')) this.heldPublicUrl = null
   }
 
   private isFetchedResource(): boolean {

@@ -39,6 +39,7 @@ export class IndexedStore implements EntryStore {
 
   async create(path: string): Promise<void> {
     await this.mustHaveFolder(path)
+    await this.mustBeNo('directory', path)
     await this.put({ path, content: new ArrayBuffer(), lastModified: Date.now() })
   }
 
@@ -51,9 +52,8 @@ export class IndexedStore implements EntryStore {
 
   async createFolder(path: string): Promise<void> {
     await this.mustHaveFolder(path)
-    const kind = await this.kind(path)
-    if (kind === 'file') throw new Error(`${path} is a file`)
-    if (!kind) await this.put({ path, lastModified: Date.now() })
+    await this.mustBeNo('file', path)
+    if (!(await this.kind(path))) await this.put({ path, lastModified: Date.now() })
   }
 
   async list(path: string): Promise<StoredEntry[]> {
@@ -73,6 +73,7 @@ export class IndexedStore implements EntryStore {
     await this.mustHaveFolder(target)
     const entry = await this.find(path)
     if (!entry) throw new Error(`There is no ${path}`)
+    await this.mustBeNo(entry.content ? 'directory' : 'file', target)
     const entries = this.entries('readwrite')
     const below = (await answerOf(entries.getAll(inside(`${path}/`)))) as Entry[]
     for (const moved of [entry, ...below]) {
@@ -117,6 +118,11 @@ export class IndexedStore implements EntryStore {
   private async mustHaveFolder(path: string): Promise<void> {
     const folder = folderOf(path).slice(0, -1)
     if ((await this.kind(folder)) !== 'directory') throw new Error(`There is no folder ${folder}`)
+  }
+
+  /** A file can't take the place of a folder, which would lose its files, nor a folder that of a file. */
+  private async mustBeNo(kind: 'file' | 'directory', path: string): Promise<void> {
+    if ((await this.kind(path)) === kind) throw new Error(`${path} is a ${kind}`)
   }
 }
 

@@ -89,6 +89,15 @@ test.each(STORES)('failures are errors, and existence is never one: %s', async (
       await message(fs.directory('missing').remove()),
       await fs.file('missing').exists(),
       await fs.directory('x.txt').exists(),
+      await fs
+        .directory('kept')
+        .create()
+        .then(() => message(fs.file('kept').create()))
+        .then(() => fs.directory('kept').exists()),
+      await fs
+        .file('missing')
+        .getPublicUrl()
+        .then(() => 'no error'),
     ]
   }, own)
   expect(result.slice(1)).toEqual([
@@ -97,8 +106,25 @@ test.each(STORES)('failures are errors, and existence is never one: %s', async (
     'done',
     false,
     false,
+    true,
+    'no error',
   ])
   expect(result[0]).not.toBe('done')
+})
+
+test('the address of a file in the database shows what was written last', async () => {
+  const shown = await page.evaluate(async () => {
+    const file = new kit.FS(new kit.LocalDriver(false)).file('menu.txt')
+    const texts: string[] = []
+    for (const text of ['pizza', 'pasta']) {
+      await file.create()
+      await file.write(text)
+      await file.close()
+      texts.push(await (await fetch((await file.getPublicUrl())!)).text())
+    }
+    return texts
+  })
+  expect(shown).toEqual(['pizza', 'pasta'])
 })
 
 test('the browser opens a file that the app has made', async () => {
