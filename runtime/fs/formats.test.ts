@@ -11,9 +11,9 @@ import { Xml } from './xml'
 
 test('XML becomes a record with lists of children, and attributes become XML', async () => {
   const text =
-    '<root><stringlist><id>1</id><translation>a &amp; b</translation></stringlist><x y="2"/></root>'
+    '<root>\n  <stringlist><id>1</id> <translation>perch&#233; &amp; </translation></stringlist>\n <x y="2"/></root>'
   expect(await Xml.parse(text)).toEqual({
-    root: { stringlist: [{ id: ['1'], translation: ['a & b'] }], x: [{ $: { y: '2' } }] },
+    root: { stringlist: [{ id: ['1'], translation: ['perché & '] }], x: [{ $: { y: '2' } }] },
   })
   expect(await Xml.stringify({ do: { $: { A: '1', B: '<"x' } } }, { headless: true })).toBe(
     '<do A="1" B="&lt;&quot;x"/>',

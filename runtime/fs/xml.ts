@@ -12,6 +12,12 @@ export const Xml = {
     const parser = new XMLParser({
       ...SHARED,
       parseTagValue: false,
+      // Signs that are written by number, too.
+      htmlEntities: true,
+      trimValues: false,
+      // Only the line breaks and blanks between elements mean nothing.
+      tagValueProcessor: (_name, text, _path, _hasAttributes, isLeaf) =>
+        isLeaf || text.trim() !== '' ? text : '',
       ignoreDeclaration: true,
       isArray: (_name, path, _isLeaf, isAttribute) => !isAttribute && String(path).includes('.'),
     })
