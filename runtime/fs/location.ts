@@ -41,6 +41,11 @@ export function normalizePath(path: string): string {
   return kept.join('/')
 }
 
+/** The app's resources lie in one folder beside its page. */
+export function resourcePath(path: string): string {
+  return `${RESOURCES}/${lastSegment(path)}`
+}
+
 export function lastSegment(path: string): string {
   return path.slice(path.search(/[^/\\:]*$/))
 }

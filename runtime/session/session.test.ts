@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '../../test/support/session'
+import type { FileDriver } from '../fs/driver'
 import { screenOf } from '../view/design'
 
 class Shop extends screenOf('Shop', {}) {}
@@ -8,6 +9,16 @@ test('element ids count in base 36', () => {
   const { session } = openSession()
   const ids = Array.from({ length: 37 }, () => session.generateCounter())
   expect([ids[0], ids[10], ids[35], ids[36]]).toEqual(['0', 'a', 'z', '10'])
+})
+
+test('a session that has used the files of its page takes those of the launcher once that is there', () => {
+  const { session } = openSession()
+  const drivers = [{ getFilePublicUrl: () => 'page' }, { getFilePublicUrl: () => 'phone' }]
+  const shown = drivers.map((driver) => {
+    session.application.fileDriver = driver as unknown as FileDriver
+    return session.fs.file('photo').publicUrl
+  })
+  expect(shown).toEqual(['page', 'phone'])
 })
 
 test('classes have one shared instance: a screen opens, a database is made', () => {

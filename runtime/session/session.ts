@@ -369,7 +369,9 @@ export class Session {
   get fs(): FS {
     const { fileDriver, resourceOrigin } = this.application
     if (!fileDriver) throw new Error('The application has no file system')
-    return (this.fileSystem ??= new FS(fileDriver, resourceOrigin))
+    // A launcher brings the phone's files after the session has begun.
+    if (this.fileSystem?.driver !== fileDriver) this.fileSystem = new FS(fileDriver, resourceOrigin)
+    return this.fileSystem
   }
 
   /**

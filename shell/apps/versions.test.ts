@@ -231,5 +231,5 @@ test('a launcher that is built while another one is served replaces it at once',
   )
   expect((await stat(folder)).ino).not.toBe(before.ino)
   expect(isServed).toBe(true)
-  expect((await readdir(pages.folder)).toSorted()).toEqual(['client', 'shell'])
+  expect((await readdir(pages.folder)).toSorted()).toEqual(['client', 'resources', 'shell'])
 })

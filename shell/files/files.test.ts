@@ -77,7 +77,10 @@ test.each(Object.keys(PLACES))('an app keeps, changes and lists files: %s', asyn
     const length = await file.length()
     const address = await file.getPublicUrl()
     const shown = await (await fetch(address!)).text()
+    // Before the launcher has said that it is there, the app has only its page.
+    const menus = [fs, new kit.FS(new kit.LocalDriver())].map((at) => at.file('menu.txt', 'resource'))
     return {
+      menus: [...(await Promise.all(menus.map((menu) => menu.readAll()))), await menus[0]!.length()],
       blocks,
       text,
       length,
@@ -93,6 +96,7 @@ test.each(Object.keys(PLACES))('an app keeps, changes and lists files: %s', asyn
     }
   })
   expect(result).toEqual({
+    menus: ['pizza', 'pizza', 5],
     blocks: ['50,51,52,53', '54,55'],
     text: 'BC23456789\nperché',
     length: 18,

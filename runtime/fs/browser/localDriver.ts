@@ -9,7 +9,7 @@ import { selectedBytes } from '../driver'
 import type { FileDriver, FoundEntry, WriteData } from '../driver'
 import type { File } from '../file'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
-import { folderOf, internalType, unpackedPath } from '../location'
+import { folderOf, internalType, resourcePath, unpackedPath } from '../location'
 import type { Location } from '../location'
 import type { Url } from '../url'
 import type { EntryStore, StoredEntry } from './entryStore'
@@ -56,17 +56,18 @@ export class LocalDriver implements FileDriver {
   ) {}
 
   getFilePublicUrl({ type, path }: File): string | null {
+    if (type === internalType.resource) return new URL(resourcePath(path), document.baseURI).href
     return this.hasAddresses ? `filesystem:${globalThis.location.origin}/${storageName(type)}/${path}` : null
   }
 
   /** The address shows the file as it is now. Empty files get theirs when something has been written. */
   async askFilePublicUrl(file: File): Promise<string | null> {
-    const content = await (await this.store(file)).read(storagePath(file))
+    const content = await this.contentOf(file)
     return content.size > 0 ? URL.createObjectURL(content) : null
   }
 
   async addressToOpen(file: File): Promise<string> {
-    const content = await (await this.store(file)).read(storagePath(file))
+    const content = await this.contentOf(file)
     const type = TYPES.get(file.extension().toLowerCase()) ?? 'application/octet-stream'
     const address = URL.createObjectURL(new Blob([content], { type }))
     setTimeout(() => URL.revokeObjectURL(address), OPENING_TIME)
@@ -87,7 +88,7 @@ export class LocalDriver implements FileDriver {
   }
 
   async openFile(file: File): Promise<void> {
-    const content = await (await this.store(file)).read(storagePath(file))
+    const content = await this.contentOf(file)
     Object.assign(this.state(file), { content, readPosition: 0 })
   }
 
@@ -125,7 +126,7 @@ export class LocalDriver implements FileDriver {
   }
 
   async readAll(file: File): Promise<string> {
-    const content = await (await this.store(file)).read(storagePath(file))
+    const content = await this.contentOf(file)
     return decoderFor(file.encoding).decode(await content.arrayBuffer())
   }
 
@@ -159,7 +160,7 @@ export class LocalDriver implements FileDriver {
   }
 
   async fileLength(file: File): Promise<number> {
-    return (await (await this.store(file)).read(storagePath(file))).size
+    return (await this.contentOf(file)).size
   }
 
   async fileDateTime(file: File): Promise<Date> {
@@ -232,13 +233,21 @@ export class LocalDriver implements FileDriver {
     options: UrlRequestOptions | TransferOptions = {},
   ): Promise<UrlResponse> {
     return httpRequest(url, method, options, {
-      read: async (file) => (await this.store(file)).read(storagePath(file)),
+      read: (file) => this.contentOf(file),
       write: async (file, content) => this.writeWhole(await this.store(file), file, content),
     })
   }
 
   put(): Promise<void> {
     return Promise.reject(new Error('Method not supported'))
+  }
+
+  /** Resources aren't stored here: the page loads them. */
+  private async contentOf(file: File): Promise<Blob> {
+    if (file.type !== internalType.resource) return (await this.store(file)).read(storagePath(file))
+    const answer = await fetch(this.getFilePublicUrl(file)!)
+    if (!answer.ok) throw new Error(`There is no resource ${file.path}`)
+    return answer.blob()
   }
 
   private store({ type }: Location): Promise<EntryStore> {

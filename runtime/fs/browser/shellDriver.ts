@@ -13,6 +13,7 @@ import type { WriteData } from '../driver'
 import { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
+import { internalType, resourcePath } from '../location'
 import type { Url } from '../url'
 
 /** The shell's plugin for files. */
@@ -169,7 +170,8 @@ export class ShellDriver extends AskedDriver {
 
   private readonly toArgument = (value: unknown): unknown => {
     if (value instanceof File) {
-      const { path, type } = value
+      const { type } = value
+      const path = type === internalType.resource ? resourcePath(value.path) : value.path
       return { _t: 'File', path, type, id: this.ids.get(value) }
     }
     return value instanceof Directory ? { _t: 'Directory', path: value.path, type: value.type } : value

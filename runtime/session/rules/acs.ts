@@ -1,6 +1,6 @@
 // The access rules of a session. From the sheets that the application has read, they take what holds for the session's
 // user, roles and language, and give it to each screen that is built. Open screens follow a change with their
-// `refreshRules`. An app that has rules makes them in `onInitSession`: `session.acs = new ACS(session)`.
+// `refreshRules`. An app that has rules makes them in `initSession`: `session.acs = new ACS(session)`.
 
 import { nextTurn } from '../../../common/turns'
 import type { AccessRule as AppliedRule } from '../../view/accessRules'
