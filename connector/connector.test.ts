@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { connect } from 'node:net'
 import type { AddressInfo } from 'node:net'
@@ -324,6 +324,12 @@ test('files are read, written, listed and packed as near ones', async () => {
   ])
   await fs.directory('new').remove()
   expect(await fs.directory('new').exists()).toBe(false)
+
+  await copy.put(fs.file('old/copy'))
+  const broken = Object.assign(fs.file('today.csv'), { read: () => Promise.reject(new Error('cut')) })
+  await expect(broken.put(fs.file('old/copy'))).rejects.toThrow('cut')
+  expect(await readdir(join(folder, 'prices/old'))).toEqual(['copy', 'large', 'large.zip'])
+  expect(large.equals(await readFile(join(folder, 'prices/old/copy')))).toBe(true)
   await expect(fs.file('none').readAll()).rejects.toThrow(
     /^ENOENT: no such file or directory, open '\/none'$/,
   )

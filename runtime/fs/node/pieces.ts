@@ -1,6 +1,7 @@
 // Texts and large files, piece by piece.
 
 import { Buffer } from 'node:buffer'
+import { generateUID36 } from '../../../common/ids'
 import type { File } from '../file'
 
 /** Bytes that are read at a time. */
@@ -28,19 +29,31 @@ export async function* lines(pieces: AsyncIterable<string>): AsyncGenerator<stri
   if (rest !== '') yield rest
 }
 
-/** Copies the file to another one, which may belong to another driver. */
+/** Copies the file to another one, which may belong to another driver. That one changes only when the copy is complete. */
 export async function putFile(file: File, target: File): Promise<void> {
   if (!target) throw new Error('Destination file cannot be null')
+  const fresh = target.fs.file(`${target.path}.${generateUID36()}`, target.type)
+  try {
+    await copyPieces(file, fresh)
+    await fresh.rename(target)
+  } catch (error) {
+    // The line to the other driver may be cut.
+    await fresh.remove().catch(() => undefined)
+    throw error
+  }
+}
+
+async function copyPieces(file: File, fresh: File): Promise<void> {
   try {
     await file.open()
-    await target.create()
+    await fresh.create()
     let piece = await file.read(PIECE, 0)
     while (piece) {
-      await target.write(piece)
+      await fresh.write(piece)
       piece = piece.length < PIECE ? null : await file.read(PIECE)
     }
   } finally {
     await file.close()
-    await target.close()
+    await fresh.close()
   }
 }
