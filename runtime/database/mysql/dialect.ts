@@ -78,6 +78,7 @@ export const MYSQL: Dialect = {
       lpad: 'LPAD(@1, @2, SUBSTR(@3, 1, 1))',
       rpad: 'RPAD(@1, @2, SUBSTR(@3, 1, 1))',
       find: 'LOCATE(@1, @2)',
+      findFrom: 'LOCATE(@1, @2, @3)',
     },
   }),
   updatesSilently: true,

@@ -94,6 +94,7 @@ export const ORACLE: Dialect = {
       lpad: 'LPAD(@1, @2, SUBSTR(@3, 1, 1))',
       rpad: 'RPAD(@1, @2, SUBSTR(@3, 1, 1))',
       find: 'INSTR(@2, @1)',
+      findFrom: 'INSTR(@2, @1, @3)',
       blobSize: 'DBMS_LOB.GETLENGTH(@1)',
     },
   }),

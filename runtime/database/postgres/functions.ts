@@ -1,5 +1,6 @@
 // The functions and operators that PostgreSQL writes in its own way.
 
+import { countedOn } from '../sql/functions'
 import type { FunctionTexts } from '../sql/functions'
 
 export const FUNCTIONS: FunctionTexts = {
@@ -41,5 +42,6 @@ export const FUNCTIONS: FunctionTexts = {
     lpad: 'LPAD(@1, @2, SUBSTR(@3, 1, 1))',
     rpad: 'RPAD(@1, @2, SUBSTR(@3, 1, 1))',
     find: 'POSITION(@1 IN @2)',
+    findFrom: countedOn('POSITION(@1 IN SUBSTR(@2, @3))'),
   },
 }

@@ -149,7 +149,7 @@ export abstract class Expressions extends Values {
 
   private writeNamed(token: QueryToken): string {
     const { expr, op, funct, p = [] } = token
-    const known = this.functions.get(String(expr))
+    const known = this.functions.get(expr === 'find' && p.length > 2 ? 'findFrom' : String(expr))
     if (known?.expr) {
       if (p.length > 0) return this.fillTemplate(known, token, p)
       return funct ? known.expr : String(expr)

@@ -120,6 +120,11 @@ const SYNONYMS: Readonly<Record<string, string>> = {
   nullValue: 'coalesce',
 }
 
+/** For databases that can't begin a search in the middle: the place in the rest of the text is counted from its start. */
+export function countedOn(place: string): string {
+  return `CASE ${place} WHEN 0 THEN 0 ELSE ${place}+(@3)-1 END`
+}
+
 /** Operators that bind looser than all others, the loosest first. */
 const LOOSE_OPERATORS = ['or', 'and', 'not']
 const TIGHT = LOOSE_OPERATORS.length

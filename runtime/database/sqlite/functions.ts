@@ -1,5 +1,6 @@
 // The functions and operators that SQLite writes in its own way. They give the same results as the cloud's database.
 
+import { countedOn } from '../sql/functions'
 import type { FunctionTexts } from '../sql/functions'
 
 const part = (format: string): string => `CAST(STRFTIME('%${format}', @1) as integer)`
@@ -50,5 +51,6 @@ export const FUNCTIONS: FunctionTexts = {
     lpad: `(${repeat('@3', 'MAX((@2)-LENGTH(@1),0)')}||SUBSTR(@1,1,@2))`,
     rpad: `SUBSTR(@1||${repeat('@3', '@2')},1,@2)`,
     find: 'INSTR(@2, @1)',
+    findFrom: countedOn('INSTR(SUBSTR(@2, @3), @1)'),
   },
 }

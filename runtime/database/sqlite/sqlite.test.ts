@@ -198,6 +198,8 @@ test('all databases have the same functions', async () => {
   ])
   expect(await evaluate(fn('rpad', name, value(3), value('.')), 'vc')).toEqual(['Piz', 'Bir', 'Pan'])
   expect(await evaluate(fn('right', name, param(2)), 'vc')).toEqual(['za', 'ra', 'no'])
+  expect(await evaluate(fn('find', value('a'), name), 'i')).toEqual([5, 5, 2])
+  expect(await evaluate(fn('find', param('n'), name, param(4)), 'i')).toEqual([0, 0, 5])
   expect(await evaluate(fn('toDate', value(2024), value(2), value(9)), 'da')).toContainEqual(
     new Date('2024-02-09'),
   )

@@ -107,6 +107,7 @@ export const SQL_SERVER: Dialect = {
       lpad: 'RIGHT(REPLICATE(LEFT(@3, 1), @2) + LEFT(@1, @2), @2)',
       rpad: 'LEFT(@1 + REPLICATE(LEFT(@3, 1), @2), @2)',
       find: 'CHARINDEX(@1, @2)',
+      findFrom: 'CHARINDEX(@1, @2, @3)',
       blobSize: 'DATALENGTH(@1)',
     },
   }),
