@@ -36,6 +36,7 @@ export const FUNCTIONS: FunctionTexts = {
     floor: '(CAST(@1 as integer)-((@1)<CAST(@1 as integer)))',
     // A decimal number that ends with a half is a little smaller in binary form, and would be rounded down.
     round: 'ROUND((@1)*1.00000000000001, @2)',
+    trunc: '(CAST((@1)*1.00000000000001*POWER(10,@2) as integer)/POWER(10.0,@2))',
     divideDecimals: '(CAST(@1 as real)/(@2))',
     decimalRemainder: 'ROUND((@1)-(@2)*CAST(CAST(@1 as real)/(@2) as integer), 9)',
     log10: 'LOG10(@1)',

@@ -213,6 +213,7 @@ test('decimal numbers stay decimal, and are rounded as they are stored', async (
   expect(await evaluate(op('%', price, value(2.05)), 'd')).toEqual([2, 0.1, 0.9])
   expect(await evaluate(op('/', field('Posizione'), value(2)), 'i')).toEqual([1, null, 0])
   expect(await evaluate(fn('round', op('*', price, value(0.45)), value(2)), 'd')).toEqual([2.75, 1.89, 2.25])
+  expect(await evaluate(fn('trunc', op('*', price, value(1.1)), value(1)), 'd')).toEqual([6.7, 4.6, 5.5])
   const where = (): QueryToken[] => [op('=', field('Codice'), value(id(4)))]
   const stored = (): Promise<readonly Row[]> =>
     inBoth(() => ({ type: 's', select: [price], from: [table('Prodotto')], where: where() }), { Prezzo: 'd' })
