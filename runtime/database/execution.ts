@@ -4,6 +4,7 @@
 import type { DataType } from '../values/convert'
 import { mustLog } from '../errors/exceptions'
 import type { Session } from '../session/session'
+import { tellTest } from '../session/tests'
 import { limitAndOffset } from './sql/compiler'
 import type { Compiler } from './sql/compiler'
 import { ConnectionShare } from './connectionShare'
@@ -157,6 +158,7 @@ export abstract class Execution implements ValueConverter {
       application.log('ERROR', `Error while executing query: ${error.message}`, 'Database.executeSQL', data)
     }
     dttobj.addException('', error)
+    tellTest(this.app, error)
     return error
   }
 

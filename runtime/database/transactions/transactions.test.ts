@@ -1,6 +1,6 @@
 // Rules for transactions that hold on the cloud and on the phone.
 
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { stores } from '../../../test/support/databases'
 import type { TestStore } from '../../../test/support/databases'
 import type { Database } from '../database'
@@ -116,12 +116,16 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     expect(told).toEqual(updatesSilently ? [] : [{ Name: 'a', Visits: 3 }])
   })
 
-  test('a failed statement whose error is swallowed undoes the transaction', async () => {
+  test('a failed statement whose error is swallowed undoes the transaction, and is told to a test', async () => {
+    const app = database.app!
+    app.testAuto = true
+    const sent = vi.spyOn(app, 'sendCommands')
     const saving = database.transaction(async () => {
       await insert('one')
       await insert('one').catch(() => undefined)
     })
     await expect(saving).rejects.toThrow('Nothing was stored')
+    expect(sent.mock.lastCall).toMatchObject([[{ id: 'sendExceptionToTestAuto' }]])
     expect(await names()).toEqual([])
   })
 
