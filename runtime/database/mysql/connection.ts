@@ -32,6 +32,8 @@ const MOST_PREPARED = 50
 const LAST_WORDS: ReadonlySet<number> = new Set([1053, 1927, 4031])
 /** Codes after which nothing is left of a transaction: a deadlock, too many locks, and on some servers a long wait for one. */
 const UNDOING: ReadonlySet<number> = new Set([1205, 1206, 1213])
+/** The server's code of a column's type. */
+const BIT = 16
 /** MariaDB's code for many reasons, and the one that says more. */
 const NOT_CREATED = 1005
 const HAS_TWIN = 'errno: 121'
@@ -114,7 +116,11 @@ class MysqlConnection implements DriverConnection {
         ? this.client.execute(statement)
         : this.client.query(statement))) as [Row[] | ResultSetHeader, FieldPacket[]]
       if (Array.isArray(answer))
-        return { rows: answer, affectedRows: 0, columns: fields.map(({ name }) => ({ name })) }
+        return {
+          rows: withNumbers(answer, fields),
+          affectedRows: 0,
+          columns: fields.map(({ name }) => ({ name })),
+        }
       return { rows: [], affectedRows: answer.affectedRows, insertId: answer.insertId || undefined }
     } catch (error) {
       const { errno = 0, fatal, code, message } = error as ClientError
@@ -158,6 +164,14 @@ class MysqlConnection implements DriverConnection {
     this.isOpen = false
     await this.query('do release_all_locks()', []).catch(() => (this.usable = false))
   }
+}
+
+/** A single bit means yes or no, as a small number does. The client gives it as a byte. */
+function withNumbers(rows: readonly Row[], fields: readonly FieldPacket[]): readonly Row[] {
+  const bits = fields.filter(({ columnType, columnLength }) => columnType === BIT && columnLength === 1)
+  for (const row of rows)
+    for (const { name } of bits) if (row[name] instanceof Uint8Array) row[name] = row[name][0]
+  return rows
 }
 
 /** The client knows no names for MariaDB's own codes. */

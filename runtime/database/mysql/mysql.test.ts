@@ -101,6 +101,30 @@ test('its tables can be imported', async () => {
   ])
 })
 
+test("a company's columns of single bits mean yes and no", async () => {
+  const database = open()
+  await database.executeSQL("create table customer (active bit(1), size enum('S', 'L'))", false)
+  await database.executeSQL("insert into customer values (1, 'S'), (0, 'L'), (null, null)", false)
+  const { tables } = await database.importSchema({ tables: ['customer'] })
+  const columns = new Map(tables![0]!.fields!.map(({ name, dataType }) => [name!, { datatype: dataType }]))
+  const result = await database.executeSQL('select * from customer order by size', true)
+  expect(database.getRows(result, { columns })).toEqual([
+    { active: null, size: null },
+    { active: true, size: 'S' },
+    { active: false, size: 'L' },
+  ])
+})
+
+test('the address can allow fewer connections', async () => {
+  const [one, other] = [1, 2].map(() =>
+    Object.assign(open(`${server.url}?connectionLimit=1`), { connectionTimeout: 200 }),
+  ) as [MySQL, MySQL]
+  await one.transaction(async () => {
+    await one.executeSQL('select 1', true)
+    await expect(other.executeSQL('select 1', true)).rejects.toThrow('cannot be reached')
+  })
+})
+
 test('a statement that takes too long ends', async () => {
   const database = open()
   database.statementTime = 200

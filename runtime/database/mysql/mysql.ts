@@ -1,5 +1,6 @@
 // MySQL and MariaDB, for databases that an application finds on its customers' servers.
 
+import { parseJson } from '../../../common/values'
 import type { Session } from '../../session/session'
 import { StepwiseUpdate } from '../stepwiseUpdate'
 import { MysqlCompiler } from './compiler'
@@ -30,8 +31,10 @@ where table_name = ${tableName} and table_schema = ${schemaName} and extra like 
     return String(rows[0]!.name)
   }
 
+  /** What stands behind "?" comes before the limits of this class. */
   protected override readAddress(uri: string): MysqlOptions {
-    return { uri }
+    const settings = [...new URL(uri).searchParams].map(([name, text]) => [name, parseJson(text) ?? text])
+    return { uri, ...Object.fromEntries(settings) }
   }
 
   protected override limitOptions(): MysqlOptions {
