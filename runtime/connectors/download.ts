@@ -8,6 +8,7 @@ import type { IncomingMessage } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { BlockList, isIP } from 'node:net'
 import type { LookupFunction } from 'node:net'
+import { networkInterfaces } from 'node:os'
 
 const TIME_LIMIT = 30_000
 const MOST_BYTES = 20 * 1024 * 1024
@@ -76,30 +77,37 @@ export async function downloadTyped(
 
 function open(url: URL, isOpen: boolean, signal: AbortSignal): Promise<IncomingMessage> {
   const host = url.hostname.replace(/^\[|\]$/g, '')
+  // This machine offers itself more than its firewall lets others see: they reach its site alone, at the usual port.
+  const isHidden = (address: string): boolean => isPrivate(address) || (url.port !== '' && isOwn(address))
   // An address that is a number is never looked up, so it is checked here.
-  if (!isOpen && isIP(host) && isPrivate(host)) throw new Error(`${url.host} is not public`)
+  if (!isOpen && isIP(host) && isHidden(host)) throw new Error(`${url.host} is not public`)
   const request = url.protocol === 'https:' ? requestHttps : requestHttp
   return new Promise((resolve, reject) => {
-    request(url, { signal, lookup: isOpen ? undefined : lookupPublic }, resolve)
+    request(url, { signal, lookup: isOpen ? undefined : lookupBut(isHidden) }, resolve)
       .once('error', reject)
       .end()
   })
 }
 
 /** The connection goes to the same addresses that were checked. A second look-up could give others. */
-const lookupPublic: LookupFunction = (hostname, options, done) => {
-  lookup(hostname, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
-    const [first] = addresses ?? []
-    if (error || !first) done(error ?? new Error(`${hostname} has no address`), '')
-    else if (addresses.some(({ address }) => isPrivate(address)))
-      done(new Error(`${hostname} is not public`), '')
-    else if (options.all) done(null, addresses)
-    else done(null, first.address, first.family)
-  })
+function lookupBut(isHidden: (address: string) => boolean): LookupFunction {
+  return (hostname, options, done) =>
+    lookup(hostname, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
+      const [first] = addresses ?? []
+      if (error || !first) done(error ?? new Error(`${hostname} has no address`), '')
+      else if (addresses.some(({ address }) => isHidden(address)))
+        done(new Error(`${hostname} is not public`), '')
+      else if (options.all) done(null, addresses)
+      else done(null, first.address, first.family)
+    })
 }
 
 function isPrivate(address: string): boolean {
   return privateNetworks.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4')
+}
+
+function isOwn(address: string): boolean {
+  return Object.values(networkInterfaces()).some((cards) => cards?.some((card) => card.address === address))
 }
 
 async function readAll(answer: IncomingMessage): Promise<Uint8Array> {

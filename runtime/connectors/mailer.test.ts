@@ -1,5 +1,5 @@
 import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { testCloud } from '../../test/support/services'
@@ -132,7 +132,12 @@ test('files are attached from the disk and from public addresses alone', async (
   const mailer = mailTo('anna@example.org')
   await mailer.addAttachment(logo, true)
   await expect(mailer.addAttachment({ url: `${web.origin}/menu.pdf` })).rejects.toThrow('is not public')
-  await expect(mailer.addAttachment({ url: 'http://localhost:1/' })).rejects.toThrow('is not public')
+  const cards = Object.values(networkInterfaces()).flatMap((card) => card ?? [])
+  for (const host of [
+    'localhost',
+    ...cards.filter(({ family }) => family === 'IPv4').map((card) => card.address),
+  ])
+    await expect(mailer.addAttachment({ url: `http://${host}:1/` })).rejects.toThrow('is not public')
   cloud.services.privateHosts = `x ${new URL(web.origin).host}`
   await mailer.addAttachment({ url: `${web.origin}/menu.pdf` })
   await expect(mailer.addAttachment({ url: `${web.origin}/none` })).rejects.toThrow(
