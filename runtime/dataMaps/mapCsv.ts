@@ -21,6 +21,8 @@ const DATES: ReadonlyMap<string, string> = new Map([
   ['dt', 'L LTS'],
 ])
 const NUMBERS: ReadonlySet<string> = new Set(['d', 'f', 'i', 'ai'])
+/** A spreadsheet would run such a text, which anybody may have typed. It gets an apostrophe. */
+const FORMULA = /^[=@\t\r]/
 
 /** A row that a paged map hasn't loaded is an empty line. */
 export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<string> {
@@ -41,6 +43,6 @@ export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<st
   }
   return Papaparse.unparse(
     { fields: [...columns], data: rows.map((row) => (row ? columns.map((name) => written(row, name)) : [])) },
-    { quotes: true, delimiter: ';', ...config },
+    { quotes: true, delimiter: ';', escapeFormulae: FORMULA, ...config },
   )
 }

@@ -69,6 +69,15 @@ test('names from outside never replace what makes a row or its class work', () =
   }
 })
 
+test('a spreadsheet shows typed texts, and runs none of them', async () => {
+  const { map } = openMap()
+  map.add({ Nome: '=1+1', Prezzo: -2.5 })
+  map.add({ Nome: '- cipolla', Prezzo: 3 })
+  expect(await map.intoCSV({ columns: ['Nome', 'Prezzo'], locale: 'it' })).toBe(
+    `"Nome";"Prezzo"\r\n"'=1+1";"-2,5"\r\n"- cipolla";"3"`,
+  )
+})
+
 test('the map sorts as it is told and puts a row back where it was', () => {
   const { map, warnings } = openMap()
   const [b, a, none, upper] = named(map, 'b', 'a', null, 'A')
