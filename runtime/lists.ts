@@ -2,4 +2,5 @@
 // would otherwise load all of them at its start.
 
 export * from './values/analytics'
+export * from './values/runtime'
 export * from './values/widgets'

@@ -229,6 +229,16 @@ export const webApiEndpointLists = {
   ),
 }
 
+export const webApiServiceLists = {
+  actionTypes: nameList(
+    'loadDocument',
+    'loadCollection',
+    'saveDocument',
+    'loadChildCollection',
+    'callMethod',
+  ),
+}
+
 export const htmlConverterLists = {
   fileTypes: valueList({ PDF: 'pdf', PNG: 'png', JPEG: 'jpeg' }),
   pageFormats: valueList({
