@@ -59,6 +59,8 @@ test.each<[classes: string, property: string, value: string, rootClasses?: strin
   ['g-pt-120', 'padding-top', '120px'],
   ['g-font-size-14', 'font-size', '16px'],
   ['g-width-100--xl', 'width', '1264px'],
+  ['d-none d-md-block', 'display', 'block'],
+  ['text-md-center', 'text-align', 'center'],
 ])('"%s" gives %s %s', async (classes, property, value, rootClasses) => {
   expect(await styleOf(classes, property, rootClasses)).toBe(value)
 })
