@@ -7,7 +7,7 @@ import type { Esito } from '../../library/esitoFx'
 import { inItalian } from '../../library/translation'
 import type { Translate } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
-import { hasOptions, isPricedByOptions } from './productPrice'
+import { hasOptions } from './productPrice'
 import type { PricedProduct } from './productPrice'
 
 /** The name in the customer's language. Options and groups without one aren't offered. */
@@ -59,13 +59,12 @@ export function checkChoice(
   return isMissing ? refusal(translate(MANCANO_OPZIONI)) : { EsitoBool: true, Testo: '' }
 }
 
-/** Whether a customer who ticks options can take several of the group. Of what the product's price includes, he gets one. */
-export function canTickSeveral(
-  prodotto: PricedProduct,
-  { Obbligatorio, opzioni }: Pick<OptionGroup, 'Obbligatorio' | 'opzioni'>,
-): boolean {
-  const includesOne = !isPricedByOptions(prodotto) && (prodotto.Prezzo ?? 0) > 0
-  return !Obbligatorio && !includesOne && opzioni.every(({ Prezzo }) => (Prezzo ?? 0) > 0)
+/** Whether a customer who ticks options can take several of the group. Of what costs nothing more, he gets one. */
+export function canTickSeveral({
+  Obbligatorio,
+  opzioni,
+}: Pick<OptionGroup, 'Obbligatorio' | 'opzioni'>): boolean {
+  return !Obbligatorio && opzioni.every(({ Prezzo }) => (Prezzo ?? 0) > 0)
 }
 
 interface Choice {
@@ -90,7 +89,7 @@ function canBeChosen(
   const hasFixed = opzioni.some(({ Nome, Fisso }) => Nome && Fisso)
   const severalTimes = !varianti && prodotto.Tipo === vlTipoAssemblato.Variabile && QtaVisibile
   if (choices.length === 0) return !hasFixed
-  const most = varianti && !hasFixed && canTickSeveral(prodotto, group) ? opzioni.length : 1
+  const most = varianti && !hasFixed && canTickSeveral(group) ? opzioni.length : 1
   return (
     new Set(choices.map(({ opzione }) => opzione)).size === choices.length &&
     choices.length <= most &&

@@ -27,7 +27,7 @@ test('options make the price of variable and bookable products alone', () => {
   const cheaper = (by: number) => optionsPrice([scelta('a', 'dough', 5), scelta('a', 'no olives', -by, 60)])
   expect([cheaper(0.5), cheaper(7)]).toEqual([450, 0])
   const ticked = (Prezzo: number): number => variantsPrice({ Prezzo, Assemblato: true, Tipo: 'M' }, scelte)
-  expect([ticked(1), ticked(9)]).toEqual([230, 900])
+  expect([ticked(1), ticked(9)]).toEqual([330, 1130])
 })
 
 test('options are described in the order of their groups, capitals first', () => {
@@ -114,18 +114,16 @@ test.each([
   })
 })
 
-test.each<[name: string, chosen: string, isFine: boolean, Tipo?: string, Prezzo?: number]>([
+test.each<[name: string, chosen: string, isFine: boolean, Tipo?: string]>([
   ['several extras', 'thin red egg ham', true],
-  ['several extras of a menu, whose price includes one', 'thin red egg ham', false, 'F'],
-  ['several extras that make no price', 'thin red egg ham', false, 'M'],
-  ['several extras of what has no price of its own', 'thin red egg ham', true, 'M', 0],
+  ['several extras of what has a price of its own', 'thin red egg ham', true, 'M'],
   ['two of a group in which something is free', 'thin red cola beer', false],
   ['the same extra twice', 'thin red egg egg', false],
   ['two kinds of dough', `thin ${GUID} red`, false],
   ['no dough', 'red egg', false],
-])('ticked options with %s', (_name, chosen, isFine, Tipo = 'V', Prezzo = 1) => {
+])('ticked options with %s', (_name, chosen, isFine, Tipo = 'V') => {
   const scelte = chosen.split(' ').map((IDOpzione) => ({ IDOpzione, Quantita: 1 }))
-  const prodotto = { Prezzo, Assemblato: true, Tipo }
+  const prodotto = { Prezzo: 1, Assemblato: true, Tipo }
   expect(checkChoice(prodotto, gruppi, scelte, { varianti: true }).EsitoBool).toBe(isFine)
 })
 

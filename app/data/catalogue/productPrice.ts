@@ -27,12 +27,9 @@ export function unitPrice(prodotto: PricedProduct, scelte: readonly ChosenOption
   return isPricedByOptions(prodotto) ? optionsPrice(scelte) : toCents(prodotto.Prezzo)
 }
 
-/**
- * The same for products of which customers tick any number of options. The options make the price, but it is never
- * lower than that of the product alone.
- */
+/** The same where customers tick any number of options. Each is paid, beside the price that the product has of its own. */
 export function variantsPrice(prodotto: PricedProduct, scelte: readonly ChosenOption[]): number {
-  return Math.max(unitPrice(prodotto, scelte), optionsPrice(scelte))
+  return optionsPrice(scelte) + (isPricedByOptions(prodotto) ? 0 : toCents(prodotto.Prezzo))
 }
 
 /**

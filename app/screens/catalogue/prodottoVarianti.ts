@@ -1,4 +1,4 @@
-// The page of a product with any number of options, which make its price.
+// The page of a product with any number of options, each of which is paid.
 
 import { screenOf } from '../../../runtime'
 import type { VCategoriaOpzioni, VOpzione } from '../../data/catalogue/opzione'
@@ -22,7 +22,7 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
     return variantsPrice(prodotto, chosenOptions(prodotto))
   }
 
-  /** Whatever kind of product this is, its options make the price. */
+  /** Whatever kind of product this is, its options have prices. */
   protected override labelOf(option: VOpzione): string {
     return optionLabel(option, { Tipo: vlTipoAssemblato.Variabile, Assemblato: true, Prezzo: null })
   }
@@ -37,7 +37,7 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
   ): Promise<readonly VOpzione[] | undefined> {
     const { Nome, Obbligatorio, collOpzioni } = gruppo
     const opzioni = [...collOpzioni]
-    if (!canTickSeveral(this.prodotto, { Obbligatorio, opzioni })) return super.askForOptions(gruppo, before)
+    if (!canTickSeveral({ Obbligatorio, opzioni })) return super.askForOptions(gruppo, before)
     return chooseSeveral(this.app, {
       title: { t: Nome ?? '' },
       rows: opzioni,
