@@ -11,8 +11,8 @@ export class Notifica extends dataClass(tables.Notifica, {
   collections: textsOf('ZOVIR.NotificaLingua', tables.NotificaLingua, 'IDNotifica'),
 }) {
   override onInserting(): void {
-    // A copy of a campaign has not been sent.
-    this.Inviata = false
+    // A copy of a campaign has not been sent. The flag changes once more when it is stored.
+    if (this.inserted) this.Inviata = false
   }
 }
 

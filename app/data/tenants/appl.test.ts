@@ -73,6 +73,7 @@ test.each([{}, { testo: 'a' }, { cerchio: { Lat: 44.5, Lng: 10.5, Raggio: 100_00
     expect(pages).toEqual(whole)
     const last = whole.at(-1)!
     expect(await list({ nome: last.toUpperCase(), maxResults: 7 })).toContain(last)
+    expect(await list({ nome: '%' })).toEqual([])
   },
 )
 

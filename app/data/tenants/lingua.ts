@@ -7,9 +7,12 @@ import { MARK } from '../base/mark'
 export class Lingua extends dataClass(tables.Lingua, { memory: MARK }) {}
 
 export class AppLingua extends dataClass(tables.AppLingua, {
-  defaults: { Attivo: true },
   derived: {
     DescLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Descrizione' },
     ImgLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Immagine' },
   },
-}) {}
+}) {
+  override onInserting(): void {
+    if (this.inserted) this.Attivo = true
+  }
+}

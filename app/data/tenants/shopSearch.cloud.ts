@@ -12,7 +12,7 @@ import { shopsQuery } from '../shops/negozioQueries'
 export interface ShopList {
   readonly IDApp: string
   readonly IDCategoria?: string | undefined
-  /** A text that the shop's name contains. */
+  /** A text that the shop's name contains, as it stands. */
   readonly nome?: string
 }
 
@@ -33,6 +33,7 @@ export function loadShops(
   condition?: (shop: Source<typeof shops.Negozio>) => QueryToken[],
 ): Promise<Collection<Negozio>> {
   const { shop, query } = shopsQuery()
+  const literal = nome.replace(/[\\%_]/g, '\\$&')
   return loadSelected(
     session,
     Negozio,
@@ -41,7 +42,7 @@ export function loadShops(
         op('=', shop.IDApp, value(IDApp)),
         op('=', shop.Attivo, value(true)),
         ...(IDCategoria === undefined ? [] : [op('=', shop.IDCategoria, value(IDCategoria))]),
-        ...containing(nome, [shop.Nome]),
+        ...containing(literal, [shop.Nome]),
         ...(condition?.(shop) ?? []),
       ],
       order: [asc(shop.Nome), asc(shop.Codice)],
