@@ -29,7 +29,10 @@ const DATABASE_KINDS = ['postgres', 'mysql', 'sqlserver', 'oracle'] as const
 
 export interface DatabasePlace {
   readonly kind: (typeof DATABASE_KINDS)[number]
-  /** For example postgres://user:password@host/name. The cloud can do there whatever this user can. */
+  /**
+   * For example postgres://user:password@host/name. The cloud can do there whatever this user can. A MySQL whose times the
+   * cloud reads in a zone (`compiler.timeZone`) needs "?ownTime=true".
+   */
   readonly address: string
   /** The most connections at a time. */
   readonly connections?: number

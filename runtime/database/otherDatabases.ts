@@ -13,8 +13,9 @@ export type DatabaseKind = 'Postgres' | 'MySQL' | 'SQLServer' | 'Oracle'
 
 /**
  * Documents and queries of the definition then find their database. `connect`: says where it is, for example with
- * `setRemoteConnector`. Nobody here changes its tables. Without `connect` the database is the application's own: the cloud
- * creates it beside the first one, and keeps its tables up to date.
+ * `setRemoteConnector`, and with `compiler.timeZone = 'Europe/Rome'` that its times without a zone aren't in UTC. Nobody
+ * here changes its tables. Without `connect` the database is the application's own: the cloud creates it beside the first
+ * one, and keeps its tables up to date.
  */
 export function registerDatabase(
   application: Application,

@@ -73,6 +73,7 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     const other = super.apart()
     other.options = this.options
     other.remote = this.remote
+    other.compiler.timeZone = this.compiler.timeZone
     return other
   }
 

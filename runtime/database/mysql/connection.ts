@@ -10,10 +10,12 @@ export interface MysqlOptions extends PoolOptions {
   /** Milliseconds that a caller waits for a connection, and that a statement may take. */
   readonly acquireTimeout?: number
   readonly statementTime?: number
+  /** The server tells the time of its own zone, as its columns without a zone may hold it, and not that of UTC. */
+  readonly ownTime?: boolean
 }
 
 /** Texts, names and points in time as the standard has them, whatever the server's own settings are. */
-const SESSION = `set time_zone = '+00:00', names utf8mb4, sql_mode = 'ANSI_QUOTES,NO_BACKSLASH_ESCAPES,\
+const SESSION = `names utf8mb4, sql_mode = 'ANSI_QUOTES,NO_BACKSLASH_ESCAPES,\
 STRICT_ALL_TABLES,NO_ENGINE_SUBSTITUTION,ERROR_FOR_DIVISION_BY_ZERO,NO_ZERO_DATE,NO_ZERO_IN_DATE'`
 /** Otherwise whoever has waited for a lock would still read what was there when his transaction began. */
 const ISOLATION = 'set session transaction isolation level read committed'
@@ -58,7 +60,7 @@ async function loadClient(): Promise<Client<MysqlOptions, Pool>> {
   const { createPool } = await import('mysql2/promise')
   return {
     async open(given) {
-      const { acquireTimeout: _, statementTime = 0, ...options } = given
+      const { acquireTimeout: _, statementTime = 0, ownTime = false, ...options } = given
       const pool = createPool({
         ...options,
         timezone: 'Z',
@@ -71,8 +73,9 @@ async function loadClient(): Promise<Client<MysqlOptions, Pool>> {
       })
       // Each server skips the other's setting. MySQL limits only selects by itself.
       const limits = `/*M! , max_statement_time = ${statementTime / 1000} */ /*!50708 , max_execution_time = ${statementTime} */`
+      const zone = `set time_zone = '${ownTime ? 'SYSTEM' : '+00:00'}'`
       pool.pool.on('connection', (connection) => {
-        for (const settings of [`${SESSION} ${limits}`, ISOLATION])
+        for (const settings of [`${zone}, ${SESSION} ${limits}`, ISOLATION])
           // With other settings it would read texts and times wrongly.
           connection.query(settings, (error) => error && connection.destroy())
       })

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { createMariadbDatabase } from '../../../test/support/otherDatabases/mariadb'
 import type { TestDatabase } from '../../../test/support/postgres'
 import { openSession } from '../../../test/support/session'
-import { field, param, set, table, value } from '../query'
+import { field, op, param, set, table, value } from '../query'
 import type { QueryToken } from '../query'
 import type { DataModelSchema } from '../schema/definition'
 import { hasUnknownOutcome } from '../statementError'
@@ -113,6 +113,24 @@ test("a company's columns of single bits mean yes and no", async () => {
     { active: true, size: 'S' },
     { active: false, size: 'L' },
   ])
+})
+
+test("a company's times are those of its place", async () => {
+  const database = open()
+  database.compiler.timeZone = 'Europe/Rome'
+  await database.executeSQL('create table booking (at datetime(3))', false)
+  await database.executeSQL("insert into booking values ('2026-07-01 20:00:00')", false)
+  const evening = new Date('2026-07-01T18:00:00Z')
+  for (const token of [value(evening), param(evening, 'dt')]) {
+    const parameters: unknown[] = []
+    const query = { select: [field('at')], from: [table('booking')], where: [op('=', field('at'), token)] }
+    const sql = database.createSqlStatement({ type: 's', ...query }, parameters)
+    const result = await database.apart().executeSQL(sql, true, parameters)
+    const columns = new Map([['at', { datatype: 'dt' as const }]])
+    expect(database.getRows(result, { columns })).toEqual([{ at: evening }])
+  }
+  const { rows } = await database.executeSQL('select @@time_zone as zone', true)
+  expect(rows).toEqual([{ zone: 'SYSTEM' }])
 })
 
 test('the address can allow fewer connections', async () => {

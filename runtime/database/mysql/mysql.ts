@@ -32,9 +32,10 @@ where table_name = ${tableName} and table_schema = ${schemaName} and extra like 
   }
 
   /** What stands behind "?" comes before the limits of this class. */
-  protected override readAddress(uri: string): MysqlOptions {
-    const settings = [...new URL(uri).searchParams].map(([name, text]) => [name, parseJson(text) ?? text])
-    return { uri, ...Object.fromEntries(settings) }
+  protected override readAddress(address: string): MysqlOptions {
+    const [uri, settings] = address.split('?')
+    const given = [...new URLSearchParams(settings)].map(([name, text]) => [name, parseJson(text) ?? text])
+    return { uri, ...Object.fromEntries(given) }
   }
 
   protected override limitOptions(): MysqlOptions {
@@ -43,6 +44,7 @@ where table_name = ${tableName} and table_schema = ${schemaName} and extra like 
       connectTimeout: this.connectionTimeout,
       acquireTimeout: this.connectionTimeout,
       statementTime: this.statementTime,
+      ownTime: this.compiler.timeZone !== '',
     }
   }
 }

@@ -30,7 +30,7 @@ export class OracleCompiler extends Compiler {
   /** Days and times are kept in columns that have both. */
   override forSql(value: unknown, dataType?: DataType): unknown {
     const point = pointInTime(value, dataType)
-    if (point) return point.replace('Z', '+00:00')
+    if (point) return this.storedTime(point).replace('Z', '+00:00')
     const prepared = super.forSql(value, dataType)
     if (typeof prepared !== 'string' || (dataType !== 'da' && dataType !== 'ti')) return prepared
     return dataType === 'da' ? `${prepared.slice(0, 10)} 00:00:00` : `${FIRST_DAY} ${prepared.slice(0, 8)}`
@@ -39,7 +39,8 @@ export class OracleCompiler extends Compiler {
   override convertValue(value: unknown, dataType?: DataType): unknown {
     const [, day, time] = (typeof value === 'string' && DAY_AND_TIME.exec(value)) || []
     if (!day) return super.convertValue(value, dataType)
-    const read = dataType === 'da' ? day : dataType === 'ti' ? time : `${day}T${time}Z`
+    const moment = this.timeZone ? `${day} ${time}` : `${day}T${time}Z`
+    const read = dataType === 'da' ? day : dataType === 'ti' ? time : moment
     return super.convertValue(read, dataType)
   }
 

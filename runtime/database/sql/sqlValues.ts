@@ -75,6 +75,11 @@ export abstract class Values {
     if (this.zone) this.zone.timeZone = name
   }
 
+  /** What a column without a zone holds for the point in time. Both are written as "2026-12-24T18:30:00.000Z". */
+  protected storedTime(point: string): string {
+    return this.zone ? this.zone.moment(point).format('YYYY-MM-DDTHH:mm:ss.SSS[Z]') : point
+  }
+
   // --- Names ---
 
   quote(name: string, force = false): string {

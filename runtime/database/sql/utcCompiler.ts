@@ -1,5 +1,5 @@
 // For databases whose columns hold points in time without a zone, and that sort empty values before all others. Ours are
-// all in UTC, and stand in the same places as in PostgreSQL.
+// all in UTC, and stand in the same places as in PostgreSQL. A company's may be in the time of its place: `timeZone`.
 
 import type { DataType } from '../../values/convert'
 import { typeAsColumn } from './columnTypes'
@@ -9,7 +9,14 @@ import type { QueryToken } from '../query'
 
 export abstract class UtcCompiler extends Compiler {
   override forSql(value: unknown, dataType?: DataType): unknown {
-    return pointInTime(value, dataType)?.replace('Z', '') ?? super.forSql(value, dataType)
+    const point = pointInTime(value, dataType)
+    return point ? this.storedTime(point).replace('Z', '') : super.forSql(value, dataType)
+  }
+
+  /** The clients read all times as if they were in UTC. */
+  override convertValue(value: unknown, dataType?: DataType): unknown {
+    const isLocal = this.timeZone && dataType === 'dt' && value instanceof Date
+    return super.convertValue(isLocal ? value.toISOString().replace(/T|Z/g, ' ').trim() : value, dataType)
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
