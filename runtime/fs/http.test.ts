@@ -183,9 +183,8 @@ describe('transfers', () => {
       ]
     })
     // The server keeps the bytes as they came.
-    const expected = ['perch\uFFFD', 'perché'].map((text) => [
-      ...[100_000, true, true, 404, 'not here', true, text, 3, false],
-    ])
+    const texts = ['perch\uFFFD', 'perché']
+    const expected = texts.map((text) => [100_000, true, true, 404, 'not here', true, text, 3, false])
     expect(results).toEqual(expected)
   })
 

@@ -106,7 +106,7 @@ test("a company's columns of single bits mean yes and no", async () => {
   await database.executeSQL("create table customer (active bit(1), size enum('S', 'L'))", false)
   await database.executeSQL("insert into customer values (1, 'S'), (0, 'L'), (null, null)", false)
   const { tables } = await database.importSchema({ tables: ['customer'] })
-  const columns = new Map(tables![0]!.fields!.map(({ name, dataType }) => [name!, { datatype: dataType }]))
+  const columns = new Map(tables![0]!.fields!.map(({ name, dataType }) => [name, { datatype: dataType }]))
   const result = await database.executeSQL('select * from customer order by size', true)
   expect(database.getRows(result, { columns })).toEqual([
     { active: null, size: null },

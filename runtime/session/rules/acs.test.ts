@@ -47,8 +47,7 @@ test('rules hold for a user, a role or everybody, the nearest last and the impor
 
 test('an open screen follows when it is refreshed', () => {
   const till = open()
-  const acs = till.app.acs as ACS
-  acs.addRole('boss')
+  till.app.acs!.addRole('boss')
   expect(till.page.refund.visible).toBe(false)
   till.refreshRules()
   expect(till.page.refund.visible).toBe(true)

@@ -19,6 +19,14 @@ declare module '../../application/application' {
   }
 }
 
+declare module '../../view/session' {
+  // What apps ask of `session.acs`.
+  interface AccessRules extends Pick<
+    ACS,
+    'username' | 'addRole' | 'removeRole' | 'containsRole' | 'load' | 'loadByString'
+  > {}
+}
+
 export interface RuleSheet {
   readonly selectors: readonly SelectorBlock[]
   readonly rules: readonly RuleBlock[]
