@@ -87,6 +87,16 @@ test('two saves at the same time store everything once, and what is typed meanwh
   expect(await stored()).toEqual(['a 1', 'b 2', 'c 3', 'new 6'])
 })
 
+test('what a hook changes in a row after its statement waits for the next save', async () => {
+  const { map } = await open()
+  map.rows[0]!.setValue('Nome', 'a row')
+  map.afterUpdate = (row) => row.setValue('Voto', Number(row.getColumn('Voto')) + 1)
+  expect(await map.save()).toBe(true)
+  expect(await stored()).toEqual(['a row 1', 'b 2', 'c 3'])
+  expect(await map.save()).toBe(true)
+  expect(await stored()).toEqual(['a row 2', 'b 2', 'c 3'])
+})
+
 test('a row that somebody else has deleted, or a hook refuses, ends the save and keeps its change', async () => {
   const { map, events } = await open()
   for (const row of map) row.setValue('Voto', 9)

@@ -102,15 +102,15 @@ async function save(map: RowSet, { dataStore }: SaveOptions): Promise<boolean> {
     if (!map.query?.from?.length) throw new Error('Datamap not updatable')
     const store = dataStore && map.goodDataStore(dataStore) ? dataStore : map.dataStore
     if (!store) throw new Error(`${map.name ?? 'The data map'} has no database to save to`)
-    let hasBegun = false
-    for (let row = nextModified(map); row; row = nextModified(map)) {
-      if (!hasBegun) await map.hooks.run(() => map.beforeSave?.())
-      hasBegun = true
+    const written = new Set<DataRow>()
+    for (let row = nextModified(map, written); row; row = nextModified(map, written)) {
+      if (written.size === 0) await map.hooks.run(() => map.beforeSave?.())
+      written.add(row)
       current = row
       await saveRow(map, row, store)
       current = undefined
     }
-    if (hasBegun) await map.hooks.run(() => map.afterSave?.())
+    if (written.size > 0) await map.hooks.run(() => map.afterSave?.())
     return true
   } catch (thrown) {
     map.fireOnError(toError(thrown), { source: 'save', ...(current ? { row: current } : {}) })
@@ -118,11 +118,14 @@ async function save(map: RowSet, { dataStore }: SaveOptions): Promise<boolean> {
   }
 }
 
-/** New rows that were deleted again simply leave the map. */
-function nextModified(map: RowSet): DataRow | undefined {
+/**
+ * New rows that were deleted again simply leave the map. What a hook changes in a row that is written already waits for the
+ * next save: otherwise this one might never end.
+ */
+function nextModified(map: RowSet, written: ReadonlySet<DataRow>): DataRow | undefined {
   for (const row of Array.from(map)) {
     if (row.inserted && row.deleted) map.remove(row)
-    else if (row.isModified()) return row
+    else if (row.isModified() && !written.has(row)) return row
   }
   return undefined
 }
