@@ -30,7 +30,8 @@ export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<st
   const { locale = app.locale.language, columns = [...(schema?.columns.keys() ?? [])], ...config } = options
   const formats = new Locale(app.locale.timeZone)
   formats.setLanguage(locale)
-  const numbers = new Intl.NumberFormat(formats.language, { maximumFractionDigits: 3 })
+  // Otherwise some languages would group numbers only from five digits on.
+  const numbers = new Intl.NumberFormat(formats.language, { maximumFractionDigits: 3, useGrouping: 'always' })
   const written = (row: DataRow, name: string): unknown => {
     const type = schema?.columns.get(name)?.datatype
     const value = type === undefined ? null : row.getColumn(name)

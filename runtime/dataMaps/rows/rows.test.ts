@@ -219,6 +219,14 @@ test('a hook that waits for another load or save of its own map is told so in th
   expect(errors).toEqual([save, true, load, load, null])
 })
 
+test('a table for people has numbers and dates as their language writes them', async () => {
+  const { map } = openMap()
+  map.add({ Nome: 'x;"y"', Prezzo: 1234.5, Data: new Date(2026, 2, 5) })
+  map.add({ Prezzo: 12345.6789 })
+  const rows = (await map.intoCSV({ locale: 'it', columns: ['Nome', 'Prezzo', 'Data'] })).split('\r\n')
+  expect(rows.slice(1)).toEqual(['"x;""y""";"1.234,5";"05/03/2026"', ';"12.345,679";'])
+})
+
 test('JSON carries types, values and the query, which the cloud takes from nobody', () => {
   const { map } = openMap()
   map.query = { type: 's', dm: 'None', where: [{ locVar: new Date('2024-02-29T10:00:00.000Z') }] }
