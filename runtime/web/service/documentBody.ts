@@ -50,8 +50,8 @@ export function writeValue(value: unknown, property: DocumentProperty, session: 
 }
 
 /**
- * Gives the document the values of the body. `isWhole`: what the body lacks is emptied. Annotations are ignored, because
- * programs send back what they got.
+ * Gives the document the values of the body. `isWhole`: what the body lacks is emptied, except the key, which stands in the
+ * address or is new. Annotations are ignored, because programs send back what they got.
  */
 export async function readDocument(
   document: Document,
@@ -60,9 +60,12 @@ export async function readDocument(
   isWhole = false,
 ): Promise<void> {
   const { inserted, app } = document
-  for (const [name, property] of open.properties)
-    if (Object.hasOwn(body, name) ? inserted || !property.pk : isWhole && open.mayWrite(property, 'update'))
+  for (const [name, property] of open.properties) {
+    const isSaid = Object.hasOwn(body, name)
+    const isEmptied = isWhole && !isSaid && !property.pk && open.mayWrite(property, 'update')
+    if (isEmptied || (isSaid && (inserted || !property.pk)))
       document.setValue(name, readValue(body[name], property, app))
+  }
   for (const [name, value] of Object.entries(body)) {
     const child = open.children.get(name)
     if (child) await readChildren(document.getColl(name), value, child, isWhole)

@@ -56,7 +56,7 @@ const botteghe = [
   cloudPart(Bottega, {
     webApi: {
       load: 'everybody',
-      update: { rows: 'everybody', columns: ['NomeBreve'] },
+      update: { rows: 'everybody', columns: ['Codice', 'NomeBreve'] },
       call: { saluta: { by: 'everybody', takes: { chi: 'vc', quando: 'da' }, returns: 'vc' } },
       onRequest: (_session, { headers }) => {
         if (headers.accept === 'application/json;odata.metadata=none;x') throw new Error('Non così')
@@ -237,6 +237,8 @@ test('strangers have what is for everybody, with names for values, and as much a
   const changed = await ask(path, { method: 'PATCH', body: { NomeBreve: 'Grande', Nome: 'Altro' } })
   expect(changed).toMatchObject({ status: 200, body: { NomeBreve: 'Grande', Nome: known!.Nome } })
   expect(rowsOf(await ask("/Bottega?$filter=NomeBreve eq 'Grande'"))).toHaveLength(1)
+  // The address names the key, so a whole body may lack it.
+  expect((await ask(path, { method: 'PUT', body: { NomeBreve: 'Piccola' } })).status).toBe(200)
 
   const full = await ask(path, { headers: { accept: 'text/html, application/json;odata.metadata=full' } })
   const id = `${ORIGIN}/odata${path}`
