@@ -20,6 +20,8 @@ interface Taken {
   /** The values that the user has changed since the save began. */
   readonly values: Map<string, unknown>
   deleted?: boolean
+  /** It is stored, whatever becomes of the rest of the save. */
+  isStored?: boolean
 }
 
 /**
@@ -111,6 +113,11 @@ export class Edits {
     if (taken) taken.deleted = document.deleted
   }
 
+  noteStored(document: Document): void {
+    const taken = this.taken.get(document)
+    if (taken && this.purpose === 'remoteSave') taken.isStored = true
+  }
+
   /** Waits until the save's transaction has ended. */
   async outlast(): Promise<void> {
     if (this.purpose === 'undo') await this.ended
@@ -126,14 +133,15 @@ export class Edits {
   /** `isStored`: the documents are in the database as they were when the save began. */
   putBack(isStored: boolean): void {
     this.end()
-    if (isStored)
-      for (const [document, taken] of this.taken) if (taken.isSaved) this.markStored(document, taken)
+    for (const taken of this.taken.values()) taken.isStored ??= isStored
+    for (const [document, taken] of this.taken)
+      if (taken.isStored && taken.isSaved) this.markStored(document, taken)
     for (const [document, taken] of this.taken) {
       document.stopEvents()
       try {
         for (const [name, value] of taken.values) document.setValue(name, value, false)
         if (taken.deleted !== undefined) document.deleted = taken.deleted
-        if (isStored) followRecord(document, taken)
+        if (taken.isStored) followRecord(document, taken)
         if (taken.deleted) this.deleteNews(document)
       } finally {
         document.startEvents()
@@ -191,6 +199,11 @@ export async function outlastTransactions(
 
 function isTaken(document: Document): boolean {
   return [...(document.intProps.edits ?? [])].some((edits) => edits.isSaving(document))
+}
+
+/** Notes that a service has stored the document. Others of the same save may yet fail, and must not bring it again. */
+export function noteStored(document: Document): void {
+  for (const edits of document.intProps.edits ?? []) edits.noteStored(document)
 }
 
 /** Notes that the user has deleted the document, for saves that are running. */

@@ -131,3 +131,27 @@ test('a service of the other kind gets whole trees, answers with the key, and na
     'GET /Orders/Order?Code=.',
   ])
 })
+
+const DONE = { status: 204 }
+const FAILED = { status: 500, body: 'No' }
+
+test('after a failure only that is sent which the service doesn’t have yet', async () => {
+  connect(RestEndpoint)
+  const order = newOrder()
+  answers = [DONE, FAILED]
+  expect([await order.save(), order.inserted, order.parts.rows[0]!.inserted]).toEqual([false, false, true])
+  expect(await order.save()).toBe(true)
+  order.setDeleted(true)
+  answers = [DONE, FAILED]
+  expect([await order.save(), order.parts.length, order.rowError]).toEqual([false, 0, 'No'])
+  expect(await order.save()).toBe(true)
+  const requests = sent.map((request) => request.split(' ').slice(0, 2).join(' '))
+  expect(requests).toEqual([
+    'POST /Orders/Order',
+    'POST /Orders/Part',
+    'POST /Orders/Part',
+    `DELETE /Orders/Part/${PART}`,
+    `DELETE /Orders/Order/${ORDER}`,
+    `DELETE /Orders/Order/${ORDER}`,
+  ])
+})

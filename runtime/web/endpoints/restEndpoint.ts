@@ -18,6 +18,7 @@ import type { RemoteSide } from '../../documents/documentPlugin'
 import type { JsonAttribute, JsonReplacer } from '../../documents/json/jsonReplacer'
 import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
+import { noteStored } from '../../documents/saving/edits'
 import { childDocuments } from '../../documents/tree/childCollections'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -190,6 +191,7 @@ export class RestEndpoint implements RemoteSide {
     const { inserted, deleted } = document
     const path = this.pathOf(document.class)
     const key = this.keyOf(document)
+    const parts = document.getAllDocuments(childLevel)
     // The user may go on changing it. What was sent is what the service has.
     const sent = document.intoJSON({ childLevel, skipNulls: false, skipErrors: true })
     const request = this.request(deleted ? 'DELETE' : inserted ? 'POST' : 'PUT', path)
@@ -200,7 +202,10 @@ export class RestEndpoint implements RemoteSide {
       this.addLevel(request, childLevel)
       this.completeSave(request, document)
       const answer = await this.send(request)
-      for (const part of document.getAllDocuments(childLevel)) part.clearErrors()
+      for (const part of parts) {
+        part.clearErrors()
+        noteStored(part)
+      }
       if (!deleted)
         document.loadFromJSON({ ...sent, ...this.readSaved(answer, document) }, { source: 'own', childLevel })
       // The service may have made the key.
