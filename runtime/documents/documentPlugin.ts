@@ -61,10 +61,10 @@ export interface DocUpdateOptions {
 }
 
 /** Where the remote documents of a class are kept: by the cloud, by a service on the web, or as copies of the cloud's. */
-export interface RemoteSide extends Pick<
-  DocumentPlugin,
-  'remoteSave' | 'remoteSaveCollection' | 'remoteCall'
-> {
+export interface RemoteSide extends Pick<DocumentPlugin, 'remoteSave' | 'remoteCall'> {
+  /** Missing where each document of a list is stored by itself. */
+  remoteSaveCollection?: DocumentPlugin['remoteSaveCollection']
+
   /** `query`: the select that would load the documents from this side's database. */
   remoteLoad(collection: Collection, options: CollectionLoadOptions, query: QueryObject): Promise<LoadResult>
 }

@@ -6,6 +6,7 @@ import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from '../collection'
 import type { Document } from '../document'
 import { remoteSide } from '../documentPlugin'
+import type { RemoteSide } from '../documentPlugin'
 import { documentsOf } from '../documents'
 import { Edits, isBeingSaved, outlastTransactions } from './edits'
 import { ALL_LEVELS } from '../levels'
@@ -19,12 +20,16 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   const complete = { childLevel: ALL_LEVELS, revalidate: true, autoCommit: false, ...options }
   const firstChanged = () => [...collection].find((document) => document.isModified())
   try {
-    if (remote) return await saveOnCloud(collection, () => firstChanged() && cloudSave(collection, complete))
-    const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
+    const side = remote ? remoteSide(collection.app, collection.rowClass?.schema) : undefined
+    const saveList = side?.remoteSaveCollection?.bind(side)
+    if (saveList)
+      return await saveOnCloud(collection, () => firstChanged() && cloudSave(collection, complete, saveList))
+    const own = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
+    const store = side ? undefined : own
     await outlastTransactions(collection.getAllDocuments(), store)
     if (!firstChanged()) return true
     const { openSaves } = documentsOf(collection.app.application)
-    const saving = { ...complete, dataStore: store }
+    const saving = { ...complete, ...(side && { remote }), dataStore: store }
     // Hooks of documents also run from the first document to the last.
     if (!store || complete.autoCommit)
       await collection.collection.hooks.run(() => saveEach(collection, saving))
@@ -42,22 +47,27 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   }
 }
 
-function cloudSave(collection: Collection, options: CompleteOptions): CloudSave {
+function cloudSave(
+  collection: Collection,
+  options: CompleteOptions,
+  saveList: NonNullable<RemoteSide['remoteSaveCollection']>,
+): CloudSave {
   // New children are known by their parents' keys.
   for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
   if (collection.getAllDocuments().some(isBeingSaved)) throw new Refusal()
   const edits = new Edits([...collection], options.childLevel, 'remoteSave')
   edits.takeList(collection, collection)
   collection.edits = edits
-  const side = remoteSide(collection.app, collection.rowClass?.schema)
-  return { edits, send: () => side.remoteSaveCollection(collection, options) }
+  return { edits, send: () => saveList(collection, options) }
 }
 
 /** Saves each document by itself. */
 function saveEach(collection: Collection, options: CompleteOptions): Promise<void> {
   return withHooks(collection, async (document) => {
+    const wasDeleted = document.deleted
     if (!(await document.save(options))) throw new Refusal()
-    if (document.deleted) collection.remove(document)
+    // What its user has deleted meanwhile is still to be deleted there.
+    if (wasDeleted && document.deleted) collection.remove(document)
   })
 }
 

@@ -79,9 +79,9 @@ export function setError(row: Document, text: string, property?: string): void {
 async function isValid(document: Document, validation: Validation): Promise<boolean> {
   const { reason, property } = validation
   await document.onValidate?.(reason, validation)
-  const { application } = document.app
+  const { application, asksCloud } = document.app
   // A document that is saved on the cloud is validated there, too.
-  if (!document.remote)
+  if (!document.remote || !asksCloud)
     await documentsOf(application).cloudParts.get(document.schema.className)?.onValidate?.(document, reason)
   if (validation.cancel) return refuse(document, 'custom event')
   if (validation.skip) return true

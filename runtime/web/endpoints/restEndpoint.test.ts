@@ -4,6 +4,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { plainText } from '../../../common/texts'
 import { History, Line, Order, Part, registerOrders } from '../../../test/support/orders'
 import { openSession } from '../../../test/support/session'
+import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
+import { Collection } from '../../documents/collection'
 import { useEndpoint } from '../../documents/endpoints'
 import type { EndpointSettings } from '../../documents/endpoints'
 import type { FileDriver } from '../../fs/driver'
@@ -154,4 +156,32 @@ test('after a failure only that is sent which the service doesn’t have yet', a
     `DELETE /Orders/Order/${ORDER}`,
     `DELETE /Orders/Order/${ORDER}`,
   ])
+})
+
+test('a list is stored document by document, each as it would be alone, between the hooks of the list', async () => {
+  connect(RestEndpoint)
+  const validated: unknown[] = []
+  registerCloudParts(session.application, [
+    cloudPart(Part, { onValidate: ({ State }) => void validated.push(State) }),
+  ])
+  const list = new Collection(session, Part)
+  list.beforeSave = () => sent.push('before')
+  list.afterSave = () => sent.push('after')
+  for (const State of [1, 2, null]) list.insert({ Order: ORDER, State })
+  answers = [DONE, FAILED]
+  expect(await list.save()).toBe(false)
+  expect(await list.save()).toBe(false)
+  list.rows[2]!.State = 3
+  expect(await list.save()).toBe(true)
+  expect(sent.map((request) => request.replace(/.*"stato":(\d).*/, '$1'))).toEqual([
+    'before',
+    '1',
+    '2',
+    'before',
+    '2',
+    'before',
+    '3',
+    'after',
+  ])
+  expect(validated).toEqual([1, 2, 2, null, 3])
 })

@@ -6,7 +6,7 @@ import { plainText } from '../../../common/texts'
 import { documentLists } from '../../values/runtime'
 import type { DataType } from '../../values/convert'
 import { Collection } from '../../documents/collection'
-import type { CollectionLoadOptions, CollectionSaveOptions } from '../../documents/collection'
+import type { CollectionLoadOptions } from '../../documents/collection'
 import type { SentType } from '../../documents/callDescription'
 import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClasses'
@@ -158,13 +158,6 @@ export class RestEndpoint implements RemoteSide {
     for (const phase of ['inserted', 'updated', 'deleted'] as const)
       if (!(await this.savePhase(document, phase, childLevel))) return false
     return true
-  }
-
-  async remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
-    let isStored = true
-    for (const document of Array.from(collection))
-      if (isStored && document.isModified()) isStored = await this.remoteSave(document, options)
-    return isStored
   }
 
   private async savePhase(
