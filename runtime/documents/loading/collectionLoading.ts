@@ -145,7 +145,6 @@ export async function loadRemotely(
   const result = await side.remoteLoad(collection, asked, query)
   // It has read copies on this phone, whose children are still to be loaded.
   if ('affectedRows' in result) options.remote = false
-  if (asked.clientSort) options.clientSort = true
   if (asked.pagingCount !== undefined) options.pagingCount = asked.pagingCount
   return result
 }

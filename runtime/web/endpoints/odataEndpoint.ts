@@ -6,14 +6,13 @@ import type { Collection, CollectionLoadOptions } from '../../documents/collecti
 import type { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { EndpointRequest } from '../../documents/endpoints'
-import { dataMapLists, documentLists } from '../../values/runtime'
+import { dataMapLists } from '../../values/runtime'
 import { nameOf, valueOf } from '../memberNames'
 import { criteriaOf, literalOf, writeFilter } from './odataFilter'
 import { RestEndpoint } from './restEndpoint'
 import type { Batch, Called, EndpointAnswer, Json, ValueForm } from './restEndpoint'
 
 const { none } = dataMapLists.dataPagingModes
-const { loadTypes } = documentLists
 
 export class ODataEndpoint extends RestEndpoint {
   protected override readonly sendsTrees = true
@@ -31,14 +30,13 @@ export class ODataEndpoint extends RestEndpoint {
   protected override addQuery(
     request: EndpointRequest,
     collection: Collection,
-    { where, childLevel, loadType }: CollectionLoadOptions,
+    { where, childLevel }: CollectionLoadOptions,
   ): void {
     const documentClass = collection.rowClass!
     const { columns } = documentClass.schema
     const { sortBy, maxRows, dataPagingMode, dataPageSize, dataPagingPreCount } = collection
     const nameOf = (column: string): string => this.nameOf(documentClass, columns.get(column)!)
-    const own = loadType === loadTypes.loadChildCollection ? undefined : criteriaOf(collection, documentClass)
-    const all = [own, where].flatMap((criteria) => criteria ?? [])
+    const all = [criteriaOf(collection, documentClass), where].flatMap((criteria) => criteria ?? [])
     const filter = writeFilter({ all }, nameOf, (column, value) =>
       literalOf(this.writeValue(value, columns.get(column)!)),
     )

@@ -12,6 +12,7 @@ import type { FileDriver } from '../../fs/driver'
 import type { UrlResponse } from '../../fs/http/types'
 import type { Session } from '../../session/session'
 import { ContentEndpoint } from './contentEndpoint'
+import { ODataEndpoint } from './odataEndpoint'
 import { RestEndpoint } from './restEndpoint'
 
 const JSON_TYPE = { 'content-type': 'application/json; charset=utf-8' }
@@ -92,7 +93,8 @@ test('a plain service gives documents, lists and results, or says why not', asyn
   const part = (await Part.loadByKey(session, PART))!
   expect([part.State, part.loaded]).toEqual([3, true])
   const list = await Order.loadCollection(session, {}, { orderBy: 'Code' })
-  expect(list.uiRows.map((order) => order?.Code)).toEqual(['a', 'b'])
+  // A phone gets them in this order, too.
+  expect(list.rows.map((order) => order?.Code)).toEqual(['a', 'b'])
   expect(await part.rfc('close', ['x', new Date(2026, 2, 1)])).toBe(7)
   await expect(part.rfc('close', [1, 2, 3])).rejects.toThrow('Too many parameters: expected at most 2')
   await expect(part.rfc('open', [])).rejects.toThrow('Invalid method')
@@ -184,4 +186,18 @@ test('a list is stored document by document, each as it would be alone, between 
     'after',
   ])
   expect(validated).toEqual([1, 2, 2, null, 3])
+})
+
+test.each([
+  [RestEndpoint, '/Orders/Part'],
+  [ContentEndpoint, `/Orders/Part?Order=${ORDER}&stato=>1`],
+  [ODataEndpoint, `/Order('${ORDER}')/parts?$filter=stato gt 1`],
+])('%o asks for the children that their list wants', async (type, path) => {
+  connect(type)
+  const order = new Order(session, { Code: ORDER })
+  order.loaded = true
+  order.parts.addFilter('State', '>1')
+  answers = [{ value: [], Part: [] }]
+  await order.parts.load()
+  expect(sent.map(decodeURIComponent)).toEqual([`GET ${path}`])
 })

@@ -77,7 +77,6 @@ export class RestEndpoint implements RemoteSide {
     const documentClass = collection.rowClass
     if (!documentClass) throw new Error('A list without a class has no service')
     const { page = 0, loadType } = options
-    if (!this.sorts) options.clientSort = true
     const found = new Collection(this.session, documentClass)
     const size = collection.dataPagingMode ? collection.dataPageSize : Infinity
     let batch: Batch =
@@ -113,7 +112,12 @@ export class RestEndpoint implements RemoteSide {
     }
     if (options.loadType === loadTypes.loadChildCollection) this.nameChildren(request, collection)
     this.addQuery(request, collection, options)
-    return this.readBatch(await this.send(request), documentClass)
+    const batch = this.readBatch(await this.send(request), documentClass)
+    if (this.sorts) return batch
+    return {
+      ...batch,
+      documents: batch.documents.toSorted((one, other) => collection.compareRows(one, other)),
+    }
   }
 
   private async loadNext(link: string, documentClass: DocumentClass): Promise<Batch> {
@@ -130,9 +134,10 @@ export class RestEndpoint implements RemoteSide {
     const { parent, index } = collection
     const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
     if (!parent || !definition?.pks.length) throw new Error('Unable to load the collection')
-    collection.clearFilters()
-    for (const [i, fk] of definition.fks.entries())
+    for (const [i, fk] of definition.fks.entries()) {
+      collection.clearFilters(fk)
       collection.addFilter(fk, parent.getColumn(definition.pks[i]!), false, false)
+    }
   }
 
   /** Says which documents are wanted. This service always sends all. */
