@@ -10,7 +10,9 @@ import { hasKeys } from '../../documents/dna'
 import type { Document } from '../../documents/document'
 import type { RemoteSide } from '../../documents/documentPlugin'
 import { documentsOf } from '../../documents/documents'
+import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
+import { childDocuments, withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import type { SyncDO } from '../syncDO'
@@ -68,20 +70,19 @@ class CopiedSide implements RemoteSide {
   }
 
   async remoteSave(document: Document, options: DocumentSaveOptions): Promise<boolean> {
-    const changed = document.getAllDocuments(options.childLevel).filter((part) => part.isModified(0))
-    // Only the cloud can store a document and its children together.
-    const isAlone = changed.length === 0 || (changed.length === 1 && changed[0] === document)
-    if (!isAlone || !(await this.keepsAll([document]))) return this.plugin.remoteSave(document, options)
-    if (changed.length === 0) return true
-    return this.save(changed, false, () => this.plugin.remoteSave(document, options))
+    const tree = treeOf(document, options)
+    const onCloud = (): Promise<boolean> => this.plugin.remoteSave(document, options)
+    if (!(await this.keepsAll(tree))) return this.saveOnCloud(tree, onCloud)
+    return document.isModified(options.childLevel) ? this.save([tree], false, onCloud) : true
   }
 
   async remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
-    const changed = collection.getAllDocuments().filter((part) => part.isModified(0))
-    const isFlat = changed.every((document) => document.collection === collection)
-    if (!isFlat || options.autoCommit || !(await this.keepsAll(changed)))
-      return this.plugin.remoteSaveCollection(collection, options)
-    return this.save(changed, true, () => this.plugin.remoteSaveCollection(collection, options))
+    const changed = [...collection].filter((document) => document.isModified(options.childLevel))
+    const trees = changed.map((document) => treeOf(document, options))
+    const onCloud = (): Promise<boolean> => this.plugin.remoteSaveCollection(collection, options)
+    if (options.autoCommit || !(await this.keepsAll(trees.flat())))
+      return this.saveOnCloud(trees.flat(), onCloud)
+    return this.save(trees, true, onCloud)
   }
 
   remoteCall(...call: Parameters<RemoteSide['remoteCall']>): Promise<unknown> {
@@ -90,38 +91,62 @@ class CopiedSide implements RemoteSide {
 
   /** `onCloud`: saves them there alone. */
   private async save(
-    changed: readonly Document[],
+    trees: readonly (readonly Document[])[],
     isList: boolean,
     onCloud: () => Promise<boolean>,
   ): Promise<boolean> {
     try {
-      const answer = await this.copies.save(changed, isList)
+      const answer = await this.copies.save(trees, isList)
       const [first] = Object.values(answer?.documents ?? {})
       if (answer)
-        for (const document of changed)
-          takeAnswer(document, isList ? answer.documents[document.getDNA()] : first)
+        for (const tree of trees) takeAnswer(tree, isList ? answer.documents[tree[0]!.getDNA()] : first)
       return answer?.isStored ?? true
     } catch (error) {
       // The phone may have no space left.
-      if (!(error instanceof StatementError) || (await this.keepsAll(changed))) throw error
+      if (!(error instanceof StatementError) || (await this.keepsAll(trees.flat()))) throw error
       return onCloud()
     }
   }
 
-  /** Keys that the cloud counts aren't known here. */
-  private async keepsAll(documents: readonly Document[]): Promise<boolean> {
+  /** Whoever loads them afterwards reads what he has saved. */
+  private async saveOnCloud(documents: readonly Document[], save: () => Promise<boolean>): Promise<boolean> {
+    await this.copies.sendWaiting(documents)
+    const isStored = await save()
     const [first] = documents
-    return (
-      first !== undefined && documents.every(hasKeys) && this.copies.keeps(first.schema.className, documents)
-    )
+    if (isStored && first && (await this.copies.keeps(first.schema.className))) await this.copies.catchUp()
+    return isStored
+  }
+
+  /** Keys that the cloud counts aren't known here, and documents with the same key can't be told apart. */
+  private async keepsAll(documents: readonly Document[]): Promise<boolean> {
+    const names = new Set(documents.map((document) => document.getDNA()))
+    if (names.size === 0 || names.size < documents.length || !documents.every(hasKeys)) return false
+    for (const name of new Set(documents.map(({ schema }) => schema.className))) {
+      const ofClass = documents.filter(({ schema }) => schema.className === name)
+      if (!(await this.copies.keeps(name, ofClass))) return false
+    }
+    return true
   }
 }
 
-function takeAnswer(document: Document, answer: unknown): void {
+/** The document, and all that is below it when some of that has changed, too. */
+function treeOf(document: Document, { childLevel = ALL_LEVELS }: DocumentSaveOptions): readonly Document[] {
+  const all = withDescendants(document, childLevel).filter((part) => part === document || !isLost(part))
+  return all.some((part) => part !== document && part.isModified(0)) ? all : [document]
+}
+
+/** New documents that were deleted again needn't be known to anybody. */
+function isLost(document: Document): boolean {
+  return document.inserted && document.deleted && childDocuments(document).every(isLost)
+}
+
+function takeAnswer(tree: readonly Document[], answer: unknown): void {
   // The errors of an earlier attempt no longer count.
-  document.clearErrors()
+  for (const document of tree) document.clearErrors()
   if (!answer) return
-  const own = [...document.schema.apart].map((name) => [name, document.getColumn(name)] as const)
-  document.loadFromJSON(answer)
-  for (const [name, value] of own) document.assignValue(name, value, false)
+  const own = tree.flatMap((document) =>
+    [...document.schema.apart].map((name) => [document, name, document.getColumn(name)] as const),
+  )
+  tree[0]!.loadFromJSON(answer)
+  for (const [document, name, value] of own) document.assignValue(name, value, false)
 }

@@ -5,6 +5,8 @@ import { isNull, isRecord } from '../../../common/values'
 import { parseDNA } from '../../documents/dna'
 import type { Document } from '../../documents/document'
 import type { DocumentJson } from '../../documents/json/documentJson'
+import { ALL_LEVELS } from '../../documents/levels'
+import { childCollections } from '../../documents/tree/childCollections'
 import { BOOKKEEPING_ROW } from '../messages/messageStore'
 import type { MessageStore } from '../messages/messageStore'
 import type { Command } from '../syncCmd'
@@ -25,6 +27,11 @@ export interface Entry {
 export interface EntryBody {
   /** The changed documents by their names, each with what it held before. */
   readonly changed: Readonly<Record<string, DocumentJson>>
+  /**
+   * Those that are saved with the document above them: its name, and that of its list. The cloud gets them within it, with
+   * those beside them that haven't changed, because its hooks may look at all of them.
+   */
+  readonly below?: Readonly<Record<string, readonly [parent: string, list: string]>>
   /** The names of the documents above a single one, the outermost first. */
   readonly above?: readonly string[]
   /** Properties that only the phone knows. */
@@ -70,9 +77,11 @@ export class Outbox {
     const changed = documents.map((document) => [document.getDNA(), changeOf(document)])
     const above: string[] = []
     for (let parent = documents[0]?.parent; parent; parent = parent.parent) above.unshift(parent.getDNA())
+    const below = placesOf(documents)
     const body: EntryBody = {
       changed: Object.fromEntries(changed) as EntryBody['changed'],
       isList,
+      ...(below.length > 0 && { below: Object.fromEntries(below) }),
       ...(above.length > 0 && { above }),
       ...more,
     }
@@ -178,10 +187,24 @@ export function changeOf(document: Document): DocumentJson {
   return document.intoJSON(WHOLE)
 }
 
-/** Whether the cloud has to hear of the change. */
-export function concernsCloud({ inserted, deleted, originalValues, schema: { apart } }: Document): boolean {
-  if (inserted || deleted || apart.size === 0) return true
-  return [...(originalValues?.keys() ?? [])].some((name) => !apart.has(name))
+/** Where those of the documents stand that are below another one of them. */
+function placesOf(documents: readonly Document[]): (readonly [string, readonly [string, string]])[] {
+  const all = new Set(documents)
+  return documents.flatMap((document) =>
+    childCollections(document).flatMap(([list, { name }]) =>
+      Array.from(list)
+        .filter((child) => all.has(child))
+        .map((child) => [child.getDNA(), [document.getDNA(), name]] as const),
+    ),
+  )
+}
+
+/** Whether the cloud has to hear of what has changed in the document, if anything has. */
+export function concernsCloud(document: Document): boolean {
+  const { inserted, deleted, originalValues, schema } = document
+  if (!document.isModified(0)) return false
+  if (inserted || deleted || schema.apart.size === 0) return true
+  return [...(originalValues?.keys() ?? [])].some((name) => !schema.apart.has(name))
 }
 
 function isSealed(body: unknown): body is Sealed {
@@ -194,18 +217,24 @@ export function isWaiting({ body }: Entry): boolean {
 
 /** `apart`: the columns that only the phone has. */
 export function commandOf(
-  { uid, user, body: { changed, isList } }: Entry,
+  { uid, user, body: { changed, below = {}, isList } }: Entry,
   apart: (className: string) => ReadonlySet<string> | undefined,
 ): Command {
-  const documents = Object.entries(changed).map(([dna, json]) => {
-    const names = apart(parseDNA(dna).className)
-    if (!names?.size) return json
-    return Object.fromEntries(Object.entries(json).filter(([key]) => !names.has(key.replace(/^@[oe]\./, ''))))
-  })
-  const sent = isList
-    ? { id: 'remoteSaveCollection', coll: documents }
-    : { id: 'remoteSave', doc: documents[0] }
-  return { ...sent, opts: { childLevel: 0 }, key: uid, user }
+  const documents = new Map(
+    Object.entries(changed).map(([dna, json]) => {
+      const names = apart(parseDNA(dna).className)
+      const isSent = ([key]: readonly [string, unknown]): boolean => !names?.has(key.replace(/^@[oe]\./, ''))
+      return [dna, Object.fromEntries(Object.entries(json).filter(isSent))] as const
+    }),
+  )
+  for (const [dna, [parent, list]] of Object.entries(below)) {
+    const above = documents.get(parent)!
+    above[list] = [...((above[list] as DocumentJson[] | undefined) ?? []), documents.get(dna)!]
+  }
+  const coll = [...documents].flatMap(([dna, json]) => (dna in below ? [] : json))
+  const sent = isList ? { id: 'remoteSaveCollection', coll } : { id: 'remoteSave', doc: coll[0] }
+  // Hooks of the cloud may add documents below them.
+  return { ...sent, opts: { childLevel: ALL_LEVELS }, key: uid, user }
 }
 
 /** Asks what has become of it. What isn't stored by then never will be under this id. */

@@ -22,6 +22,7 @@ import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
 import type { DatabaseStorage, StoredDatabase } from '../../../common/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../database/sqlite/sqlite'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
+import type { Collection } from '../../documents/collection'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { documentsOf } from '../../documents/documents'
 import { defineSchema } from '../../documents/documentSchema'
@@ -59,6 +60,7 @@ class Person extends documentClass(
     model: 'Town',
     table: 'Owner',
     properties: { Code: { type: 'vc', key: true, required: true }, Name: { type: 'vc' } },
+    collections: { shops: { of: 'Test.Copied', keys: { Owner: 'Code' } } },
     remoteMethods: {},
     services: ['synchronization'],
   }),
@@ -841,6 +843,50 @@ test('what somebody changes while an older change of his waits comes after that 
   await exchangeAtLast(phone)
   expect((await Copied.loadByKey(office, shop.Code))!.Name).toBe('third')
   expect((await copiesOn(phone)).map(({ Name }) => Name)).toEqual(['third'])
+  switchOff(phone)
+})
+
+test('a document is saved with those below it, also without a network, and after what waited of it', async () => {
+  const phone = await openPhone('ned', () => 1)
+  const { phone: session, cloud } = phone.link
+  const shop = (Name: string) => ({ Code: crypto.randomUUID().toUpperCase(), Name })
+  const office = cloud.createSession('office')
+  const stored = new Person(office, { Code: 'ned', Name: 'Ned' })
+  stored.inserted = true
+  stored.shops.insert(shop('A'))
+  expect(await stored.save()).toBe(true)
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+  const names = async (shops: Collection): Promise<unknown[]> =>
+    Array.from(await shops.reload(), (each) => each.getColumn('Name')).toSorted()
+
+  const person = (await Person.loadByKey(session, 'ned', { childLevel: 1 }))!
+  person.Name = 'Neddo'
+  expect(await person.save()).toBe(true)
+  person.Name = 'Nedda'
+  person.shops.insert(shop('B'))
+  expect([await person.save(), person.isModified(), await names(person.shops)]).toEqual([
+    true,
+    false,
+    ['A', 'B'],
+  ])
+
+  // Hooks may count with all that is below a document.
+  const seen: unknown[] = []
+  const { cloudParts } = documentsOf(cloud)
+  const onSave = ({ shops }: Person, phase: string): void =>
+    void (phase === 'beforeSave' && seen.push(shops.length))
+  cloudParts.set('Test.Person', { ...cloudParts.get('Test.Person')!, onSave: onSave as never })
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  expect(seen).toEqual([0, 2])
+  expect([(await Person.loadByKey(office, 'ned'))!.Name, await names(stored.shops)]).toEqual([
+    'Nedda',
+    ['A', 'B'],
+  ])
   switchOff(phone)
 })
 

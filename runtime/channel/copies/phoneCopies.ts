@@ -3,6 +3,7 @@
 
 import type { Timer } from '../../../common/clock'
 import { generateUID24 } from '../../../common/ids'
+import { within } from '../../../common/within'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
@@ -134,10 +135,12 @@ export class PhoneCopies {
 
   /**
    * Stores the changes here. Gives the cloud's answer, or nothing when there is none soon: the changes then leave later.
+   * `trees`: each document with those below it, if they are saved with it.
    */
-  async save(documents: readonly Document[], isList = false): Promise<Answer | undefined> {
+  async save(trees: readonly (readonly Document[])[], isList = false): Promise<Answer | undefined> {
     const uid = generateUID24()
-    const sent = documents.filter(concernsCloud)
+    const documents = trees.flat()
+    const sent = trees.filter((tree) => tree.some(concernsCloud)).flat()
     const outer = this.openTransaction()
     // The cloud hears of it only after that transaction.
     const isAnswered = !outer && this.isConnected() && sent.length > 0
@@ -193,10 +196,29 @@ export class PhoneCopies {
       uid,
       refused,
       meanwhile,
-      documents: Object.entries(changed).flatMap(([dna, json]) =>
-        this.store.isCopied(dna) ? readOwn(this.session, json) : [],
-      ),
+      documents: Object.entries(changed)
+        .flatMap(([dna, json]) => (this.store.isCopied(dna) ? readOwn(this.session, json) : []))
+        .filter((document) => document.isModified(0)),
     }))
+  }
+
+  /** Sends what waits of these documents, which would go over a later change that passes it. */
+  async sendWaiting(documents: readonly Document[]): Promise<void> {
+    // What belongs to an open transaction can't leave before its end.
+    if (this.openTransaction()) return
+    const { user } = await this.current().catch(() => NOTHING)
+    if (await this.isAnyWaiting(user, documents, undefined)) await this.exchange()
+  }
+
+  /** Gets what has just changed on the cloud, if that doesn't take too long. */
+  async catchUp(): Promise<void> {
+    const { clock } = this.plugin.sync.ports
+    await within(
+      this.patience,
+      this.exchange().catch(() => undefined),
+      undefined,
+      clock,
+    )
   }
 
   wasTold(uid: string): Promise<void> {

@@ -4,6 +4,8 @@
 import { generateUID24 } from '../../../common/ids'
 import { isNull, isRecord } from '../../../common/values'
 import type { DocumentJson } from '../../documents/json/documentJson'
+import { ALL_LEVELS } from '../../documents/levels'
+import { withDescendants } from '../../documents/tree/childCollections'
 import { toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import { InterruptedError } from '../phone/askedCommands'
@@ -12,7 +14,7 @@ import { readOwn } from './copiedRows'
 import { CONFLICT } from './copyKeeper'
 import type { CopyLog } from './copyLog'
 import type { CopyStore } from './copyStore'
-import { commandOf, outcomeCommandOf } from './outbox'
+import { changeOf, commandOf, outcomeCommandOf } from './outbox'
 import type { Entry } from './outbox'
 
 /** After so many failures without a reason, the cloud counts as having refused a change. */
@@ -175,9 +177,11 @@ export class SentChanges {
     if (isNull(answer)) return undefined
     const { ok, coll = [] } = (body.isList ? answer : { coll: [answer] }) as SentAnswer
     // A hook of the cloud may have answered something else.
-    const documents = coll
-      .filter(isRecord)
-      .map((json) => [readOwn(this.store.plugin.sync.app, json), json] as const)
+    const documents = coll.filter(isRecord).flatMap((json) => {
+      const document = readOwn(this.store.plugin.sync.app, json)
+      const [, ...below] = withDescendants(document, ALL_LEVELS)
+      return [[document, json] as const, ...below.map((child) => [child, changeOf(child)] as const)]
+    })
     return {
       documents: Object.fromEntries(documents.map(([document, json]) => [document.getDNA(), json])),
       isStored: ok ?? documents.every(([document]) => document.getDocErrors() === ''),
