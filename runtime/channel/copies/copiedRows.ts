@@ -9,7 +9,9 @@ import { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
 import type { DocumentJson } from '../../documents/json/documentJson'
 import { lendStore } from '../../documents/lentStores'
+import { fieldOf } from '../../documents/saving/statements'
 import type { Session } from '../../session/session'
+import { copiedClasses } from './copyKeeper'
 import type { Entry } from './outbox'
 
 /** Copies that were there when their class began to be loaded anew, and that haven't come again yet. */
@@ -105,7 +107,7 @@ export class CopiedRows {
 
   /** Removes all copies of the class. */
   async clear(schema: DocumentSchema): Promise<void> {
-    await this.store.executeSQL(`delete from ${this.tableOf(schema)}`, false)
+    await this.deleteRows(schema, `select ${this.keyOf(schema)} from ${this.tableOf(schema)}`)
     await this.forgetMarks(schema)
   }
 
@@ -118,12 +120,21 @@ export class CopiedRows {
 
   /** Removes the copies of the class that haven't come again. */
   async sweep(schema: DocumentSchema): Promise<void> {
-    const marked = `select key from z_stale where class = ${this.classText(schema)}`
-    await this.store.executeSQL(
-      `delete from ${this.tableOf(schema)} where ${this.keyOf(schema)} in (${marked})`,
-      false,
-    )
+    await this.deleteRows(schema, `select key from z_stale where class = ${this.classText(schema)}`)
     await this.forgetMarks(schema)
+  }
+
+  /**
+   * `keys`: the query that finds them. A document has a row in the table of each class that its own one extends, too. It
+   * stays where that table has copies for itself.
+   */
+  private async deleteRows(schema: DocumentSchema, keys: string): Promise<void> {
+    const { baseMD: base } = schema
+    const copied = copiedClasses(this.session.application).map((other) => other.schema.dmCode)
+    // The query may look into the extending table, so that one comes last.
+    if (base?.dmCode && !copied.includes(base.dmCode)) await this.deleteRows(base, keys)
+    const text = `delete from ${this.tableOf(schema)} where ${this.keyOf(schema)} in (${keys})`
+    await this.store.executeSQL(text, false)
   }
 
   private putOnTop(document: Document, entry: Entry, json: DocumentJson, known: Set<string>): void {
@@ -187,8 +198,8 @@ export class CopiedRows {
     return this.store.quote(dmCode!)
   }
 
-  private keyOf({ keys }: DocumentSchema): string {
-    return joined(keys.map(({ dmCode }) => this.store.quote(dmCode!)))
+  private keyOf(schema: DocumentSchema): string {
+    return joined(schema.keys.map((property) => this.store.quote(fieldOf(property, schema))))
   }
 }
 

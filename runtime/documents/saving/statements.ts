@@ -74,7 +74,7 @@ function tableOf({ dmCode: table, dmSchema: schema }: DocumentSchema): Pick<Quer
 }
 
 /** The column's name in this table. A key may have another name in the table of the base. */
-function fieldOf({ dmCode = '' }: DocumentProperty, { fieldMap }: DocumentSchema): string {
+export function fieldOf({ dmCode = '' }: DocumentProperty, { fieldMap }: DocumentSchema): string {
   return fieldMap[dmCode] ?? dmCode
 }
 
