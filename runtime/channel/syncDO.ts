@@ -122,15 +122,15 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   }
 
   /** Exchanges the documents of which the phone has copies, if there are any. */
-  startSynchronization(): void {
-    this.sync.app.application.copies?.exchange?.(this)
+  startSynchronization(isOwn = false): void {
+    this.sync.app.application.copies?.exchange?.(this, isOwn)
   }
 
   override onProxyMessage(message: SyncMessage): void {
     // Phones change documents by saving them. The cloud doesn't believe their news of changes.
     if (this.sync.isServer) return
     if (message.type === 'docUpdate') this.notices.take(message)
-    else if (message.type === NEWS) this.startSynchronization()
+    else if (message.type === NEWS) this.startSynchronization(message.isOwn === true)
   }
 
   override handleMessage(message: SyncMessage): void {

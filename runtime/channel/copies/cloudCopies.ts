@@ -38,7 +38,7 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     if (app.visitor !== visitor) throw new StatusError(OTHER_USER, CONFLICT)
     return found
   }
-  const told = new WeakSet<SyncDO>()
+  const told = { own: new WeakSet<SyncDO>(), others: new WeakSet<SyncDO>() }
   application.copies = {
     record(plugin, document) {
       useDatabase(plugin)
@@ -58,12 +58,16 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
         if ((await findUser(session)) !== user) throw new StatusError(OTHER_USER, CONFLICT)
       },
       concerns,
-      tell(plugin) {
-        if (told.has(plugin)) return
-        told.add(plugin)
-        plugin.sync.ports.clock.start(Math.random() * SPREAD, () => {
-          told.delete(plugin)
-          plugin.sync.sendMessageToProxy({ class: plugin.id, type: NEWS })
+      tell(plugin, { sender }) {
+        const { sync } = plugin
+        // Whoever has changed something is about to look at it.
+        const isOwn = sender === sync.senderId
+        const waiting = isOwn ? told.own : told.others
+        if (waiting.has(plugin)) return
+        waiting.add(plugin)
+        sync.ports.clock.start(isOwn ? 0 : Math.random() * SPREAD, () => {
+          waiting.delete(plugin)
+          sync.sendMessageToProxy({ class: plugin.id, type: NEWS, ...(isOwn && { isOwn }) })
         })
       },
     },

@@ -39,7 +39,7 @@ export function copyToPhone(application: Application): void {
     async record({ sync }, document) {
       if (names.includes(document.schema.className)) await copiesOf(sync.app).note(document)
     },
-    exchange: ({ sync }) => copiesOf(sync.app).hear(),
+    exchange: ({ sync }, isOwn) => copiesOf(sync.app).hear(isOwn),
   }
   for (const name of names)
     documentsOf(application).keepers.set(name, (session) => new CopiedSide(session.sync!.DO))

@@ -19,8 +19,11 @@ declare module '../../application/application' {
 export interface CopyKeeper {
   /** Notes that a save changes the document, in the save's transaction. Gives the topics that the change concerns. */
   record(plugin: SyncDO, document: Document): Promise<unknown>
-  /** On a phone: there is a connection again, or the cloud has news. */
-  exchange?(plugin: SyncDO): void
+  /**
+   * On a phone: there is a connection again, or the cloud has news. `isOwn`: the phone itself has caused them, by a save or
+   * an operation.
+   */
+  exchange?(plugin: SyncDO, isOwn?: boolean): void
   readonly cloud?: CloudCopies
 }
 
@@ -34,10 +37,10 @@ export interface CloudCopies {
   /** Whether the note is about a document that the session's phone may load, or could load before. */
   concerns(session: Session, note: SyncMessage): boolean
   /** Tells the phone that it has something to ask for. */
-  tell(plugin: SyncDO): void
+  tell(plugin: SyncDO, note: SyncMessage): void
 }
 
-/** The type of the message that sends a phone to ask for changes. It says nothing of them. */
+/** The type of the message that sends a phone to ask for changes. It only says whether the phone has caused them itself. */
 export const NEWS = 'changes'
 
 /** The status of the cloud's refusal when somebody else has signed in meanwhile. */

@@ -71,6 +71,7 @@ export class PhoneCopies {
   private settled: string | undefined
   /** Whether the cloud may have changes that the phone hasn't asked for. */
   private hasNews = true
+  private isSending = false
   /** Whether the cloud has answered changes of the phone since. */
   private hasSent = false
   /** Whether `onChange` has something to hear. */
@@ -100,7 +101,9 @@ export class PhoneCopies {
   }
 
   /** There is a connection again, the cloud has news, or somebody else has signed in. */
-  hear(): void {
+  hear(isOwn = false): void {
+    // After its last change the phone asks by itself.
+    if (isOwn && this.isSending) return
     this.hasNews = true
     if (this.isConnected()) this.start()
     // A browser that keeps nothing has no copies.
@@ -429,9 +432,11 @@ export class PhoneCopies {
 
   private async send(entry: Entry): Promise<void> {
     let isSettled = false
+    this.isSending = true
     try {
       isSettled = await this.changes.send(entry)
     } finally {
+      this.isSending = false
       if (isSettled) this.hasSent = this.hasChanged = true
       else this.hasNews = true
     }

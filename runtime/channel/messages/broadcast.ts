@@ -28,7 +28,7 @@ export function broadcast(sync: Sync, message: SyncMessage): void {
 export async function receiveBroadcast(sync: Sync, message: SyncMessage): Promise<void> {
   if (isNote(message)) {
     const copies = sync.app.application.copies?.cloud
-    if (sync.isServer && copies?.concerns(sync.app, message)) copies.tell(sync.DO)
+    if (sync.isServer && copies?.concerns(sync.app, message)) copies.tell(sync.DO, message)
     return
   }
   const plugin = sync.plugin(message.class)
