@@ -6,6 +6,12 @@ import type { DocUpdateOptions } from '../documents/documentPlugin'
 import type { SyncDO } from './syncDO'
 import type { SyncMessage } from './types'
 
+const UPDATE = 'docUpdate'
+
+export function isDocumentNotice({ class: handler, type }: SyncMessage): boolean {
+  return handler === 'DO' && type === UPDATE
+}
+
 export class DocumentNotices {
   /** All documents of one turn are announced together. */
   private waiting: Document[] = []
@@ -15,7 +21,7 @@ export class DocumentNotices {
   notify(document: Document, options: DocUpdateOptions): void {
     const { allSessions, ...others } = options
     const message: SyncMessage = {
-      type: 'docUpdate',
+      type: UPDATE,
       class: this.plugin.id,
       options: others,
       topics: 'topics' in options ? options.topics : '*',
@@ -26,6 +32,14 @@ export class DocumentNotices {
     const { sync } = this.plugin
     if (allSessions && !sync.app.runsLocally()) sync.run(() => sync.sendMessage({ ...message }))
     this.take(message)
+  }
+
+  /** Gives what its visitor may see of the change to a session whose documents are behind this one. */
+  passOn({ class: handler, type, doc }: SyncMessage): void {
+    const { sync } = this.plugin
+    // Other sessions get the same message.
+    const visible = sync.cloudSide.visibleJson(sync.app, structuredClone(doc))
+    if (visible !== undefined) sync.sendMessageToProxy({ class: handler, type, doc: visible })
   }
 
   take({ doc }: SyncMessage): void {

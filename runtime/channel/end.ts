@@ -60,6 +60,8 @@ export interface CloudSide {
   serve(sync: Sync): ChannelEnd
   /** Removes from a phone's document all that a phone may not say. */
   acceptedJson(session: Session, json: unknown, content?: DocumentClass): unknown
+  /** What the session's visitor may see of documents. */
+  visibleJson(session: Session, json: unknown): unknown
   /** Removes from documents what no phone may see. */
   withoutSecrets(session: Session, json: unknown): unknown
   /** Fails unless the phone that has sent the document may save it. */

@@ -10,6 +10,7 @@ import type { Session } from '../session/session'
 import { inBackground as startRoutine } from '../errors/inBackground'
 import { TurnQueue } from '../database/transactions/turnQueue'
 import { isNote } from './copies/copyKeeper'
+import { isDocumentNotice } from './documentNotices'
 import type { ChannelEnd, CloudSide } from './end'
 import { broadcast, receiveBroadcast } from './messages/broadcast'
 import { sendMessage } from './messages/messages'
@@ -293,6 +294,8 @@ export class Sync {
     const { application } = this.app
     const sent = message as SyncMessage
     if (isNote(sent)) return application.copies?.cloud?.concerns(this.app, sent) !== true
+    // Phones hear of changed documents in another way.
+    if (isDocumentNotice(sent)) return !application.innerChannels.has(this.app.id)
     return application.mayHear?.(this.app, sent) === false
   }
 

@@ -13,7 +13,7 @@ import type {
 import type { DocumentSaveOptions } from '../documents/saving/documentSaving'
 import { NEWS } from './copies/copyKeeper'
 import { getDataStoreHash } from './copies/dataStoreHash'
-import { DocumentNotices } from './documentNotices'
+import { DocumentNotices, isDocumentNotice } from './documentNotices'
 import { remoteCall } from './phone/remoteCall'
 import { remoteLoad } from './phone/remoteLoad'
 import { remoteSave, remoteSaveCollection } from './phone/remoteSave'
@@ -129,12 +129,14 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   override onProxyMessage(message: SyncMessage): void {
     // Phones change documents by saving them. The cloud doesn't believe their news of changes.
     if (this.sync.isServer) return
-    if (message.type === 'docUpdate') this.notices.take(message)
+    if (isDocumentNotice(message)) this.notices.take(message)
     else if (message.type === NEWS) this.startSynchronization(message.isOwn === true)
   }
 
   override handleMessage(message: SyncMessage): void {
-    if (message.type === 'docUpdate' && !this.sync.isServer) this.notices.take(message)
+    if (!isDocumentNotice(message)) return
+    if (this.sync.isServer) this.notices.passOn(message)
+    else this.notices.take(message)
   }
 
   remoteLoad(collection: Collection, options: CollectionLoadOptions): Promise<Collection> {

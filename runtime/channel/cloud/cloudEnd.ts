@@ -4,6 +4,7 @@ import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { asRecord, isRecord } from '../../../common/values'
 import { onConnect, onDisconnect } from '../connectChain'
 import { isNote } from '../copies/copyKeeper'
+import { isDocumentNotice } from '../documentNotices'
 import type { ChannelEnd } from '../end'
 import { serializeError } from '../errors'
 import type { MessageFilters, StoreProgress } from '../messages/messageStore'
@@ -207,6 +208,8 @@ export class CloudEnd implements ChannelEnd {
 
   async mayHear(message: SyncMessage): Promise<boolean> {
     const { app } = this.sync
+    // What it says of a document is cut to what the visitor may see.
+    if (isDocumentNotice(message)) return app.application.innerChannels.has(app.id)
     return !isNote(message) && (await app.application.mayHear?.(app, message)) === true
   }
 

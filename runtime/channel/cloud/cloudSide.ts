@@ -4,11 +4,12 @@ import type { CloudSide } from '../end'
 import { lastRowBefore } from '../phone/remoteLoad'
 import { CloudEnd } from './cloudEnd'
 import { keysOfParent, mustAllowSave } from './documentAccess'
-import { acceptedJson, withoutSecrets } from './documentFilter'
+import { acceptedJson, visibleJson, withoutSecrets } from './documentFilter'
 
 export const cloudSide: CloudSide = {
   serve: (sync) => new CloudEnd(sync),
   acceptedJson,
+  visibleJson: (session, json) => visibleJson(session, json),
   withoutSecrets,
   mustAllowSave: (session, document) => mustAllowSave(session, document, keysOfParent(document)),
   pageEnd: (collection) => lastRowBefore(collection, 1),

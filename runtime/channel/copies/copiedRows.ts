@@ -69,7 +69,10 @@ export class CopiedRows {
     const known = new Set<string>()
     for (const [entry, change] of changes) this.putOnTop(document, entry, change, known)
     const { schema, values } = document
-    if (schema.apart.size > 0) await this.keepApart(document)
+    const isTold = this.session.sync?.DO.notifyDocUpdates === true
+    const stored = schema.apart.size > 0 || isTold ? await this.find(document) : undefined
+    // What only the phone has of it stays.
+    if (stored) for (const name of schema.apart) document.assignValue(name, stored.getColumn(name), false)
     // The cloud leaves out what is null, and what is secret.
     for (const property of schema.properties)
       if (property.isMaster() && values[property.name] === undefined)
@@ -79,13 +82,23 @@ export class CopiedRows {
     document.deleted = false
     await this.write(document)
     if (this.marked.has(schema.className)) await this.unmark(document)
+    if (isTold) this.tell(document, stored)
   }
 
-  /** Takes what only the phone has of the document. */
-  private async keepApart(document: Document): Promise<void> {
+  /** The document as it is stored here. */
+  private async find(document: Document): Promise<Document | undefined> {
     const stored = await loadByDNA(this.session, document.getDNA(), { skipLoad: true })
-    if (!(await stored.load({ childLevel: 0, reload: true, remote: false, dataStore: this.store }))) return
-    for (const name of document.schema.apart) document.assignValue(name, stored.getColumn(name), false)
+    const options = { childLevel: 0, reload: true, remote: false, dataStore: this.store }
+    return (await stored.load(options)) ? stored : undefined
+  }
+
+  /** Whoever shows the document takes its new values, as soon as they are stored. */
+  private tell(document: Document, before: Document | undefined): void {
+    document.intProps.inserted = before === undefined
+    for (const { name } of document.schema.properties)
+      if (before && !isSame(before.getColumn(name), document.getColumn(name)))
+        document.setOriginalValue(name, before.getColumn(name))
+    if (document.isModified(0)) this.store.afterCommit(() => document.notifyDocUpdate({ topics: '*' }))
   }
 
   /** Writes what the user has changed. */
@@ -96,13 +109,15 @@ export class CopiedRows {
   /** The cloud has no such document for this user. */
   async remove(dna: string): Promise<void> {
     if (this.changesOf(dna).some(([, change]) => change['@s.inserted'] === true)) return
-    await this.delete(dna)
+    const document = await this.delete(dna)
+    if (this.session.sync?.DO.notifyDocUpdates) this.tell(document, document)
   }
 
-  private async delete(dna: string): Promise<void> {
+  private async delete(dna: string): Promise<Document> {
     const document = await loadByDNA(this.session, dna, { skipLoad: true })
     document.deleted = true
     await this.write(document)
+    return document
   }
 
   /** Removes all copies of the class. */

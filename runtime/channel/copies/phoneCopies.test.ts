@@ -973,11 +973,14 @@ test('what only the phone has of a document stays there, whatever comes of the o
   expect(await copy.save()).toBe(true)
   expect(copy.Rating).toBe(4)
   expect(await Copied.loadByKey(office, shop.Code)).toMatchObject({ Name: 'Due', Rating: 2 })
+  session.sync!.DO.notifyDocUpdates = true
+  Object.assign(session, { shown: copy })
   shop.Name = 'Tre'
   shop.Rating = 1
   expect(await shop.save()).toBe(true)
   await exchangeAtLast(phone)
   expect(await load()).toMatchObject({ Name: 'Tre', Rating: 4 })
+  await vi.waitFor(() => expect(copy).toMatchObject({ Name: 'Tre', Rating: 4, updated: false }), PATIENCE)
   switchOff(phone)
 })
 

@@ -1,8 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { systemClock } from '../../../common/clock'
+import { Order, Part, registerOrders } from '../../../test/support/orders'
+import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { openSession } from '../../../test/support/session'
+import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { handleMessage } from '../../entry/hostLink'
 import type { FileDriver } from '../../fs/driver'
+import { cloudSide } from '../cloud/cloudSide'
 import { innerSocket } from './innerSocket'
 import { Sync } from '../sync'
 import { PATIENCE } from '../../../test/support/patience'
@@ -29,4 +33,37 @@ test('what the screens of a browser ask for reaches their cloud alone, and news 
   await session.sleep(0)
   expect(heard).not.toHaveBeenCalled()
   sync.enabled = false
+})
+
+test('a changed document reaches the screens of a browser, if their visitor may see it', async () => {
+  const { cloud } = linkPhoneAndCloud({
+    register(application) {
+      registerOrders(application)
+      if (!application.isOffline()) registerCloudParts(application, [cloudPart(Order, { load: 'everybody' })])
+    },
+  })
+  const { createSync } = cloud
+  cloud.createSync = (session) => {
+    if (session.id !== 'screens') return createSync!(session)
+    const openSocket = innerSocket(session, (envelope) =>
+      handleMessage(cloud, { type: 'sync', ...envelope }, { createFileDriver: () => ({}) as FileDriver }),
+    )
+    return new Sync(session, { openSocket, clock: systemClock, cloudSide })
+  }
+  const [screens, office] = [cloud.createSession('screens'), cloud.createSession('office')]
+  Object.assign(screens, { asksCloud: true })
+  Object.assign(screens.sync!, { serverUrl: 'cloud', enabled: true })
+  await vi.waitFor(() => expect(screens.sync!.connectionStatus).toBe('connected'), PATIENCE)
+  const change = (document: Order | Part, values: object): void => {
+    Object.assign(document, { loaded: true, ...values })
+    document.notifyDocUpdate({ allSessions: true })
+  }
+  const order = new Order(screens, { Code: '1', Note: 'old' })
+  const part = new Part(screens, { Code: '1', State: 1 })
+  Object.assign(screens, { order, part })
+  change(new Part(office, { Code: '1', State: 1 }), { State: 2 })
+  change(new Order(office, { Code: '1', Note: 'old' }), { Note: 'new' })
+  await vi.waitFor(() => expect(order.Note).toBe('new'), PATIENCE)
+  expect(part.State).toBe(1)
+  screens.sync!.enabled = false
 })
