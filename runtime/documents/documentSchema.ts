@@ -5,6 +5,7 @@ import { DataSchema } from '../dataMaps/dataSchema'
 import type { QueryObject } from '../database/query'
 import type { TableDefinition } from '../database/schema/definition'
 import type { DataType } from '../values/convert'
+import type { ListOperations } from '../values/valueList'
 import type { Collection } from './collection'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
@@ -241,10 +242,14 @@ export type ColumnsOf<T extends TableDefinition> = {
 /** Length of a GUID as text. A new record draws such a key by itself. */
 const GUID_LENGTH = 36
 
-/** The columns of a table as properties. `defaults`: values of new records. The others take those of the table. */
+/**
+ * The columns of a table as properties. `defaults`: values of new records. The others take those of the table. `lists`: for
+ * columns that hold the values of one.
+ */
 export function columnsOf<const T extends TableDefinition>(
   { fields }: T,
   defaults: Readonly<Record<string, unknown>> = {},
+  lists: Readonly<Record<string, ListOperations>> = {},
 ): ColumnsOf<T> {
   const properties = fields.map(({ name, datatype, maxlen, scale, pk, notn, defval }) => {
     const isGuid = pk === true && datatype === 'id'
@@ -255,6 +260,7 @@ export function columnsOf<const T extends TableDefinition>(
       key: pk,
       required: notn,
       default: Object.hasOwn(defaults, name) ? defaults[name] : defval,
+      ...(lists[name] && { valueList: lists[name] }),
     }
     return [name, property] as const
   })

@@ -47,13 +47,15 @@ test('one program reads a shop’s orders since a day, page by page', async () =
 
 test('another one has their lines, and adds, changes, deletes and calls', async () => {
   const client = o(service, { headers: { ...LOGIN, 'content-type': 'application/json' } })
-  const asked = { $filter: "Stato eq 'N'", $orderby: 'Numero desc', $expand: 'righe' }
+  const asked = { $filter: "Stato eq 'Nuovo'", $orderby: 'Numero desc', $expand: 'righe' }
   const [first] = (await client.get('Comanda').query(asked)) as Order[]
   expect(first).toMatchObject({ Numero: '4', righe: [{ NomeProdotto: 'Focaccia' }] })
   const { Codice } = (await client.post('Comanda', { IDNegozio: shop, Totale: 8 }).query()) as Order
   const waiting = (): Promise<unknown> => client.post('Comanda__daFare', {}).query()
   expect(await waiting()).toBe(3)
-  expect(await client.patch(`Comanda('${Codice}')`, { Stato: 'C' }).query()).toMatchObject({ Stato: 'C' })
+  expect(await client.patch(`Comanda('${Codice}')`, { Stato: 'Chiuso' }).query()).toMatchObject({
+    Stato: 'Chiuso',
+  })
   expect(await waiting()).toBe(2)
   await client.delete(`Comanda('${Codice}')`).query()
   await expect(client.get(`Comanda('${Codice}')`).query()).rejects.toMatchObject({ status: 404 })

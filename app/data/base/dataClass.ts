@@ -26,6 +26,7 @@ import type {
   Session,
   TableDefinition,
 } from '../../../runtime'
+import { columnLists } from '../../tables/columnLists'
 import type { ColumnName, TableName } from '../../tables/definition'
 import { references } from '../../tables/references'
 import type { References } from '../../tables/references'
@@ -139,7 +140,7 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
       name: name ?? classNameOf(table.name),
       model: MODEL,
       table: table.name,
-      properties: columnsOf(table, defaults),
+      properties: columnsOf(table, defaults, columnLists[table.name as TableName]),
       relations: relationsOf(table),
       remoteMethods: {},
     }),

@@ -143,9 +143,9 @@ test('saves, calls, and hears why something can’t be done', async () => {
   expect(await order.save()).toBe(true)
   meanwhile = undefined
   expect([order.getOriginalValue('Stato'), order.Stato, order.updated]).toEqual(['L', 'S', true])
-  order.Stato = 'troppo'
+  order.MsgPrenotazioneRifiutata = '\0'
   expect(await order.save()).toBe(false)
-  expect(order.rowError).toContain('value too long')
+  expect(order.rowError).toContain('not a valid value')
   order.deleted = true
   expect(await order.save()).toBe(true)
   expect(await Comanda.loadByKey(session, order.Codice)).toBeNull()
@@ -165,10 +165,11 @@ test('an endpoint that speaks plainly can do the same', async () => {
   const list = await Comanda.loadCollection(session, {}, { orderBy: 'Numero desc' })
   expect(list.uiRows.map((order) => order?.Numero)).toEqual(['5', '4', '3', '2', '1'])
   const order = (await Comanda.loadByKey(session, list.uiRows[0]!.Codice))!
-  order.Stato = 'S'
+  order.MsgPrenotazioneRifiutata = 'Chiuso'
   expect(await order.save()).toBe(true)
-  expect((await Comanda.loadByKey(session, order.Codice))?.Stato).toBe('S')
-  const made = new Comanda(session, { IDNegozio: shop, Totale: 1 })
+  expect((await Comanda.loadByKey(session, order.Codice))?.MsgPrenotazioneRifiutata).toBe('Chiuso')
+  // It takes the names of a list's values for the values.
+  const made = new Comanda(session, { IDNegozio: shop, Totale: 1, Stato: 'Nuovo' })
   made.inserted = true
   expect(await made.save({ revalidate: false })).toBe(true)
   expect(await Comanda.daFare(session)).toBe(3)

@@ -113,8 +113,8 @@ const numbers = (answer: { body: object }): string =>
 test.each([
   ['Totale gt 20 and Totale le 40', '34'],
   ["Numero eq '2' or Totale eq 50", '25'],
-  ["not (Stato eq 'N')", '135'],
-  ["Stato ne 'N' and not contains(Cliente, '3')", '15'],
+  ["not (Stato eq 'Nuovo')", '135'],
+  ["Stato ne 'Nuovo' and not contains(Cliente, '3')", '15'],
   ["contains(Cliente,'& figli')", '12345'],
   ["startswith(tolower(Cliente), tolower('ROSSI')) and endswith(Cliente, '5')", '5'],
   ["indexof(tolower(Cliente), tolower('figli 4')) gt -1", '4'],
@@ -155,7 +155,7 @@ test('a program gets what it asks for, in its order, with the children that it n
   expect(rowsOf(answer)[0]).toEqual({ Numero: '3', righe: [expect.objectContaining({ Quantita: 3 })] })
   const none = await gino('/Comanda?$top=0&$count=true')
   expect(none.body).toMatchObject({ '@odata.count': 5, value: [] })
-  expect((await gino("/Comanda/$count?$filter=Stato eq 'N'")).text).toBe('2')
+  expect((await gino("/Comanda/$count?$filter=Stato eq 'Nuovo'")).text).toBe('2')
   expect(rowsOf(await gino(`/Comanda(${keys.get('4')})/righe?$filter=Quantita gt 3`))).toHaveLength(1)
 })
 
@@ -197,23 +197,27 @@ test('programs add, change and delete documents, and get them as they are afterw
   })
   expect(made).toMatchObject({
     status: 201,
-    body: { Totale: 12.5, Importo: 12.5, Stato: 'N', Cliente: 'Al banco' },
+    body: { Totale: 12.5, Importo: 12.5, Stato: 'Nuovo', Cliente: 'Al banco' },
   })
   const path = `/Comanda(${String(made.body.Codice)})`
   expect(made.headers.location).toBe(`${ORIGIN}/odata${path}`)
   const change = (method: string, body: object, headers = {}) => gino(path, { method, body, headers })
   // What the shop may not write stays, also when a program sends everything back.
-  expect(await change('PATCH', { ...made.body, Stato: 'L', Totale: 1 })).toMatchObject({
+  expect(await change('PATCH', { ...made.body, Stato: 'InLavorazione', Totale: 1 })).toMatchObject({
     status: 200,
-    body: { Stato: 'L', Totale: 12.5 },
+    body: { Stato: 'InLavorazione', Totale: 12.5 },
   })
-  expect(await change('PUT', { Stato: 'S' })).toMatchObject({
+  expect(await change('PUT', { Stato: 'Spedito' })).toMatchObject({
     status: 200,
-    body: { Stato: 'S', Totale: 12.5 },
+    body: { Stato: 'Spedito', Totale: 12.5 },
   })
-  const minimal = await change('POST', { Stato: 'C' }, { 'x-http-method': 'PATCH', prefer: 'return=minimal' })
+  const minimal = await change(
+    'POST',
+    { Stato: 'Chiuso' },
+    { 'x-http-method': 'PATCH', prefer: 'return=minimal' },
+  )
   expect(minimal).toMatchObject({ status: 204, text: '' })
-  expect((await gino(path)).body).toMatchObject({ Stato: 'C' })
+  expect((await gino(path)).body).toMatchObject({ Stato: 'Chiuso' })
   expect((await gino(path, { method: 'DELETE' })).status).toBe(204)
   expect((await gino(path)).status).toBe(404)
 })
@@ -365,7 +369,7 @@ test('a shop reaches nothing of another, whichever way it asks', async () => {
   for (const [path, request] of [
     [foreign],
     [`${foreign}/righe`],
-    [foreign, { method: 'PATCH', body: { Stato: 'C' } }],
+    [foreign, { method: 'PATCH', body: { Stato: 'Chiuso' } }],
     [foreign, { method: 'DELETE' }],
   ] as [string, ProgramRequest?][])
     expect((await gino(path, request)).status, path).toBe(404)
