@@ -9,6 +9,7 @@ import { input, box, screenOf } from '../view/design'
 import { Session } from '../session/session'
 import type { AppRequest, ResponseBody } from '../session/answers'
 import { processAppMessage } from '../entry/messageIntake'
+import { takeChosenFiles } from './uploads'
 
 class Form extends screenOf('Form', { photo: input({ type: 'file' }), zone: box() }) {}
 
@@ -49,6 +50,22 @@ test('an upload reaches the element that waits for it, and goes with the session
   await opened.session.terminate()
   await opened.session.sleep(0)
   expect(deleted).toEqual(['a.jpg'])
+})
+
+test('a picture that the user has taken stays among the files of the app', async () => {
+  const { application, session } = opened
+  const done = (): Promise<null> => Promise.resolve(null)
+  const storing = { mkDir: done, createFile: done, askFilePublicUrl: done, write: done, close: done }
+  Object.assign(application.fileDriver!, storing, { tempFileName: () => 'new' })
+  const take = vi.fn<(picture: unknown) => void>()
+  session.device.camera.onUpload = take
+  await takeChosenFiles(session, { msgType: 'device-camera' }, [new File(['x'], 'a.PNG')])
+  expect(take).toHaveBeenCalledWith(
+    expect.objectContaining({ path: 'uploaded/new.PNG', originalName: 'a.PNG' }),
+  )
+  await session.terminate()
+  await session.sleep(0)
+  expect(deleted).toEqual([])
 })
 
 test.each<[string, () => void]>([

@@ -14,6 +14,10 @@ import { inBackground } from '../errors/inBackground'
 /** Name of the uploads that bring the files among the arguments of a remote call. */
 export const CALL_UPLOAD = 'remote-call'
 
+const CAMERA = 'device-camera'
+/** The folder for its pictures, which launchers use, too. */
+const PICTURES = 'uploaded'
+
 /** Who takes an upload. */
 interface Receiver {
   /** The answer to the sender. Without this method it only says that the files have come. */
@@ -27,7 +31,7 @@ type ReceiverFinder = (session: Session, elementId: string | undefined) => Recei
 type UploadQuery = NonNullable<HostRequest['query']>
 
 const RECEIVERS: ReadonlyMap<string, ReceiverFinder> = new Map([
-  ['device-camera', findCamera],
+  [CAMERA, findCamera],
   ['signature-pad', findElement],
   ['input-upload', findElement],
   ['dropzone', findDropZone],
@@ -68,7 +72,8 @@ export async function takeChosenFiles(
 ): Promise<string> {
   const receiver = findReceiver(session, query)
   if (!receiver) throw new Error(REFUSAL)
-  const files = await Promise.all(chosen.map((file) => keepChosen(session, file)))
+  const isLasting = query.msgType === CAMERA
+  const files = await Promise.all(chosen.map((file) => keepChosen(session, file, isLasting)))
   inBackground(session, () => receiver.take?.(files))
   return receiver.answer?.(files) ?? ''
 }
@@ -79,9 +84,12 @@ function findReceiver(session: Session, { msgType = '', objId }: UploadQuery = {
   return RECEIVERS.get(msgType)?.(session, objId) ?? null
 }
 
-async function keepChosen({ fs }: Session, chosen: globalThis.File): Promise<File> {
+/** `isLasting`: it stays among the files of the app, which may have noted its path. Others go with the session. */
+async function keepChosen({ fs }: Session, chosen: globalThis.File, isLasting: boolean): Promise<File> {
   const [extension = ''] = /\.[a-z0-9]{1,8}$/i.exec(chosen.name) ?? []
-  const file = fs.file(fs.driver.tempFileName() + extension, internalType.temp)
+  const name = fs.driver.tempFileName() + extension
+  if (isLasting) await fs.directory(PICTURES).create()
+  const file = isLasting ? fs.file(`${PICTURES}/${name}`) : fs.file(name, internalType.temp)
   file.originalName = chosen.name
   await file.create()
   for (let start = 0; start < chosen.size; start += PIECE)
