@@ -432,16 +432,21 @@ export class Document extends DataRow {
 
   /** Whether it is loaded and saved on the cloud. */
   get remote(): boolean {
-    return this.intProps.remote ?? this.class.isRemoteFor(this.app)
+    const { remote, endpoint } = this.intProps
+    return remote ?? (endpoint !== undefined || this.class.isRemoteFor(this.app))
   }
 
   set remote(remote: boolean | undefined) {
     this.intProps.remote = remote
   }
 
-  /** Where the document is kept when it is remote. */
+  /** Where the document is kept when it is remote. One that is set, such as a service on the web, keeps it alone. */
   get remoteSide(): RemoteSide {
     return this.intProps.endpoint ?? remoteSide(this.app, this.schema)
+  }
+
+  set remoteSide(side: RemoteSide | undefined) {
+    this.intProps.endpoint = side
   }
 
   /** The document's own database. Without one it is that of its collection, and at last the session's. */

@@ -48,7 +48,7 @@ interface Children<T extends TableDefinition> extends CollectionDefinition {
 
 export interface Additions<T extends TableDefinition = TableDefinition> extends Pick<
   SchemaDefinition,
-  'derived' | 'memory' | 'query' | 'optimisticLocking' | 'services' | 'apart'
+  'derived' | 'memory' | 'query' | 'optimisticLocking' | 'services' | 'apart' | 'package'
 > {
   readonly collections?: Readonly<Record<string, Children<T>>>
   /** The name of the class, if it differs from the table's. */

@@ -188,6 +188,15 @@ test('a list is stored document by document, each as it would be alone, between 
   expect(validated).toEqual([1, 2, 2, null, 3])
 })
 
+test('one document can be kept elsewhere than the others of its class', async () => {
+  connect(RestEndpoint)
+  const settings = { type: ContentEndpoint, url: 'https://shop.test/api/old' }
+  const part = new Part(session, { Code: PART, Order: ORDER, State: 1 })
+  Object.assign(part, { inserted: true, remoteSide: new ContentEndpoint(session, settings) })
+  expect(await part.save()).toBe(true)
+  expect(sent).toEqual([expect.stringContaining('POST /old/Orders/Part')])
+})
+
 test.each([
   [RestEndpoint, '/Orders/Part'],
   [ContentEndpoint, `/Orders/Part?Order=${ORDER}&stato=>1`],
