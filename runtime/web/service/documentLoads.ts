@@ -29,9 +29,8 @@ export async function answerSet(asked: Asked, open: OpenClass): Promise<WebApiAn
   const { session, resource } = asked
   const options = readOptions(resource.options, open, session)
   const { count, where } = options
-  const wished = Math.trunc(Number(asked.preference('maxpagesize')))
   const [{ documents, next }, total] = await Promise.all([
-    loadPage(session, open, options, wished > 0 ? wished : options.from?.size),
+    loadPage(session, open, options, wishedSize(asked) ?? options.from?.size),
     count ? countAll(session, open, where) : undefined,
   ])
   const form = { ...asked.form, ...options }
@@ -41,7 +40,7 @@ export async function answerSet(asked: Asked, open: OpenClass): Promise<WebApiAn
       ...asked.context(open.name),
       ...(total !== undefined && { '@odata.count': total }),
       value: documents.map((document) => writeDocument(document, open, form)),
-      ...(next && { '@odata.nextLink': nextLink(asked, next) }),
+      ...(next && { '@odata.nextLink': nextLink(asked, { $skiptoken: writePageStart(next) }) }),
     },
   }
 }
@@ -86,12 +85,20 @@ export async function answerChildren(asked: Asked, open: OpenClass, name: string
   const child = open.children.get(name)
   if (!child) throw serviceError('unknownMethod', name)
   const options = readOptions(resource.options, child, session)
-  const { where, orderBy, skip = 0, top, count } = options
+  const { where, skip = 0, top = Infinity, count } = options
   const parent = await findDocument(asked, open)
   const list = parent.getColl(name)
   list.onError = () => undefined
+  if (options.orderBy) list.orderBy = options.orderBy
+  // Without an order among equals, the next page could bring some of them again.
+  const given = list.sortBy.map(({ column, isDescending }) => ({ [column]: isDescending ? 'desc' : 'asc' }))
+  const keys = child.keys.filter((key) => !list.sortBy.some(({ column }) => column === key.name))
+  const orderBy = [...given, ...keys.map((key) => ({ [key.name]: 'asc' }))]
   await list.load({ where, orderBy, childLevel: levelsOf(options) })
-  const documents = [...list].slice(skip, top === undefined ? undefined : skip + top)
+  const size = Math.min(top, wishedSize(asked) ?? Infinity, LARGEST_PAGE)
+  const end = skip + size
+  const documents = [...list].slice(skip, end)
+  const rest = { $skip: String(end), ...(top < Infinity && { $top: String(top - size) }) }
   const form = { ...asked.form, ...options }
   return {
     status: 200,
@@ -99,6 +106,7 @@ export async function answerChildren(asked: Asked, open: OpenClass, name: string
       ...asked.context(typeOf({ list: child.documentClass.schema.className })),
       ...(count && { '@odata.count': list.length }),
       value: documents.map((document) => writeDocument(document, child, form)),
+      ...(size < top && end < list.length && { '@odata.nextLink': nextLink(asked, rest) }),
     },
   }
 }
@@ -173,15 +181,21 @@ async function countAll(session: Session, open: OpenClass, where: QueryOptions['
   return (await load(session, open, { where, pagingMode: offset, pageSize: 1, preCount: true })).length
 }
 
+/** How many documents the program wants at once. */
+function wishedSize(asked: Asked): number | undefined {
+  const wished = Math.trunc(Number(asked.preference('maxpagesize')))
+  return wished > 0 ? wished : undefined
+}
+
 function levelsOf({ childLevel, expand }: QueryOptions): number {
   return childLevel ?? (expand?.size ? 1 : 0)
 }
 
-/** The same question, from there on. */
-function nextLink({ root, url }: Asked, next: PageStart): string {
+/** The same question, from there on. `start`: the options that say where. */
+function nextLink({ root, url }: Asked, start: Readonly<Record<string, string>>): string {
   const replaced = new Set(['$skiptoken', '$skip', '$top'])
   const kept = rawOptions(url).filter((raw) => !replaced.has(readOption(raw)[0]))
-  const token = `$skiptoken=${encodeURIComponent(writePageStart(next))}`
+  const added = Object.entries(start).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
   const [, path = ''] = /^\/[^/]*(\/[^?]*)/.exec(url) ?? []
-  return `${root}${path}?${[...kept, token].join('&')}`
+  return `${root}${path}?${[...kept, ...added].join('&')}`
 }

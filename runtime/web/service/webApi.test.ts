@@ -272,6 +272,13 @@ test('children in a body are changed, added, and with PUT the others go', async 
   expect(await change('PUT')).toEqual([])
   expect(await change('PATCH', 'a', 'b')).toEqual(['a', 'b'])
   expect(await change('PATCH', 'b', 'c')).toEqual(['a', 'b', 'c'])
+  const pages: string[] = []
+  for (let path: string | undefined = `/Bottega(${shop!.Codice})/tag?$orderby=Tag desc`; path;) {
+    const { body } = await ask(path, { headers: { prefer: 'odata.maxpagesize=2' } })
+    pages.push((body.value as { Tag: string }[]).map(({ Tag }) => Tag).join(''))
+    path = (body['@odata.nextLink'] as string | undefined)?.replace(`${ORIGIN}/odata`, '')
+  }
+  expect(pages).toEqual(['cb', 'a'])
   expect(await change('PUT', 'b')).toEqual(['b'])
 })
 
