@@ -13,28 +13,32 @@ import type { Session } from '../../session/session'
 import type { Asked } from './asked'
 import { readDocument, readValue, writeDocument, writeValue } from './documentBody'
 import type { Body } from './documentBody'
-import { findDocument, loadByKey } from './documentLoads'
+import { findDocument, levelsOf, loadByKey } from './documentLoads'
 import { typeOf } from './metadata'
 import { OpenClass, openClasses } from './openClasses'
+import { readOptions } from './queryOptions'
+import type { QueryOptions } from './queryOptions'
 import { serviceError } from './serviceErrors'
 
 export async function insertDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   if (!open.rights.insert) throw serviceError('notAllowedMethod', asked.method)
   if (asked.resource.key !== undefined) throw serviceError('unexpectedKeyPredicate')
+  const options = readOptions(asked.resource.options, open, asked.session)
   const document = new open.documentClass(asked.session)
   document.inserted = true
   await change(document, asked, open)
   const headers = { location: asked.addressOf(document, open) }
-  return { ...(await answerSaved(asked, open, document, 201)), headers }
+  return { ...(await answerSaved(asked, open, document, { status: 201, options })), headers }
 }
 
 export async function updateDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   if (!open.rights.update) throw serviceError('notAllowedMethod', asked.method)
   // Nobody waits for the database to hear that the body is missing.
   asked.readBody()
+  const options = readOptions(asked.resource.options, open, asked.session)
   const document = await findDocument(asked, open)
   await change(document, asked, open)
-  return answerSaved(asked, open, document, 200)
+  return answerSaved(asked, open, document, { status: 200, options })
 }
 
 export async function deleteDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
@@ -60,7 +64,7 @@ async function answerSaved(
   asked: Asked,
   open: OpenClass,
   saved: Document,
-  status: number,
+  { status, options }: { status: number; options: QueryOptions },
 ): Promise<WebApiAnswer> {
   if (asked.preference('return') === 'minimal') return { status: 204 }
   const hasChildren = Object.keys(asked.readBody()).some((name) => open.children.has(name))
@@ -70,10 +74,12 @@ async function answerSaved(
       return [property.name, value instanceof Date ? property.valueToString(value, saved.app) : value]
     }),
   )
-  const document = (await loadByKey(asked.session, open, key, hasChildren ? 1 : 0)) ?? saved
+  const childLevel = Math.max(levelsOf(options), hasChildren ? 1 : 0)
+  const document = (await loadByKey(asked.session, open, key, childLevel)) ?? saved
+  const form = { ...asked.form, ...options }
   return {
     status,
-    body: { ...asked.context(`${open.name}/$entity`), ...writeDocument(document, open, asked.form) },
+    body: { ...asked.context(`${open.name}/$entity`), ...writeDocument(document, open, form) },
   }
 }
 

@@ -187,7 +187,7 @@ function wishedSize(asked: Asked): number | undefined {
   return wished > 0 ? wished : undefined
 }
 
-function levelsOf({ childLevel, expand }: QueryOptions): number {
+export function levelsOf({ childLevel, expand }: QueryOptions): number {
   return childLevel ?? (expand?.size ? 1 : 0)
 }
 

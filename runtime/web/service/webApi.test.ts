@@ -211,6 +211,8 @@ test('programs add, change and delete documents, and get them as they are afterw
     status: 200,
     body: { Stato: 'Spedito', Totale: 12.5 },
   })
+  const short = await gino(`${path}?$select=Stato`, { method: 'PATCH', body: { Stato: 'Chiuso' } })
+  expect(short.body).toEqual({ '@odata.context': expect.any(String) as string, Stato: 'Chiuso' })
   const minimal = await change(
     'POST',
     { Stato: 'Chiuso' },
@@ -319,6 +321,7 @@ test.each<[ProgramRequest & { path: string }, number, string?]>([
     'text/plain',
   ],
   [{ path: '/Comanda', method: 'POST', body: '{' }, 400, 'Malformed'],
+  [{ path: '/Comanda?x=1', method: 'POST', body: {} }, 400, "Option 'x' is unknown"],
   [
     { path: '/Comanda', method: 'POST', body: { Totale: 'molto' } },
     400,
