@@ -1,6 +1,7 @@
 // The cloud's notes of changed documents, for phones that keep copies. A note names the document and holds no new values.
 // Each phone gets the document as it is when the phone asks, if it may load it then.
 
+import type { Database } from '../../database/database'
 import type { Document } from '../../documents/document'
 import { documentsOf } from '../../documents/documents'
 import { parseDNA } from '../../documents/dna'
@@ -8,7 +9,12 @@ import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { Session } from '../../session/session'
 import { findRows, holds } from '../cloud/documentAccess'
-import { BOOKKEEPING_ROW, loadMessages, storeProgress } from '../messages/storedMessages'
+import {
+  BOOKKEEPING_ROW,
+  deleteExpiredMessages,
+  loadMessages,
+  storeProgress,
+} from '../messages/storedMessages'
 import { isWanted } from '../messages/messages'
 import type { Sync } from '../sync'
 import type { SyncDO } from '../syncDO'
@@ -49,14 +55,12 @@ export async function record(
     (other) => other.schema.dmCode === schema.dmCode && other.schema.datamodel === schema.datamodel,
   )
   if (copied.length === 0) return undefined
-  // In another database the note could be lost while the change is stored.
-  if (!dataStore || plugin.dataStore?.schema.name !== dataStore.schema.name)
-    throw new Error(`Copies of ${schema.className} need a channel that uses its database`)
   const options: { topics?: unknown } = { topics: '*' }
   await document.onGetTopics?.(options)
   const { topics } = options
   if (topics === undefined) return undefined
   for (const body of copied.flatMap((other) => notesOf(document, other))) {
+    // In another database the note could be lost while the change is stored.
     const message = { class: plugin.id, ttl: NOTE_LIFE, topics, body, dataStore } as SyncMessage
     await plugin.sync.sendMessage(message)
   }
@@ -87,9 +91,14 @@ function notesOf(document: Document, copied: DocumentClass): Note[] {
   return former === dna ? [note] : [{ dna: former, stt: 'D', was }, note]
 }
 
-export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<Changes, keyof Standing>> {
+/** `database`: that of the notes. */
+export async function findChanges(
+  plugin: SyncDO,
+  sent: unknown,
+  database: Database,
+): Promise<Omit<Changes, keyof Standing>> {
   const { sync } = plugin
-  const { settled, last: newest } = await storeProgress(sync, plugin.id)
+  const { settled, last: newest } = await storeProgress(sync, plugin.id, database)
   const nothing = {
     documents: [],
     gone: [],
@@ -102,7 +111,12 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
   if (from === settled) return nothing
   const notes =
     Number.isSafeInteger(from) && from >= BOOKKEEPING_ROW
-      ? await loadMessages(sync, plugin.id, { fromId: from, toId: settled, top: sync.maxMessages + 1 })
+      ? await loadMessages(
+          sync,
+          plugin.id,
+          { fromId: from, toId: settled, top: sync.maxMessages + 1 },
+          database,
+        )
       : []
   // The note at the phone's position is read again. Without it, later ones may be gone as well. The first row is no note, and
   // tells since when there have been any.
@@ -111,12 +125,15 @@ export async function findChanges(plugin: SyncDO, sent: unknown): Promise<Omit<C
   const options = { resync: known?.id !== from || known.ts!.getTime() < earliest }
   await plugin.onResyncRequired?.(options)
   if (options.resync) {
-    sync.run(() => plugin.deleteExpiredMessages())
+    sync.run(() => deleteExpiredMessages(sync, plugin.id, database))
     return { ...nothing, isLost: true }
   }
-  const copied = copiedClasses(sync.app.application).map(({ schema }) => schema.className)
+  const copied = copiedClasses(sync.app.application)
+    .filter(({ schema }) => schema.datamodel === database.schema.name)
+    .map(({ schema }) => schema.className)
   const changed = byDocument(await wantedNotes(sync, notes.slice(1)))
-  // An older version of the app may have noted changes of classes that this one no longer copies.
+  // An older version of the app may have noted changes of classes that this one no longer copies, and two definitions may
+  // describe one database.
   for (const dna of changed.keys()) if (!copied.includes(parseDNA(dna).className)) changed.delete(dna)
   const copies = await loadCopies(sync.app, [...changed.keys()])
   const lost = [...changed].filter(([dna]) => !copies.has(dna))

@@ -2,15 +2,18 @@
 // load, as they are when the phone asks.
 
 import type { Application } from '../../application/application'
+import type { Database } from '../../database/database'
+import { allDone } from '../../documents/allDone'
+import type { DocumentClass } from '../../documents/documentClass'
 import { StatusError } from '../../errors/statusError'
 import { computeHash, hashPassword } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import type { Visitor } from '../../session/visitor'
 import { findRows, mayWrite } from '../cloud/documentAccess'
-import { getLastSynchronization } from '../messages/storedMessages'
+import { getLastSynchronization, openDataStore } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { concerns, findChanges, record } from './changeNotes'
-import { CONFLICT, copiedClasses, NEWS } from './copyKeeper'
+import { CONFLICT, copiedClasses, copiedModels, NEWS } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { findCurrent, loadPackage } from './copyPackages'
 import { tableEntry } from './dataStoreHash'
@@ -25,35 +28,38 @@ const SPREAD = 1000
  */
 export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
   const classes = copiedClasses(application)
+  const models = copiedModels(application)
   const findUser = ({ visitor }: Session): Promise<string> => computeHash(userOf(visitor) ?? '')
+  /** `asked`: the name of the database for whose copies the phone asks. */
+  const modelOf = (asked?: unknown): string => models.find((model) => model === asked) ?? models[0]!
   /** The notes are where the documents are, whatever the channel uses for its other messages. */
-  const useDatabase = (plugin: SyncDO): void => {
-    if (!plugin.dataStore) plugin.dataStore = classes[0]?.schema.datamodel
-  }
-  const answer = async (plugin: SyncDO, find: () => Promise<object>): Promise<object> => {
-    useDatabase(plugin)
+  const notesIn = ({ sync }: SyncDO, model: string): Database => openDataStore(sync.app, model)!
+  const answer = async (
+    plugin: SyncDO,
+    asked: unknown,
+    find: (model: string) => Promise<object>,
+  ): Promise<object> => {
     const { app } = plugin.sync
     const { visitor } = app
-    const found = { ...(await findStanding(app, await findUser(app))), ...(await find()) }
+    const model = modelOf(asked)
+    const ofModel = classes.filter(({ schema }) => schema.datamodel === model)
+    const found = { ...(await findStanding(app, await findUser(app), ofModel)), ...(await find(model)) }
     if (app.visitor !== visitor) throw new StatusError(OTHER_USER, CONFLICT)
     return found
   }
   const told = { own: new WeakSet<SyncDO>(), others: new WeakSet<SyncDO>() }
   application.copies = {
-    record(plugin, document) {
-      useDatabase(plugin)
-      return record(plugin, document, classes)
-    },
+    record: (plugin, document) => record(plugin, document, classes),
     cloud: {
       commands: {
-        changes: (plugin, { from }) => answer(plugin, () => findChanges(plugin, from)),
-        resyncClass: (plugin, { dna }) => answer(plugin, () => loadPackage(plugin, dna)),
-        currentCopies: (plugin, { dnas }) => answer(plugin, () => findCurrent(plugin.sync.app, dnas)),
+        changes: (plugin, { from, model: asked }) =>
+          answer(plugin, asked, (model) => findChanges(plugin, from, notesIn(plugin, model))),
+        resyncClass: (plugin, { dna, model }) => answer(plugin, model, () => loadPackage(plugin, dna)),
+        currentCopies: (plugin, { dnas, model }) =>
+          answer(plugin, model, () => findCurrent(plugin.sync.app, dnas)),
       },
-      prepare(plugin) {
-        useDatabase(plugin)
-        return getLastSynchronization(plugin.sync, plugin.id)
-      },
+      prepare: (plugin) =>
+        allDone(models, (model) => getLastSynchronization(plugin.sync, plugin.id, notesIn(plugin, model))),
       async mustBe(session, user) {
         if ((await findUser(session)) !== user) throw new StatusError(OTHER_USER, CONFLICT)
       },
@@ -74,12 +80,16 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
   }
 }
 
-async function findStanding(session: Session, user: string): Promise<Standing> {
+async function findStanding(
+  session: Session,
+  user: string,
+  classes: readonly DocumentClass[],
+): Promise<Standing> {
   const { application } = session
   const scopes: Record<string, string> = {}
   const forAll: string[] = []
   const writable: string[] = []
-  for (const { schema } of copiedClasses(application)) {
+  for (const { schema } of classes) {
     const conditions = findRows(session, schema, 'load')
     if (!conditions) continue
     if (mayWrite(session, schema)) writable.push(schema.className)

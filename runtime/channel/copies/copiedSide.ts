@@ -16,16 +16,22 @@ import { childDocuments, withDescendants } from '../../documents/tree/childColle
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import type { SyncDO } from '../syncDO'
-import { copiedClasses } from './copyKeeper'
+import { copiedClasses, copiedModels } from './copyKeeper'
 import { PhoneCopies } from './phoneCopies'
 
-const opened = new WeakMap<SyncDO, PhoneCopies>()
+/** By the names of their databases. */
+const opened = new WeakMap<SyncDO, Map<string, PhoneCopies>>()
 
-/** The copies of the phone's session, for those who tell its user of them. */
-export function copiesOf({ sync }: Session): PhoneCopies {
-  if (!sync) throw new Error('Copies need a channel to the cloud')
-  const copies = opened.get(sync.DO) ?? new PhoneCopies(sync.DO)
-  opened.set(sync.DO, copies)
+/**
+ * The copies of the phone's session, for those who tell its user of them. An app whose copied classes are in several
+ * databases names one.
+ */
+export function copiesOf({ sync, application }: Session, model = copiedModels(application)[0]): PhoneCopies {
+  if (!sync || model === undefined) throw new Error('Copies need a channel to the cloud, and a copied class')
+  const known = opened.get(sync.DO) ?? new Map<string, PhoneCopies>()
+  opened.set(sync.DO, known)
+  const copies = known.get(model) ?? new PhoneCopies(sync.DO, model)
+  known.set(model, copies)
   return copies
 }
 
@@ -34,22 +40,30 @@ export function copiesOf({ sync }: Session): PhoneCopies {
  * are registered.
  */
 export function copyToPhone(application: Application): void {
-  const names = copiedClasses(application).map(({ schema }) => schema.className)
+  const classes = new Map(
+    copiedClasses(application).map(({ schema }) => [schema.className, schema.datamodel!] as const),
+  )
   application.copies = {
     async record({ sync }, document) {
-      if (names.includes(document.schema.className)) await copiesOf(sync.app).note(document)
+      const model = classes.get(document.schema.className)
+      if (model) await copiesOf(sync.app, model).note(document)
     },
-    exchange: ({ sync }, isOwn) => copiesOf(sync.app).hear(isOwn),
+    exchange({ sync }, isOwn) {
+      for (const model of copiedModels(application)) copiesOf(sync.app, model).hear(isOwn)
+    },
   }
-  for (const name of names)
-    documentsOf(application).keepers.set(name, (session) => new CopiedSide(session.sync!.DO))
+  for (const [name, model] of classes)
+    documentsOf(application).keepers.set(name, (session) => new CopiedSide(session.sync!.DO, model))
 }
 
 class CopiedSide implements RemoteSide {
   private readonly copies: PhoneCopies
 
-  constructor(private readonly plugin: SyncDO) {
-    this.copies = copiesOf(plugin.sync.app)
+  constructor(
+    private readonly plugin: SyncDO,
+    private readonly model: string,
+  ) {
+    this.copies = copiesOf(plugin.sync.app, model)
   }
 
   async remoteLoad(
@@ -117,10 +131,14 @@ class CopiedSide implements RemoteSide {
     return isStored
   }
 
-  /** Keys that the cloud counts aren't known here, and documents with the same key can't be told apart. */
+  /**
+   * Keys that the cloud counts aren't known here, documents with the same key can't be told apart, and those of two databases
+   * can't be stored together.
+   */
   private async keepsAll(documents: readonly Document[]): Promise<boolean> {
     const names = new Set(documents.map((document) => document.getDNA()))
     if (names.size === 0 || names.size < documents.length || !documents.every(hasKeys)) return false
+    if (documents.some(({ schema }) => schema.datamodel !== this.model)) return false
     for (const name of new Set(documents.map(({ schema }) => schema.className))) {
       const ofClass = documents.filter(({ schema }) => schema.className === name)
       if (!(await this.copies.keeps(name, ofClass))) return false

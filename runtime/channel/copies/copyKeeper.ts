@@ -94,6 +94,11 @@ export interface Package extends Standing {
   readonly last?: string | undefined
 }
 
+/** The databases of the copied classes. Each has notes, an outbox and a position of its own. */
+export function copiedModels(application: Application): string[] {
+  return [...new Set(copiedClasses(application).flatMap(({ schema }) => schema.datamodel ?? []))]
+}
+
 export function copiedClasses(application: Application): DocumentClass[] {
   return application.classes.names().flatMap((name) => {
     const found = findDocumentClass(application, name)

@@ -7,7 +7,7 @@ import { parseDNA } from '../../documents/dna'
 import type { DocumentClass } from '../../documents/documentClass'
 import { BOOKKEEPING_ROW } from '../messages/messageStore'
 import type { MessageStore } from '../messages/messageStore'
-import { openMessages } from '../messages/storedMessages'
+import { openDataStore, openMessages } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { CopiedRows } from './copiedRows'
 import { copiedClasses } from './copyKeeper'
@@ -60,9 +60,14 @@ export class CopyStore {
   /** The copied classes by their names. */
   readonly classes: ReadonlyMap<string, DocumentClass>
 
-  constructor(readonly plugin: SyncDO) {
+  constructor(
+    readonly plugin: SyncDO,
+    /** The name of the database. */
+    readonly model: string,
+  ) {
     const classes = copiedClasses(plugin.sync.app.application)
-    this.classes = new Map(classes.map((copied) => [copied.schema.className, copied]))
+    const own = classes.filter(({ schema }) => schema.datamodel === model)
+    this.classes = new Map(own.map((copied) => [copied.schema.className, copied]))
   }
 
   isCopied(dna: string): boolean {
@@ -74,7 +79,8 @@ export class CopyStore {
    * with it. `given`: that of a transaction which this one has to join.
    */
   async transaction<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
-    const { dataStore, sync, id } = this.plugin
+    const { sync, id } = this.plugin
+    const dataStore = openDataStore(sync.app, this.model)
     if (!dataStore) throw new Error('The phone has no database for copies')
     const database = given ?? dataStore.apart()
     const messages = openMessages(sync, id, database)

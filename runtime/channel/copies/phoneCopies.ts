@@ -81,10 +81,14 @@ export class PhoneCopies {
   private isFull = false
   private retry: Timer | undefined
 
-  constructor(private readonly plugin: SyncDO) {
+  /** `model`: the name of the database in which they are. */
+  constructor(
+    private readonly plugin: SyncDO,
+    model: string,
+  ) {
     this.session = plugin.sync.app
     this.log = new CopyLog(plugin)
-    this.store = new CopyStore(plugin)
+    this.store = new CopyStore(plugin, model)
     this.changes = new SentChanges(this.store, this.log)
   }
 
@@ -443,7 +447,7 @@ export class PhoneCopies {
   }
 
   private async ask<T>(command: Command): Promise<T> {
-    return (await this.plugin.sendCommand(command)) as T
+    return (await this.plugin.sendCommand({ ...command, model: this.store.model })) as T
   }
 
   /** What the phone says of its user. */

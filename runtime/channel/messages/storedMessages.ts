@@ -36,9 +36,12 @@ export async function loadMessages(
   sync: Sync,
   handler: string,
   filters: MessageFilters,
+  database?: Database,
 ): Promise<SyncMessage[]> {
   const owner = sync.plugin(handler) ?? sync
-  const messages = await store(sync, handler).load(filters, (options) => owner.onMessagesLoading?.(options))
+  const messages = await store(sync, handler, database).load(filters, (options) =>
+    owner.onMessagesLoading?.(options),
+  )
   if (handler) for (const message of messages) message.class = handler
   return messages
 }
@@ -51,28 +54,30 @@ export async function deleteStoredMessage(sync: Sync, { uid, class: handler }: S
   if (uid) await store(sync, handler ?? '').delete({ uid })
 }
 
-export async function deleteExpiredMessages(sync: Sync, handler: string): Promise<void> {
-  await store(sync, handler).delete({ expired: true })
+export async function deleteExpiredMessages(sync: Sync, handler: string, database?: Database): Promise<void> {
+  await store(sync, handler, database).delete({ expired: true })
 }
 
 export function storedMessageCount(sync: Sync, handler: string): Promise<number> {
   return store(sync, handler).count()
 }
 
-export function storeProgress(sync: Sync, handler: string): Promise<StoreProgress> {
-  return store(sync, handler).progress()
+export function storeProgress(sync: Sync, handler: string, database?: Database): Promise<StoreProgress> {
+  return store(sync, handler, database).progress()
 }
 
 /** What the phone has noted after its last synchronisation. */
 export async function getLastSynchronization(
   sync: Sync,
   handler: string,
+  database?: Database,
 ): Promise<{ id: unknown; ts: Date | undefined }> {
-  const [row] = await store(sync, handler).load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
+  const [row] = await store(sync, handler, database).load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
   if (!row) throw new Error('message with id = 1 not found')
   return { id: row.body, ts: row.ts }
 }
 
+/** `chosen`: another database than that of the channel or plugin. */
 function store(sync: Sync, handler: string, chosen?: Database): MessageStore {
   const plugin = sync.plugin(handler)
   const database = chosen ?? (plugin ? plugin.dataStore : sync.dataStore)
