@@ -31,6 +31,9 @@ export async function doDocumentCommand(
   const copies = plugin.sync.app.application.copies?.cloud
   const ofCopies = copies && Object.hasOwn(copies.commands, command.id) && copies.commands[command.id]
   if (!isKnown && !ofCopies) throw new Error(`Command ${command.id} not supported`)
+  // Only changes that have waited on a phone name their user.
+  const isSynchronisation = ofCopies || command.user !== undefined
+  if (isSynchronisation && plugin.sync.serviceDisabled) throw new Error('Sync service is disabled')
   // Filters are checked where they are read.
   const documents = { ...command, filters: undefined }
   if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')

@@ -860,8 +860,8 @@ test('a document is saved with those below it, also without a network, and after
   phone.link.unreachable = true
   phone.link.cut()
   await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
-  const names = async (shops: Collection): Promise<unknown[]> =>
-    Array.from(await shops.reload(), (each) => each.getColumn('Name')).toSorted()
+  const names = async (shops: Collection): Promise<string[]> =>
+    Array.from(await shops.reload(), (each) => String(each.getColumn('Name'))).toSorted()
 
   const person = (await Person.loadByKey(session, 'ned', { childLevel: 1 }))!
   person.Name = 'Neddo'
@@ -877,9 +877,12 @@ test('a document is saved with those below it, also without a network, and after
   // Hooks may count with all that is below a document.
   const seen: unknown[] = []
   const { cloudParts } = documentsOf(cloud)
-  const onSave = ({ shops }: Person, phase: string): void =>
-    void (phase === 'beforeSave' && seen.push(shops.length))
-  cloudParts.set('Test.Person', { ...cloudParts.get('Test.Person')!, onSave: onSave as never })
+  cloudParts.set('Test.Person', {
+    ...cloudParts.get('Test.Person')!,
+    onSave(saved, phase) {
+      if (phase === 'beforeSave') seen.push((saved as Person).shops.length)
+    },
+  })
   phone.link.unreachable = false
   await exchangeAtLast(phone)
   expect(seen).toEqual([0, 2])
