@@ -66,6 +66,14 @@ export class Notification {
     request.setResult()
   }
 
+  // A page has no mark on its icon, and the browser keeps its notifications. Nobody waits for these.
+  setBadge(): void {}
+  clear(): void {}
+  clearAll(): void {}
+  cancel(): void {}
+  cancelAll(): void {}
+  push(): void {}
+
   async schedule(request: PluginRequest): Promise<void> {
     if (permission() !== 'granted') throw new Error(DENIED)
     const { active } = await this.worker()

@@ -64,12 +64,13 @@ export class Speech {
   }
 
   async hasPermission(request: PluginRequest): Promise<void> {
-    const asked = navigator.permissions.query({ name: 'microphone' })
-    const state = await asked.then(
-      (permission) => permission.state,
-      () => 'prompt',
-    )
-    request.setResult(state !== 'denied')
+    try {
+      const { state } = await navigator.permissions.query({ name: 'microphone' })
+      request.setResult(state !== 'denied')
+    } catch {
+      // This browser only tells when it is asked for the microphone.
+      await this.requestPermission(request)
+    }
   }
 
   async requestPermission(request: PluginRequest): Promise<void> {
