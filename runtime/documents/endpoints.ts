@@ -22,6 +22,8 @@ export interface EndpointRequest {
   readonly query: string[]
   readonly headers: Record<string, string>
   body?: unknown
+  /** The document, list or class that is loaded, saved or called. */
+  subject?: object
 }
 
 export interface EndpointSettings {
@@ -32,7 +34,7 @@ export interface EndpointSettings {
   /** Sees each request before it leaves, and may change it. An error stops it. */
   beforeRequest?(request: EndpointRequest): unknown
   /** Sees each answer before it is read, and may change it. */
-  afterRequest?(answer: UrlResponse): unknown
+  afterRequest?(answer: UrlResponse, request: EndpointRequest): unknown
   /** The name of the class at the service. */
   readonly resource?: string
   /** Properties that have other names there. */

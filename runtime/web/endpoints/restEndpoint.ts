@@ -101,7 +101,7 @@ export class RestEndpoint implements RemoteSide {
     documentClass: DocumentClass,
     options: CollectionLoadOptions,
   ): Promise<Batch> {
-    const request = this.request('GET', this.pathOf(documentClass))
+    const request = this.request('GET', this.pathOf(documentClass), collection)
     const key = options.loadType === loadTypes.load && this.keyOf(collection.getDocTemplate(false))
     if (key) {
       request.path += key
@@ -126,7 +126,8 @@ export class RestEndpoint implements RemoteSide {
     // Another server must not get the password.
     if (next !== url && !next.startsWith(`${url}/`) && !next.startsWith(`${url}?`))
       throw new Error('The service sends us to another address for the next documents')
-    return this.readBatch(await this.send(this.request('GET', next.slice(url.length))), documentClass)
+    const request = this.request('GET', next.slice(url.length), documentClass)
+    return this.readBatch(await this.send(request), documentClass)
   }
 
   /** Asks only for the children of their parent. */
@@ -192,7 +193,7 @@ export class RestEndpoint implements RemoteSide {
     const parts = document.getAllDocuments(childLevel)
     // The user may go on changing it. What was sent is what the service has.
     const sent = document.intoJSON({ childLevel, skipNulls: false, skipErrors: true })
-    const request = this.request(deleted ? 'DELETE' : inserted ? 'POST' : 'PUT', path)
+    const request = this.request(deleted ? 'DELETE' : inserted ? 'POST' : 'PUT', path, document)
     try {
       if (!inserted && !key) throw new Error('A document without a key can’t be found again')
       if (!inserted) request.path += key
@@ -239,9 +240,8 @@ export class RestEndpoint implements RemoteSide {
       .map(([name, type], i) => [name, this.writeArgument(name, args[i], type)] as const)
     const key = target instanceof Document ? this.keyOf(target) : ''
     if (key === undefined) throw new Error('A document without a key can’t be found again')
-    const answer = await this.send(
-      this.callRequest({ documentClass, key, method, call }, Object.fromEntries(values)),
-    )
+    const request = this.callRequest({ documentClass, key, method, call }, Object.fromEntries(values))
+    const answer = await this.send({ ...request, subject: target })
     return answer.status === 204 || !call.returns ? null : this.readResult(answer.body, call.returns)
   }
 
@@ -372,8 +372,8 @@ export class RestEndpoint implements RemoteSide {
 
   // --- Requests ---
 
-  protected request(method: string, path: string): EndpointRequest {
-    return { method, path, query: [], headers: {} }
+  protected request(method: string, path: string, subject?: object): EndpointRequest {
+    return { method, path, query: [], headers: {}, ...(subject && { subject }) }
   }
 
   /** `expected`: statuses that are no failures. */
@@ -389,7 +389,7 @@ export class RestEndpoint implements RemoteSide {
       ...(authentication && { authentication }),
       ...(body !== undefined && { body: JSON.stringify(body), bodyType: 'application/json' }),
     })
-    await settings.afterRequest?.(answer)
+    await settings.afterRequest?.(answer, request)
     if (answer.error) throw answer.error
     const text = typeof answer.body === 'string' ? answer.body : ''
     const isJson = /^application\/json\b/i.test(answer.headers?.['content-type'] ?? '')
