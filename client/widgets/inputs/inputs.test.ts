@@ -3,7 +3,10 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told, update } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
 
 let browser: Browser
 beforeAll(async () => {
@@ -25,6 +28,15 @@ test('a saved colour is told, and the panel closes', async () => {
   await page.getByRole('button', { name: 'Salva e chiudi' }).click()
   expect(await told(page)).toEqual([['field.value', '#FF0000'], 'field onChange'])
   await page.getByRole('dialog', { name: 'Scelta del colore' }).waitFor({ state: 'hidden' })
+})
+
+test('a picker on a tab that nobody has opened yet answers with its colour', async () => {
+  const picker = { class: 'ColorPicker', id: 'field', value: '#123456' }
+  const tab = { class: 'Container', id: 'tab', visible: false, children: [picker] }
+  const page = await openWidgets(browser, [tab], { fixture: 'client/widgets/others.fixture.ts' })
+  await call(page, 'field', 'getColor', 'hexa', 'question')
+  const heard = (): Promise<unknown> => page.evaluate(() => fixture.sent.at(-1)?.content)
+  await expect.poll(heard).toEqual({ res: '#123456', cbId: 'question' })
 })
 
 test('a slider tells what the user has chosen, not what the app has set', async () => {

@@ -45,6 +45,7 @@ export class Picker {
       showAlways: isInline,
       useAsButton: isInline,
       disabled: disabled === true,
+      defaultRepresentation: 'HEXA',
       components: {
         hue: true,
         preview: isFull,
@@ -64,7 +65,7 @@ export class Picker {
         'btn:cancel': htmlEscape(cancelString ?? 'Cancel'),
       },
     })
-    this.picker.on('init', () => this.show(value || FIRST))
+    this.show(value || FIRST)
     this.picker.on('save', (colour: Pickr.HSVaColor | null) => {
       this.tell(colour, 'onChange')
       if (!isInline) this.picker.hide()

@@ -1,4 +1,5 @@
-// Wraps a published component. Its library is loaded when the node first has a size, so that no screen waits for it.
+// Wraps a published component. Its library is loaded when the node first has a size, so that no screen waits for it, or
+// when the application side asks it something.
 // The component gets all changes of a turn together. When a setting can't be changed on it, a new one is made.
 
 import { nextTurn } from '../../../common/turns'
@@ -30,6 +31,7 @@ export type CreateComponent<Component, Settings> = (node: HTMLElement, settings:
 export class WrappedComponent<Component, Settings extends object> {
   current: Component | undefined
   private isClosed = false
+  private isAsked = false
   /** The present settings have been tried, and may have failed. */
   private isTried = false
   private create: CreateComponent<Component, Settings> | undefined
@@ -64,6 +66,12 @@ export class WrappedComponent<Component, Settings extends object> {
     })
   }
 
+  /** Somebody wants to know something of the component, so it comes even to a node that nobody has seen. */
+  bring(): void {
+    this.isAsked = true
+    this.apply()
+  }
+
   /** The node may still be seen for a while, until it has left. */
   close(): void {
     this.isClosed = true
@@ -79,7 +87,8 @@ export class WrappedComponent<Component, Settings extends object> {
   }
 
   private apply(): void {
-    if (this.isClosed || this.isWaiting || !this.node.isConnected || this.node.offsetWidth === 0) return
+    if (this.isClosed || this.isWaiting || !this.node.isConnected) return
+    if (this.node.offsetWidth === 0 && !this.isAsked) return
     const { create, kind, settings } = this
     if (!create) {
       this.load()

@@ -32,7 +32,7 @@ export const editorMethods = {
 }
 
 export interface Wrapping<R extends WidgetRow, Component, Settings extends object> {
-  /** Loads the library when the widget is first seen. */
+  /** Loads the library when the widget is first seen or asked. */
   load: () => Promise<(node: HTMLElement, settings: Settings, element: Wrapped) => Component>
   destroy: (component: Component) => void
   /** Settings that can be changed on the running component. All others need a new one. */
@@ -46,7 +46,7 @@ export interface Wrapping<R extends WidgetRow, Component, Settings extends objec
   rows?: (rows: Rows) => Partial<Settings>
   /** The settings that take a function for an event, and what the application side gets of its argument. */
   events?: { [Name in keyof R['events']]: keyof Settings }
-  notice?: (info: never) => unknown
+  notice?: (info: never, element: Wrapped) => unknown
   methods: Answers<R, Component>
 }
 
@@ -119,7 +119,7 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
       const heard = Object.entries(parts.events ?? {}).filter(([name]) => names.includes(name))
       const listeners = heard.map(([name, setting]) => [
         setting,
-        (info: never) => this.sendEvent(name, parts.notice?.(info)),
+        (info: never) => this.sendEvent(name, parts.notice?.(info, this)),
       ])
       if (heard.length > 0) this.component.set(Object.fromEntries(listeners) as Partial<Settings>)
     }
@@ -161,6 +161,7 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
         const answer = method.call(this, component, ...given)
         if (answers) this.sendResult(answer, question)
       })
+      if (answers) this.component.bring()
     })
   }
   return WrappedWidget
