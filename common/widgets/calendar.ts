@@ -2,14 +2,18 @@
 // "color", "allDay".
 
 import type { CalendarOptions } from 'fullcalendar'
+import type { ClickEvent } from '../events'
 import { answers, does, given, told } from '../widgetMembers'
 import type { Plain } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
 import { CALENDAR_THEMES, CALENDAR_VIEWS } from './calendarViews'
 
+/** The key of a row. */
+type Key = string | number
+
 /** Times are local: "2027-03-03T10:00". Those of whole days have no hours. */
 export interface CalendarEvent {
-  id: string
+  id: Key
   title: string
   start: string
   end?: string | null
@@ -20,17 +24,46 @@ export interface CalendarEvent {
 /** Settings under their earlier names. */
 export type OldOptions = Readonly<Record<string, unknown>>
 
-export interface EventNotice {
+/** What is shown: "marzo 2027", and its first day and that after its last, without and with those of other months. */
+export interface CalendarView {
+  type: string
+  title: string
+  currentStart: string
+  currentEnd: string
+  activeStart: string
+  activeEnd: string
+}
+
+export interface CalendarNotice {
+  calendarView: CalendarView
+  /** Where the user has pointed. */
+  jsEvent?: ClickEvent
+}
+
+/** How far something was moved. */
+export interface CalendarDistance {
+  years: number
+  months: number
+  days: number
+  milliseconds: number
+}
+
+export interface EventNotice extends CalendarNotice {
   event: CalendarEvent
   /** The event before it was moved. */
   oldEvent?: CalendarEvent
+  delta?: CalendarDistance
+  startDelta?: CalendarDistance
+  endDelta?: CalendarDistance
 }
 
-export interface DayNotice {
+export interface Days {
   start: string
   end?: string
   allDay: boolean
 }
+
+export interface DayNotice extends CalendarNotice, Days {}
 
 export const calendarWidgets = {
   Calendar: {
@@ -51,7 +84,7 @@ export const calendarWidgets = {
       onEventClick: told<EventNotice>(),
       onEventDrop: told<EventNotice>(),
       onEventResize: told<EventNotice>(),
-      onUnselect: told<object>(),
+      onUnselect: told<CalendarNotice>(),
       onEventMouseEnter: told<EventNotice>(),
       onEventMouseLeave: told<EventNotice>(),
       onEventDragStart: told<EventNotice>(),
@@ -67,16 +100,17 @@ export const calendarWidgets = {
       today: does(),
       goToDate: does<[date: string]>(),
       getDate: answers<string>(),
-      addEvent: does<[id: string, title: string, start: string, end?: string, more?: object]>(),
-      removeEvents: does<[id: string]>(),
+      addEvent: does<[id: Key, title: string, start: string, end?: string, more?: object]>(),
+      removeEvents: does<[id: Key]>(),
       prevYear: does(),
       nextYear: does(),
       /** "01:00" or { days: 3 }. */
       incrementDate: does<[duration: string | object]>(),
-      updateEvent: does<[id: string, changes: Partial<CalendarEvent>]>(),
+      /** Changes may have the names of the list's columns. */
+      updateEvent: does<[id: Key, changes: Partial<CalendarEvent>]>(),
       /** Without a filter it answers all events. */
       searchEvents: answers<CalendarEvent[], [filter?: Partial<CalendarEvent>]>(),
-      select: does<[range: DayNotice]>(),
+      select: does<[range: Days]>(),
       unselect: does(),
       scrollToTime: does<[duration: string]>(),
       changeView: does<[view: (typeof CALENDAR_VIEWS)[number]]>(),

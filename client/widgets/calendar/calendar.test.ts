@@ -18,14 +18,16 @@ async function open(...rows: unknown[][]): Promise<Page> {
   const calendar = {
     class: 'Calendar',
     id: 'calendar',
-    events: ['onDateClick'],
-    calendarOptions: { editable: true, initialDate: '2027-03-01' },
+    events: ['onDateClick', 'onUnselect'],
+    calendarOptions: { editable: true, selectable: true, initialDate: '2027-03-01' },
     style: { width: '700px', height: '600px' },
   }
   const page = await openWidgets(browser, [calendar], {
     fixture: 'client/widgets/calendar/calendar.fixture.ts',
+    timezoneId: 'Europe/Rome',
   })
-  await update(page, 'calendar', { data: { columns: ['Codice', 'Titolo', 'Dal', 'Al'], data: rows } })
+  const columns = ['Codice', 'Titolo', 'Dal', 'Al', 'backgroundColor']
+  await update(page, 'calendar', { data: { columns, data: rows } })
   return page
 }
 
@@ -33,7 +35,8 @@ const changes = (page: Page): Promise<unknown[]> =>
   page.evaluate(() => fixture.sent.filter(({ id }) => id === 'chgData').map(({ content }) => content))
 
 test('an event that the user moves is a change of its row', async () => {
-  const page = await open(['7', 'Sagra', '2027-03-08', '2027-03-10'])
+  // Columns of dates send the beginning of a day.
+  const page = await open([7, 'Sagra', '2027-03-07T23:00:00.000Z', '2027-03-09T23:00:00.000Z'])
   await page
     .getByText('Sagra')
     .dragTo(page.locator('[data-date="2027-03-17"]'), { sourcePosition: { x: 5, y: 5 } })
@@ -42,8 +45,8 @@ test('an event that the user moves is a change of its row', async () => {
     .toEqual([
       {
         name: 'update',
-        filter: { Codice: '7' },
-        data: { Titolo: 'Sagra', Dal: '2027-03-17', Al: '2027-03-19', allDay: true },
+        filter: { Codice: 7 },
+        data: { Dal: '2027-03-17', Al: '2027-03-19', allDay: true },
       },
     ])
 })
@@ -63,11 +66,27 @@ test('rows come and go while the user stays in his month', async () => {
   expect(await changes(page)).toMatchObject([{ name: 'insert', data: { Codice: '9', Dal: '2027-04-05' } }])
 })
 
-test('a tap on a day tells the day', async () => {
+test('the app changes an event by the names of its columns', async () => {
+  const page = await open([7, 'Sagra', '2027-03-08', null])
+  const data = { Titolo: 'Fiera', Dal: '2027-03-09T10:00', backgroundColor: '#ff0000' }
+  await call(page, 'calendar', 'updateEvent', 7, data)
+  await page.getByText('Fiera').waitFor()
+  expect(await changes(page)).toEqual([{ name: 'update', filter: { Codice: 7 }, data }])
+  await call(page, 'calendar', 'searchEvents', { id: 7 }, 'question')
+  const found = { id: 7, title: 'Fiera', start: '2027-03-09T10:00:00', allDay: false, color: '#ff0000' }
+  expect(await page.evaluate(() => fixture.sent.at(-1)?.content)).toMatchObject({ res: [found] })
+})
+
+test('a tap on a day tells the day, and the end of a choice tells the month that is shown', async () => {
   const page = await open()
   await page.locator('[data-date="2027-03-17"]').click()
   const heard = (): Promise<unknown> => page.evaluate(() => fixture.sent.at(-1))
   await expect
     .poll(heard)
     .toMatchObject({ id: 'onDateClick', content: { start: '2027-03-17', allDay: true } })
+  await call(page, 'calendar', 'unselect')
+  expect(await heard()).toMatchObject({
+    id: 'onUnselect',
+    content: { calendarView: { title: 'marzo 2027', currentStart: '2027-03-01' } },
+  })
 })

@@ -1,19 +1,15 @@
 // Shows the rows of a list as events. What the user or the application side changes here is reported as a change of the
 // row; the list answers with its new rows, and those are shown.
 
-import type { Calendar, CalendarOptions, EventApi } from 'fullcalendar'
-import { plainText } from '../../../common/texts'
+import type { Calendar, CalendarOptions, EventApi, ViewApi } from 'fullcalendar'
+import type { ClickEvent } from '../../../common/events'
 import { calendarWidgets } from '../../../common/widgets/calendar'
-import type { CalendarEvent, DayNotice, EventNotice } from '../../../common/widgets/calendar'
-import { isScriptAddress } from '../../widget'
+import type { DayNotice, EventNotice } from '../../../common/widgets/calendar'
 import { create } from '../kit/create'
-import type { Rows } from '../kit/rows'
+import { eventsOf, fieldsOf, findEvents, local, readEvent, recordOf, tell } from './events'
 import { readSettings, showTheme } from './settings'
 import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
-
-/** What the first columns are, whatever their names. */
-const FIRST = ['id', 'title', 'start', 'end']
 
 export interface CalendarSettings extends CalendarOptions {
   theme?: string
@@ -43,7 +39,13 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
         place.style.height = '100%'
         node.replaceChildren(place)
         showTheme(place, theme)
-        return createCalendar(place, { ...settings, ...reports(element) })
+        return createCalendar(place, {
+          ...settings,
+          eventChange({ event }) {
+            const { id, start, end, allDay } = recordOf(element, event)
+            tell(element, 'update', id, { start, end, allDay })
+          },
+        })
       }
     },
     destroy: (calendar) => calendar.destroy(),
@@ -70,24 +72,38 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       onEventResizeStop: 'eventResizeStop',
       onDatesRender: 'datesSet',
     },
-    notice: ({ event, oldEvent, dateStr, startStr, endStr, allDay }: Info): EventNotice | DayNotice =>
-      event
-        ? { event: recordOf(event), ...(oldEvent && { oldEvent: recordOf(oldEvent) }) }
-        : { start: local(dateStr ?? startStr), ...(endStr && { end: local(endStr) }), allDay },
+    notice,
     methods: {
       prev: (calendar) => calendar.prev(),
       next: (calendar) => calendar.next(),
       today: (calendar) => calendar.today(),
       goToDate: (calendar, date) => calendar.gotoDate(date),
       getDate: (calendar) => local(calendar.formatIso(calendar.getDate())),
-      addEvent: (calendar, id, title, start, end, more) =>
-        void calendar.addEvent({ id, title, start, end, ...withoutScript(more) }, true),
-      removeEvents: (calendar, id) => calendar.getEventById(id)?.remove(),
+      addEvent(calendar, id, title, start, end, more) {
+        const event = { id, title, start, end, ...more }
+        if (calendar.addEvent(readEvent(event), true)) tell(this, 'insert', id, event)
+      },
+      removeEvents(calendar, id) {
+        const event = calendar.getEventById(String(id))
+        if (!event) return
+        event.remove()
+        tell(this, 'delete', id)
+      },
       prevYear: (calendar) => calendar.prevYear(),
       nextYear: (calendar) => calendar.nextYear(),
       incrementDate: (calendar, duration) => calendar.incrementDate(duration),
-      updateEvent: (calendar, id, changes) => updateEvent(calendar.getEventById(id), changes),
-      searchEvents: (calendar, filter) => findEvents(calendar, filter),
+      updateEvent(calendar, id, changes) {
+        const event = calendar.getEventById(String(id))
+        if (!event) return
+        const fields = fieldsOf(this.rows, changes)
+        const { allDay: _, ...present } = recordOf(this, event)
+        event.remove()
+        calendar.addEvent(readEvent({ ...present, ...fields }), true)
+        tell(this, 'update', id, fields)
+      },
+      searchEvents(calendar, filter) {
+        return findEvents(this, calendar, filter)
+      },
       select: (calendar, range) => calendar.select(range),
       unselect: (calendar) => calendar.unselect(),
       scrollToTime: (calendar, duration) => calendar.scrollToTime(duration),
@@ -100,77 +116,38 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
   },
 )
 
-interface Info extends DayNotice {
+interface Info extends Omit<EventNotice, 'calendarView' | 'event' | 'jsEvent' | 'oldEvent'> {
+  view: ViewApi
+  jsEvent?: Event | null
   event?: EventApi
   oldEvent?: EventApi
+  allDay?: boolean
   dateStr?: string
-  startStr: string
+  startStr?: string
   endStr?: string
 }
 
-function updateEvent(event: EventApi | null, { start, end, ...others }: Partial<CalendarEvent>): void {
-  if (!event) return
-  if (start !== undefined) event.setStart(start)
-  if (end !== undefined) event.setEnd(end)
-  for (const [name, value] of Object.entries(withoutScript(others))) {
-    if (name in event.extendedProps) event.setExtendedProp(name, value)
-    else event.setProp(name, value)
-  }
-}
-
-function findEvents(
-  calendar: Calendar,
-  { id, title, start, end }: Partial<CalendarEvent> = {},
-): CalendarEvent[] {
-  const isAt = (date: Date | null, wanted: string | null | undefined): boolean =>
-    wanted === undefined || date?.getTime() === new Date(wanted ?? '').getTime()
-  return calendar
-    .getEvents()
-    .filter(
-      (event) =>
-        (id === undefined || event.id === id) &&
-        (title === undefined || event.title === title) &&
-        isAt(event.start, start) &&
-        isAt(event.end, end),
-    )
-    .map(recordOf)
-}
-
-function eventsOf({ columns, rows }: Rows): CalendarOptions['events'] {
-  return rows.map((row) => {
-    const values = row.map((value, place) => [FIRST[place] ?? columns[place], value])
-    return withoutScript(
-      Object.fromEntries(values.filter(([, value]) => value !== null && value !== undefined)),
-    )
-  })
-}
-
-/** A tap on an event opens its address, which a stranger can have typed. */
-function withoutScript(event: object = {}): Record<string, unknown> {
-  const { url, ...others } = event as Record<string, unknown>
-  return url === undefined || isScriptAddress(plainText(url ?? '')) ? others : { ...others, url }
-}
-
-/** Tells the list of each change, by the names of its columns. */
-function reports(element: Wrapped): CalendarOptions {
-  const { rows } = element
-  const nameOf = (field: string): string => rows.columns[FIRST.indexOf(field)] ?? field
-  const tell = (name: string, event: EventApi): void => {
-    const { id, ...record } = recordOf(event)
-    const data = Object.fromEntries(Object.entries(record).map(([field, value]) => [nameOf(field), value]))
-    const key = { [nameOf('id')]: id }
-    element.sendEvent('chgData', { name, filter: key, data: name === 'insert' ? { ...key, ...data } : data })
-  }
+/** The library's own objects can't leave the page. */
+function notice(info: Info, element: Wrapped): Partial<EventNotice & DayNotice> {
+  const { view, jsEvent, event, oldEvent, allDay, delta, startDelta, endDelta } = info
+  const { dateStr, startStr = dateStr, endStr } = info
+  const day = (date: Date): string => view.calendar.formatIso(date, true)
   return {
-    eventAdd: ({ event }) => tell('insert', event),
-    eventChange: ({ event }) => tell('update', event),
-    eventRemove: ({ event }) => tell('delete', event),
+    ...(event && { event: recordOf(element, event) }),
+    ...(oldEvent && { oldEvent: recordOf(element, oldEvent) }),
+    ...(startStr && { start: local(startStr), allDay }),
+    ...(endStr && { end: local(endStr) }),
+    ...(delta && { delta }),
+    ...(startDelta && { startDelta }),
+    ...(endDelta && { endDelta }),
+    ...(jsEvent && { jsEvent: element.saveEvent(jsEvent) as ClickEvent }),
+    calendarView: {
+      type: view.type,
+      title: view.title,
+      currentStart: day(view.currentStart),
+      currentEnd: day(view.currentEnd),
+      activeStart: day(view.activeStart),
+      activeEnd: day(view.activeEnd),
+    },
   }
 }
-
-function recordOf({ id, title, startStr, endStr, allDay, extendedProps }: EventApi): CalendarEvent {
-  return { ...extendedProps, id, title, start: local(startStr), end: endStr ? local(endStr) : null, allDay }
-}
-
-/** The time as the user's clocks show it: without the difference to that of Greenwich. */
-const local = (time: string): string => time.replace(/(T.*)([+-]\d\d:\d\d|Z)$/, '$1')
