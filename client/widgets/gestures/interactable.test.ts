@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -74,8 +74,8 @@ test('elements that two widgets name can still be dragged when one of them has g
   expect(await left(page)).toBe(120)
 })
 
-test('Escape puts a dragged element back', async () => {
-  const page = await open({ dragAcceptedElements: 'food' })
+test('Escape puts a dragged element back, and ends the drag', async () => {
+  const page = await open({ dragAcceptedElements: 'food', events: ['onDragEnd'] })
   const before = await left(page)
   await drag(page, [60, 90], [200, 100])
   expect(await left(page)).toBeGreaterThan(before + 100)
@@ -83,6 +83,10 @@ test('Escape puts a dragged element back', async () => {
   await page.mouse.move(250, 100)
   await page.mouse.up()
   expect(await left(page)).toBe(before)
+  expect(await told(page)).toEqual(['gestures onDragEnd'])
+  await call(page, 'gestures', 'moveElement', 'pizza', 100, 0)
+  await page.keyboard.press('Escape')
+  expect(await left(page)).toBe(before + 100)
 })
 
 test('an element is made wider at its edge, in steps', async () => {

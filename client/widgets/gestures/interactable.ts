@@ -49,7 +49,8 @@ export class Interactable extends Container {
   /** Where the last drag began, on the screen. */
   private start = { left: 0, top: 0 }
   private lastEdge = -1
-  private drag: { node: HTMLElement; stop: () => void } | undefined
+  /** The last movement of a drag that goes on. */
+  private drag: DragEvent | undefined
   private readonly leaving = new AbortController()
 
   override get commands(): ReadonlySet<string> {
@@ -244,10 +245,11 @@ export class Interactable extends Container {
 
   /** The upper left corner of the place that is nearest to the dragged element. */
   private nearestZone(): { x: number; y: number; range: number } | undefined {
-    const dragged = this.drag?.node.getBoundingClientRect()
-    if (!dragged) return undefined
+    if (!this.drag) return undefined
+    const node = nodeOf(this.drag)
+    const dragged = node.getBoundingClientRect()
     const zones = [...document.querySelectorAll('.interact-droppable-element')]
-      .filter((zone) => zone !== this.drag?.node)
+      .filter((zone) => zone !== node)
       .map((zone) => zone.getBoundingClientRect())
     const far = ({ left, top }: DOMRect): number => Math.hypot(left - dragged.left, top - dragged.top)
     const [nearest] = zones.toSorted((a, b) => far(a) - far(b))
@@ -260,12 +262,13 @@ export class Interactable extends Container {
     const node = nodeOf(event)
     const { left, top } = node.getBoundingClientRect()
     this.start = { left, top }
-    this.drag = { node, stop: () => event.interaction.stop() }
+    this.drag = event
     if (this.settings.dragType === 'copy') leaveCopy(node)
     this.tell('onDragStart', { draggedElementId: node.id, ...beginOf(event) })
   }
 
   private onDragMove(event: DragEvent): void {
+    this.drag = event
     shift(nodeOf(event), event.dx, event.dy)
     const { dragEnter, dragLeave } = event
     this.tell('onDragMove', {
@@ -303,8 +306,10 @@ export class Interactable extends Container {
   private onKey({ key }: KeyboardEvent): void {
     const { drag } = this
     if (key !== 'Escape' || !drag) return
-    drag.stop()
-    place(drag.node, undefined)
+    drag.interaction.stop()
+    place(nodeOf(drag), undefined)
+    // The library doesn't tell of this end.
+    this.onDragEnd(drag)
   }
 
   private tell(event: string, content: object): void {
