@@ -32,7 +32,7 @@ async function open(DOMAccess?: string): Promise<Page> {
     type,
     value,
   })
-  const chat = { class: 'ChatView', id: 'chat', serverUrl: SERVER, title: 'Aiuto', DOMAccess, enabled: true }
+  const chat = { class: 'ChatView', id: 'chat', enabled: true, serverUrl: SERVER, title: 'Aiuto', DOMAccess }
   const children = [field('nome', 'text', 'Ada'), field('parola', 'password', 'segreta'), chat]
   for (const child of children)
     await page.evaluate(

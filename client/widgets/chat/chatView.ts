@@ -4,7 +4,7 @@ import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { chatWidgets } from '../../../common/widgets/chat'
 import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
-import type { PropertyTable } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
 import { takenProperties } from '../kit/takenProperties'
 import { runOperation } from './elementAccess'
 import { Voice } from './voice'
@@ -54,6 +54,10 @@ export class ChatView extends Element {
   protected override createNode(): HTMLElement {
     Object.assign(this.frame.style, { display: 'block', width: '100%', height: '100%', border: 'none' })
     this.frame.title = 'Chat'
+    // On iPhones the page doesn't begin by itself.
+    this.frame.addEventListener('load', () => {
+      if (this.client.mainFrame.device.operatingSystem === 'ios') this.command('forcestart')
+    })
     window.addEventListener('message', (event) => this.receive(event), { signal: this.leaving.signal })
     return this.frame
   }
@@ -64,11 +68,16 @@ export class ChatView extends Element {
     super.close(firstLevel, triggerAnimation)
   }
 
+  /** The address of the server may stand after `enabled`. */
+  override updateElement(props: PropertySet): void {
+    const { enabled } = props
+    super.updateElement(props)
+    if (enabled === true) this.frame.src = `${plainText(this.settings.serverUrl ?? '')}${PAGE}`
+  }
+
   take(name: string, value: unknown): void {
     this.settings[name] = value
-    if (name === 'enabled' && value === true)
-      this.frame.src = `${plainText(this.settings.serverUrl ?? '')}${PAGE}`
-    else if (Object.hasOwn(LOOKS, name)) this.showLook(name as keyof typeof LOOKS)
+    if (Object.hasOwn(LOOKS, name)) this.showLook(name as keyof typeof LOOKS)
   }
 
   sendData(data: unknown): void {

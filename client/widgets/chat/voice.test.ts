@@ -44,6 +44,16 @@ test('a message without a voice ends what is being read, and nobody is asked to 
   expect([asked, told]).toEqual([['speak Ciao', 'speak '], []])
 })
 
+test.each([
+  [['una pizza'], { text: 'una pizza', cancel: false }],
+  ['0', { text: '0', cancel: true }],
+])('the answer %j of a phone ends what the user says', (result, heard) => {
+  const { answer, told, voice } = open('android')
+  voice.listen()
+  answer('startListeningCB', { result })
+  expect(told).toEqual([['listeningresult', heard]])
+})
+
 test('on an iPhone a silence ends what the user says', () => {
   vi.useFakeTimers()
   const { answer, told, voice } = open('ios')

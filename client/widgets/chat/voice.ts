@@ -90,8 +90,8 @@ export class Voice {
     else if (id === 'hasPermissionCB')
       this.ask(result ? 'startListening' : 'requestPermission', this.wanted())
     else if (id === 'requestPermissionCB' && result) this.ask('startListening', this.wanted())
-    else if (id === 'startListeningCB' && !this.isIos && Array.isArray(result))
-      this.finish(plainText(result[0] ?? ''))
+    else if (id === 'startListeningCB' && !this.isIos && result !== undefined)
+      this.finish(plainText((Array.isArray(result) ? result[0] : result) ?? ''))
     else if (id === 'onSpeechRecognized' && Array.isArray(content)) this.follow(content)
   }
 
@@ -111,6 +111,7 @@ export class Voice {
   private finish(text: string): void {
     const isWanted = this.isListening
     this.stop()
+    // Phones answer so when nothing was said or the user has stopped.
     if (isWanted) this.tell('listeningresult', { text, cancel: text === '0' })
   }
 }
