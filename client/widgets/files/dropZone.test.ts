@@ -3,7 +3,7 @@
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told } from '../../../test/support/widgetsPage'
 
 let browser: Browser
 beforeAll(async () => {
@@ -25,7 +25,10 @@ test('a chosen file is sent for its zone, one of another type is refused', async
     return route.fulfill({ contentType: 'text/plain', body: '[{"path":"a"}]' })
   })
   const input = page.locator('input[type=file]')
-  await input.setInputFiles({ name: 'ordine.txt', mimeType: 'text/plain', buffer: Buffer.from('Pane') })
+  await input.waitFor({ state: 'attached' })
+  // The app can open the choice of files, too.
+  const [choice] = await Promise.all([page.waitForEvent('filechooser'), call(page, 'zone', 'click')])
+  await choice.setFiles({ name: 'ordine.txt', mimeType: 'text/plain', buffer: Buffer.from('Pane') })
   await expect.poll(() => page.locator('.dz-success').count()).toBe(1)
   expect(await told(page)).toEqual(['zone onAddFile', 'zone onSuccess'])
   expect(sent[0]).toContain('msgType=dropzone&objId=zone')

@@ -81,6 +81,10 @@ export class Zone {
     node.replaceChildren(place)
     this.zone = new Dropzone(place, { ...texts, ...this.optionsOf(settings), url: settings.serverUrl || '/' })
     if (!settings.serverUrl) this.zone.uploadFiles = (files) => this.sendOwn(files)
+    // So the application side opens the choice of files. A tap of the user goes to the area inside.
+    element.domObj.addEventListener('click', ({ target }) => {
+      if (target === element.domObj) this.zone.hiddenFileInput?.click()
+    })
     this.listen()
   }
 
