@@ -16,7 +16,13 @@ const LEFT = 37
 const RIGHT = 39
 const EDITING_KEYS = 'AYZXCV'
 /** Nodes inside an element that take the focus for it. */
-const FOCUSABLE = ['input', 'textarea', 'button.item-cover', 'div.range-knob-handle']
+const FOCUSABLE = [
+  'input',
+  'textarea:not([hidden])',
+  '[contenteditable=true]',
+  'button.item-cover',
+  'div.range-knob-handle',
+]
 
 export function focus(element: Element): void {
   if (element.focusRetry && !canTakeFocus(element)) return

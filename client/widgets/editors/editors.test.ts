@@ -46,7 +46,9 @@ test('a formatted text is told when the user leaves it, without scripts', async 
 test('a text that comes back as it stands leaves the cursor where it is', async () => {
   const page = await open({ class: 'HtmlEditor', value: 'Ciao', events: ['onInput'] })
   const text = page.getByRole('textbox', { name: 'Testo' })
-  await text.press('End')
+  await page.evaluate(() => fixture.run([{ obj: 'text', id: 'focus' }]))
+  await expect.poll(() => text.evaluate((node) => node === document.activeElement)).toBe(true)
+  await page.keyboard.press('End')
   await page.keyboard.type('!')
   const [value] = (await told(page)) as [[string, string]]
   await update(page, 'text', { value: value[1] })
