@@ -47,7 +47,7 @@ export function setScrollDuration(container: Container, duration: unknown): void
 
 function setScroll(container: Container, side: 'scrollTop' | 'scrollLeft', place: unknown): void {
   container.scrollSetTime = performance.now()
-  container.domObj[side] = place as number
+  container.scroller[side] = place as number
 }
 
 function setLayout(container: Container, layout: unknown, { numCols, numRows }: PropertySet): void {

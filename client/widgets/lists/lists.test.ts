@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { call, openWidgets, told } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -142,4 +142,6 @@ test('content that is pulled down far enough is asked for anew, once', async () 
   await page.getByText('Aggiorno').waitFor({ state: 'hidden' })
   await call(page, 'scroll', 'nextPage')
   await expect.poll(async () => (await page.getByText('due').boundingBox())!.y).toBeLessThan(20)
+  await update(page, 'scroll', { scrollTop: 600 })
+  expect((await page.getByText('tre').boundingBox())!.y).toBeLessThan(20)
 })
