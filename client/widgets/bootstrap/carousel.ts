@@ -18,7 +18,7 @@ const properties = declareProperties<BSCarousel>({
     if (isShown === true) carousel.domObj.append(carousel.dots)
     else carousel.dots.remove()
   },
-  interval: (carousel, interval: unknown) => (carousel.interval = Number(interval) || USUAL_INTERVAL),
+  interval: (carousel, interval: unknown) => carousel.showEachFor(Number(interval) || USUAL_INTERVAL),
   wrap: (carousel, wraps: unknown) => (carousel.wraps = wraps !== false),
   keyboard: (carousel, hasKeys: unknown) => (carousel.hasKeys = hasKeys !== false),
   autoStart: (carousel, starts: unknown) => {
@@ -27,7 +27,6 @@ const properties = declareProperties<BSCarousel>({
 })
 
 export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
-  interval = USUAL_INTERVAL
   wraps = true
   hasKeys = true
   readonly dots = create('ol', 'carousel-indicators')
@@ -37,6 +36,7 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
     this.createControl('right', 'Successiva'),
   ]
   private page = 0
+  private interval = USUAL_INTERVAL
   private timer: ReturnType<typeof setInterval> | undefined
   private settling: ReturnType<typeof setTimeout> | undefined
 
@@ -116,6 +116,12 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
 
   pause(): void {
     clearInterval(this.timer)
+    this.timer = undefined
+  }
+
+  showEachFor(interval: number): void {
+    this.interval = interval
+    if (this.timer !== undefined) this.cycle()
   }
 
   private turn(step: number): void {
