@@ -48,7 +48,7 @@ beforeAll(async () => {
         class: 'BSGroup',
         id: 'taste',
         type: 'btn-radio',
-        children: [button('Dolce', { active: true }), button('Salato')],
+        children: [button('Dolce', { active: true }), button('Salato'), button('Amaro', { disabled: true })],
       },
       button('Preferito', { toggleable: true, events: ['onClick'] }),
       {
@@ -155,7 +155,8 @@ beforeAll(async () => {
 afterAll(() => browser.close())
 beforeEach(() => told(page))
 
-test('of a group one button is chosen, and a button alone is switched', async () => {
+test('of a group one button is chosen that is not disabled, and a button alone is switched', async () => {
+  await page.locator('#Amaro').click({ force: true })
   await page.getByRole('radio', { name: 'Salato' }).click()
   expect(await told(page)).toEqual([
     ['Dolce.active', false],

@@ -86,6 +86,14 @@ export class BSButton extends Button {
     if ('innerText' in props) this.showMenuButton()
   }
 
+  /** In a group the field inside takes the taps. */
+  override setOther(name: string, value: unknown, props: PropertySet): void {
+    super.setOther(name, value, props)
+    if (name !== 'disabled' || !this.choice) return
+    this.choice.disabled = value === true
+    this.domObj.classList.toggle('disabled', value === true)
+  }
+
   choose(isChosen: boolean): void {
     this.isChosen = isChosen
     this.domObj.classList.toggle('active', isChosen)
