@@ -70,6 +70,8 @@ export class Input extends Element {
   override updateElement(props: PropertySet): void {
     this.purgeMyProp(props)
     takeCommandKey(this, props)
+    // What browsers call otherwise.
+    if (props.type === 'datetime') props.type = 'datetime-local'
     if (props.type !== undefined) this.changeType(props.type)
     const hasNewOptions = takeOptions(this.domObj, props)
     this.takeAttribute(props, 'radioGroup', 'name')

@@ -122,8 +122,7 @@ export class BSInput extends Input {
   }
 
   override updateElement(props: PropertySet): void {
-    // What the browser calls otherwise.
-    super.updateElement(props.type === 'datetime' ? { ...props, type: 'datetime-local' } : props)
+    super.updateElement(props)
     this.keepPicker()
     if (this.hasNewLook) this.showLook()
   }

@@ -63,22 +63,29 @@ export function rowNode(
   return node
 }
 
-/** The properties of a row, for `declareProperties`. The screen's class words are added to those of the widget. */
-export function rowProperties({ tag, properties = {} }: WidgetRow): Record<string, Apply> {
+/**
+ * The properties of a row, for `declareProperties`. The screen's class words are added to those of the widget. `nodeOf`:
+ * what shows them, if that isn't the element's own node.
+ */
+export function rowProperties<Widget extends Element>(
+  { tag, properties = {} }: WidgetRow,
+  nodeOf: (widget: Widget) => HTMLElement = ({ domObj }) => domObj,
+): Record<string, Apply<Widget>> {
   const own = Object.entries(properties)
     .filter(([, shown]) => !('own' in shown || 'common' in shown))
-    .map(([name, shown]): [string, Apply] => [name, (element, value) => show(element, shown, value, tag)])
-  return { className: setOwnWords, ...Object.fromEntries(own) }
+    .map(([name, shown]): [string, Apply<Widget>] => [
+      name,
+      (element, value) => show(element, nodeOf(element), shown, value, tag),
+    ])
+  return {
+    className: (element, value) => setWords(element, 'screen', plainText(value ?? ''), nodeOf(element)),
+    ...Object.fromEntries(own),
+  }
 }
 
-type Apply = (element: Element, value: unknown) => void
+type Apply<Widget> = (element: Widget, value: unknown) => void
 
-function setOwnWords(element: Element, value: unknown): void {
-  setWords(element, 'screen', plainText(value ?? ''))
-}
-
-function show(element: Element, shown: Shown, value: unknown, usualTag: string): void {
-  const { domObj: node } = element
+function show(element: Element, node: HTMLElement, shown: Shown, value: unknown, usualTag: string): void {
   if ('flag' in shown) node.toggleAttribute(shown.flag, value === true)
   else if ('word' in shown) node.classList.toggle(shown.word, value === true)
   else if ('named' in shown) {
@@ -91,7 +98,7 @@ function show(element: Element, shown: Shown, value: unknown, usualTag: string):
     node.classList.remove(...wordsOf([usual, ...Object.values(each)].join(' ')))
     const isKnown = typeof value === 'string' && Object.hasOwn(each, value)
     node.classList.add(...wordsOf(isKnown ? each[value]! : usual))
-  } else if ('any' in shown) setWords(element, 'widget', plainText(value ?? ''))
+  } else if ('any' in shown) setWords(element, 'widget', plainText(value ?? ''), node)
   else if ('tags' in shown) element.changeTag(tagOf(shown.tags, value) ?? usualTag)
   else if ('columns' in shown) {
     for (const known of COLUMNS)

@@ -10,7 +10,7 @@ import { rowProperties } from '../kit/tableWidgets'
 import { showIcon } from './icons'
 
 const inputProperties = declareProperties<MDInput>({
-  ...rowProperties(materialWidgets.MDInput),
+  ...rowProperties(materialWidgets.MDInput, ({ root }: MDInput) => root),
   label: ({ label }, text: unknown) => label.replaceChildren(plainText(text ?? '')),
   floatingLabel: ({ root }, floats: unknown) =>
     root.classList.toggle('mdl-textfield--floating-label', floats === true),
@@ -80,13 +80,13 @@ export class MDSlider extends Input {
 }
 
 const toggleProperties = declareProperties<MDToggle>({
-  ...rowProperties(materialWidgets.MDToggle),
+  ...rowProperties(materialWidgets.MDToggle, ({ root }: MDToggle) => root),
   label: (toggle, text: unknown) => toggle.setLabel(plainText(text ?? '')),
 })
 
 export class MDToggle extends Input {
   private readonly text = create('span', 'mdl-toggle__label')
-  private readonly root = create('label', 'mdl-toggle')
+  readonly root = create('label', 'mdl-toggle')
   private kind = 'checkbox'
 
   override get properties(): PropertyTable {

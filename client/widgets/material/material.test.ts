@@ -188,3 +188,11 @@ test('an answered question leaves the dialog of a screen alone', async () => {
   await page.keyboard.press('Escape')
   expect(await told(page)).toEqual([['box.visible', false]])
 })
+
+test('a field that is for large windows only has no place in a small one', async () => {
+  const place = page.locator('div:has(> * > #street)')
+  await update(page, 'street', { screenSize: 'large' })
+  expect(await place.isVisible()).toBe(true)
+  await page.setViewportSize({ width: 400, height: 720 })
+  expect(await place.isVisible()).toBe(false)
+})
