@@ -43,7 +43,7 @@ export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, Cha
     },
     settings: {
       type: (type) => ({ type }),
-      options: (options) => ({ options: givenRecord(options) ?? {} }),
+      options: (options) => ({ options: readOptions(givenRecord(options)) }),
     },
     rows: ({ columns, rows }) => ({ rows: { columns, rows } }),
     methods: editorMethods,
@@ -64,6 +64,19 @@ function tell(element: Wrapped, type: string, { event, dataset, pos }: Hit): voi
   }
   if (element.asked.has('onClick'))
     element.sendEvent('onClick', { dataset, pos, event: element.saveEvent(event) })
+}
+
+/** Screens may write settings under the library's earlier names. */
+function readOptions(given: Readonly<Record<string, unknown>> = {}): SentOptions {
+  const { defaultFontColor, defaultFontFamily, defaultFontSize, defaultFontStyle, scale, ...options } = given
+  const font = { family: defaultFontFamily, size: defaultFontSize, style: defaultFontStyle }
+  const named = Object.entries(font).filter(([, value]) => value)
+  return {
+    ...(defaultFontColor ? { color: defaultFontColor } : {}),
+    ...(named.length > 0 && { font: Object.fromEntries(named) }),
+    ...(scale ? { scales: { r: scale } } : {}),
+    ...options,
+  }
 }
 
 function withoutSeries(options: SentOptions): ChartOptions {

@@ -11,7 +11,7 @@ test('each column after the first is a series', () => {
     labels: ['Gen', 'Feb'],
     datasets: [
       { label: 'Pizze', data: [3, 5] },
-      { label: 'Gelati', data: [1, 0] },
+      { label: 'Gelati', data: [1, null] },
     ],
   })
 })

@@ -15,8 +15,13 @@ export function dataOf(type: string, { columns, rows }: Pick<Rows, 'columns' | '
   if (values > 0) return { datasets: groupsOf(rows, values) } as ChartData
   const series = columns
     .slice(1)
-    .map((label, index) => ({ label, data: rows.map((row) => Number(row[index + 1])) }))
+    .map((label, index) => ({ label, data: rows.map((row) => numberOf(row[index + 1])) }))
   return { labels: rows.map(([label]) => label), datasets: series }
+}
+
+/** Where a value is missing the drawing has a gap. */
+function numberOf(value: unknown): number | null {
+  return value === null || value === undefined || value === '' ? null : Number(value)
 }
 
 /** People who don't see the drawing read its numbers in a table. Of a long one only the changed cells are written. */

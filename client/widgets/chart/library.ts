@@ -1,10 +1,16 @@
 // The charts' library. It is loaded when the first chart is seen.
 
 import { Chart, registerables } from 'chart.js'
-import type { ChartData, ChartOptions, ChartType } from 'chart.js'
+import type { ChartData, ChartOptions, ChartType, Color, FontSpec } from 'chart.js'
 import { describe } from './chartData'
 
 Chart.register(...registerables)
+
+// By itself the library uses the font and the colour of a chart only for some of its texts.
+const fontOf = ({ chart }: { chart: Chart }): Partial<FontSpec> => chart.options.font as Partial<FontSpec>
+Chart.defaults.scale.ticks.font = fontOf
+Chart.defaults.scale.ticks.color = ({ chart }) => chart.options.color as Color
+Chart.defaults.plugins.legend.labels.font = fontOf
 
 /** The library's settings, and those of each series. */
 export type SentOptions = ChartOptions & { datasets?: unknown }
@@ -21,7 +27,7 @@ export function createChart(node: HTMLElement, { type, data, options, isStill, o
   const canvas = document.createElement('canvas')
   node.replaceChildren(canvas)
   describe(canvas, data)
-  // Only the defaults reach the texts and lines of the axes.
+  // Unless its options say otherwise, a chart looks like the page around it.
   const { color, fontFamily } = getComputedStyle(node)
   Chart.defaults.color = color
   Chart.defaults.scale.grid.color = `color-mix(in srgb, ${color} 14%, transparent)`
