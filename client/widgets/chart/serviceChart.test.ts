@@ -17,16 +17,20 @@ afterAll(() => browser.close())
 /** Writes what it would draw. */
 const SERVICE = `
 window.google = {
-  charts: { load() {}, setOnLoadCallback: (ready) => setTimeout(ready) },
+  charts: {
+    load() {},
+    setOnLoadCallback: (ready) => setTimeout(ready),
+    Bar: { convertOptions: ({ title }) => ({ chart: { title } }) },
+  },
   visualization: {
     arrayToDataTable: (rows) => rows,
     events: { addListener: (target, event, hear) => (target['on' + event] = hear) },
     ChartWrapper: class {
       constructor({ container }) { this.container = container; container.onclick = () => this.onselect() }
       setChartType(type) { this.type = type }
-      setOptions() {}
+      setOptions(options) { this.options = options }
       setDataTable(table) { this.table = table }
-      draw() { this.container.textContent = this.type + ' ' + JSON.stringify(this.table) }
+      draw() { this.container.textContent = this.type + ' ' + JSON.stringify([this.options, this.table]) }
       getChart() { return { getSelection: () => [{ row: 0, column: 1 }] } }
     },
   },
@@ -37,7 +41,13 @@ async function open(chartsScriptUrl: string): Promise<Page> {
     fixture: 'client/widgets/others.fixture.ts',
     files: { '/charts.js': () => Promise.resolve(SERVICE) },
   })
-  const chart = { class: 'GoogleCharts', id: 'chart', type: 'ColumnChart', events: ['onSelect', 'onError'] }
+  const chart = {
+    class: 'GoogleCharts',
+    id: 'chart',
+    type: 'ColumnChart',
+    options: { title: 'Ordini' },
+    events: ['onSelect', 'onError'],
+  }
   await page.evaluate(
     ([address, child]) => {
       fixture.client.mainFrame.theme = { ...fixture.client.mainFrame.theme, chartsScriptUrl: address }
@@ -50,13 +60,18 @@ async function open(chartsScriptUrl: string): Promise<Page> {
 
 test('rows that come before the service are drawn, and a tap names one', async () => {
   const page = await open('/charts.js')
-  await update(page, 'chart', { data: { columns: ['Giorno', 'Ordini'], data: [['Ven', 34]] } })
-  const chart = page.getByText('ColumnChart [["Giorno","Ordini"],["Ven",34]]')
+  const data = [
+    ['Giorno', 'Ordini'],
+    ['Ven', 34],
+  ]
+  await update(page, 'chart', { data })
+  const chart = page.getByText(`ColumnChart ${JSON.stringify([{ title: 'Ordini' }, data])}`)
   await chart.waitFor()
   await chart.click()
   expect(await told(page)).toEqual(['chart onSelect'])
   await update(page, 'chart', { material: true, seriesNames: ['Giorno', 'Pizze'] })
-  await page.getByText('Bar [["Giorno","Pizze"],["Ven",34]]').waitFor()
+  const newer = [{ chart: { title: 'Ordini' } }, [['Giorno', 'Pizze'], data[1]]]
+  await page.getByText(`Bar ${JSON.stringify(newer)}`).waitFor()
 })
 
 test('without a service the app is told', async () => {

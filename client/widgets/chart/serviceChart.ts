@@ -11,12 +11,22 @@ import type { Wrapped } from '../kit/wrappedWidget'
 
 /** What we use of the service's library. */
 interface Service {
-  charts: { load(version: string, what: object): void; setOnLoadCallback(ready: () => void): void }
+  charts: {
+    load(version: string, what: object): void
+    setOnLoadCallback(ready: () => void): void
+    Bar: NewerChart
+    Line: NewerChart
+  }
   visualization: {
     ChartWrapper: new (parts: object) => Wrapper
     arrayToDataTable(rows: unknown[][]): object
     events: { addListener(target: object, event: string, hear: (detail: never) => void): void }
   }
+}
+
+/** It calls its options otherwise. */
+interface NewerChart {
+  convertOptions(options: object): object
 }
 
 interface Wrapper {
@@ -37,7 +47,11 @@ interface Settings {
 }
 
 const PACKAGES = ['corechart', 'sankey', 'gantt', 'bar', 'line']
-const NEWER: Readonly<Record<string, string>> = { BarChart: 'Bar', ColumnChart: 'Bar', LineChart: 'Line' }
+const NEWER: Readonly<Record<string, 'Bar' | 'Line'>> = {
+  BarChart: 'Bar',
+  ColumnChart: 'Bar',
+  LineChart: 'Line',
+}
 const DATES = new Set(['da', 'dt', 'ti'])
 
 export const GoogleCharts = wrappedWidget<typeof chartWidgets.GoogleCharts, Drawing, Settings>(
@@ -53,6 +67,8 @@ export const GoogleCharts = wrappedWidget<typeof chartWidgets.GoogleCharts, Draw
       material: (material) => ({ material }),
       seriesNames: (seriesNames) => ({ seriesNames }),
       version: (version) => ({ version }),
+      // They come with the rows.
+      data: () => ({}),
     },
     rows: (rows) => ({ rows }),
     methods: editorMethods,
@@ -83,9 +99,10 @@ class Drawing {
     const { material, options = {}, rows, type = 'LineChart' } = this.settings
     if (!this.wrapper || !rows || rows.rows.length === 0) return
     try {
-      const { visualization } = serviceOf()
-      this.wrapper.setChartType((material && NEWER[type]) || type)
-      this.wrapper.setOptions(options)
+      const { charts, visualization } = serviceOf()
+      const newer = material ? NEWER[type] : undefined
+      this.wrapper.setChartType(newer ?? type)
+      this.wrapper.setOptions(newer ? charts[newer].convertOptions(options) : options)
       this.wrapper.setDataTable(visualization.arrayToDataTable(tableOf(rows, this.settings.seriesNames)))
       this.wrapper.draw()
     } catch (error) {

@@ -11,7 +11,9 @@ export class Rows {
   /** The kind of each column: "da" is a date. */
   kinds: readonly (string | undefined)[] = []
 
+  /** A plain list begins with the names of the columns. */
   take(payload: unknown): void {
+    if (Array.isArray(payload)) this.take({ columns: payload[0], data: payload.slice(1) })
     if (!isRecord(payload)) return
     const { columns, data, pos, schema } = payload
     if (Array.isArray(columns)) {
