@@ -4,11 +4,8 @@ import type { Client } from '../client'
 import type { Element } from '../element/element'
 import type { Rows } from '../widgets/kit/rows'
 import { isOfWidget } from './nodes'
-
-interface Sample {
-  readonly columns: readonly string[]
-  readonly data: readonly (readonly unknown[])[]
-}
+import { serviceSample } from './serviceSamples'
+import type { Sample } from './serviceSamples'
 
 const HOUR = 3_600_000
 const NONE: Sample = { columns: [], data: [] }
@@ -73,7 +70,8 @@ export class Samples {
 
   private sampleFor(element: Element, type: unknown): Sample | undefined {
     if (isOfWidget(this.client, element, 'Calendar')) return this.meetings
-    if (!['ChartJs', 'GoogleCharts'].some((name) => isOfWidget(this.client, element, name))) return undefined
+    if (isOfWidget(this.client, element, 'GoogleCharts')) return serviceSample(type)
+    if (!isOfWidget(this.client, element, 'ChartJs')) return undefined
     if (type === 'bubble') return places
     return type === 'scatter' ? pairs : points
   }
