@@ -22,8 +22,10 @@ export class Button extends Element {
   }
 
   override updateElement(props: PropertySet): void {
-    const inside = 'innerText' in props ? [...this.domObj.children] : []
-    super.updateElement(props)
+    const { innerText } = props
+    const inside = innerText === undefined ? [] : [...this.domObj.children]
+    // A text takes the place of all that is inside, so it comes before a new icon.
+    super.updateElement(innerText === undefined ? props : { innerText, ...props })
     this.domObj.append(...inside)
   }
 }
