@@ -6,7 +6,7 @@ export const PATIENCE = 3000
 /** Rules with the fonts that the page has loaded so far. */
 export async function embeddedFonts(page: Document): Promise<string> {
   const loaded = new Set([...page.fonts].filter(({ status }) => status === 'loaded').map(nameOf))
-  const rules = [...page.styleSheets].flatMap((sheet) =>
+  const rules = [...page.styleSheets, ...page.adoptedStyleSheets].flatMap((sheet) =>
     fontRules(rulesOf(sheet)).map((rule) => ({ rule, home: sheet.href ?? page.baseURI })),
   )
   const shown = rules.filter(({ rule: { style } }) =>

@@ -38,7 +38,7 @@ async function bundle(entry: string, name: string): Promise<Module> {
     globalName: name,
     target: 'es2022',
     plugins: [sheets],
-    loader: { '.wasm': 'dataurl' },
+    loader: { '.wasm': 'dataurl', '.woff2': 'dataurl' },
     // Such scripts have no address of their own.
     define: { 'import.meta.url': 'location.href' },
   })

@@ -29,7 +29,7 @@ const properties = declareProperties<BSButton>({
     const name = plainText(icon ?? '')
     if (name) button.domObj.append(button.icon)
     else button.icon.remove()
-    showIcon(button.client, button.icon, name, 'btn-icon')
+    showIcon(button.icon, name)
     button.showMenuButton()
   },
   label(button, text: unknown) {
@@ -41,7 +41,7 @@ const properties = declareProperties<BSButton>({
 
 export class BSButton extends Button {
   readonly label = create('span')
-  readonly icon = create('ion-icon')
+  readonly icon = create('span')
   isToggleable = false
   isSplit = false
   isChosen = false

@@ -165,7 +165,7 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   }
 
   private createControl(side: 'left' | 'right', name: string): HTMLElement {
-    const control = create('button', `carousel-control ${side}`, createIcon(this.client, `chevron-${side}`))
+    const control = create('button', `carousel-control ${side}`, createIcon(`chevron-${side}`))
     control.ariaLabel = name
     control.addEventListener('click', () => this.turn(side === 'left' ? -1 : 1))
     return control

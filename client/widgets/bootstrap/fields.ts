@@ -74,7 +74,7 @@ export class BSInput extends Input {
   private readonly columns = create('div')
   private readonly label = create('label')
   private readonly help = create('p', 'help-block')
-  private readonly mark = create('ion-icon')
+  private readonly mark = create('span')
   private isArranged = false
   private isChoice = false
 
@@ -191,12 +191,12 @@ export class BSInput extends Input {
 
   /** In a group of fields the state is shown on the whole group. */
   private showState(state: unknown): void {
-    const { client, domObj, look, mark, parent, root } = this
+    const { domObj, look, mark, parent, root } = this
     const outer = root.contains(domObj) ? root : parent.domObj.parentElement
     const icon = typeof state === 'string' && look.get('feedback') === true ? STATE_ICONS[state] : undefined
     for (const known of Object.keys(STATE_ICONS)) outer?.classList.toggle(`has-${known}`, known === state)
     outer?.classList.toggle('has-feedback', icon !== undefined)
     mark.hidden = icon === undefined
-    if (icon) showIcon(client, mark, icon, 'form-control-feedback')
+    if (icon) showIcon(mark, icon, 'form-control-feedback')
   }
 }

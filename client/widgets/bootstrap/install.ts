@@ -1,8 +1,10 @@
 // The Bootstrap set.
 
 import '../kit/shared'
+import font from 'bootstrap3/dist/fonts/glyphicons-halflings-regular.woff2'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import type { Client } from '../../widget'
+import { addIconFont } from '../kit/iconFont'
 import { installSet } from '../kit/set'
 import { addSheet } from '../../browser/sheet'
 import css from './bootstrap.kit.scss?inline'
@@ -19,6 +21,7 @@ import { installPopups, setPopover, setTooltip } from './popups'
 
 export function installBootstrap(client: Client): void {
   addSheet(css)
+  addIconFont('Glyphicons Halflings', new URL(font, import.meta.url).href)
   installSet(
     client,
     { name: 'bootstrap', common: { popover: setPopover, tooltip: setTooltip } },

@@ -15,7 +15,6 @@ import { installQuestions } from '../kit/questions'
 import { boxProperties, ScreenBox } from '../kit/screenBox'
 import { fromRow, rowNode, rowProperties } from '../kit/tableWidgets'
 import { textTag } from '../kit/textTag'
-import { showIcon } from './icons'
 
 export function installPopups(client: Client): void {
   const look = {
@@ -136,7 +135,7 @@ const TEXTS: ReadonlyMap<unknown, readonly [tag: string, words: string]> = new M
   ['title', ['span', 'mdl-layout-title']],
   ['logo', ['span', 'mdl-logo']],
   ['spacer', ['div', 'mdl-layout-spacer']],
-  ['icon', ['span', 'mdl-icon']],
+  ['icon', ['span', 'material-icons']],
   ['heading', ['h1', 'mdl-mega-footer__heading']],
 ])
 
@@ -159,17 +158,10 @@ export class MDText extends fromRow(materialWidgets.MDText) {
     return rowNode({ ...materialWidgets.MDText, tag: tagOf(description.type) }, description)
   }
 
-  /** An icon is a text that says its name. */
-  override updateElement({ innerText, ...props }: PropertySet): void {
+  /** The kit's font draws an icon for a text that says its name. */
+  override updateElement(props: PropertySet): void {
     super.updateElement(props)
-    if (innerText === undefined) return
-    if (!this.domObj.matches('.mdl-icon')) {
-      super.updateElement({ innerText })
-      return
-    }
-    const icon = create('ion-icon')
-    showIcon(this.client, icon, innerText)
-    this.domObj.replaceChildren(icon)
+    this.domObj.ariaHidden = this.domObj.matches('.material-icons') ? 'true' : null
   }
 }
 

@@ -16,8 +16,8 @@ const inputProperties = declareProperties<MDInput>({
     root.classList.toggle('mdl-textfield--floating-label', floats === true),
   fullWidth: ({ root }, isFull: unknown) =>
     root.classList.toggle('mdl-textfield--full-width', isFull === true),
-  expandIcon({ client, icon, opener, root }, name: unknown) {
-    showIcon(client, icon, name)
+  expandIcon({ icon, opener, root }, name: unknown) {
+    showIcon(icon, name)
     opener.hidden = !name
     root.classList.toggle('mdl-textfield--expandable', Boolean(name))
   },
@@ -26,7 +26,7 @@ const inputProperties = declareProperties<MDInput>({
 export class MDInput extends Input {
   readonly root = create('div', 'mdl-textfield')
   readonly label = create('label', 'mdl-textfield__label')
-  readonly icon = create('ion-icon')
+  readonly icon = create('span')
   /** Shows the field of which only an icon is seen. */
   readonly opener = create('button', 'mdl-textfield__opener', this.icon)
   private readonly error = create('span', 'mdl-textfield__error')
@@ -124,8 +124,8 @@ export class MDToggle extends Input {
       this.text.textContent = text
       return
     }
-    const icon = create('ion-icon')
-    showIcon(this.client, icon, text)
+    const icon = create('span')
+    showIcon(icon, text)
     this.text.replaceChildren(icon)
     this.domObj.ariaLabel = text.replaceAll('_', ' ')
   }

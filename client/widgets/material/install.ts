@@ -1,8 +1,10 @@
 // The Material set.
 
 import '../kit/shared'
+import font from 'material-icons/iconfont/material-icons.woff2'
 import { materialWidgets } from '../../../common/widgets/material'
 import type { Client } from '../../widget'
+import { addIconFont } from '../kit/iconFont'
 import { installSet } from '../kit/set'
 import { addSheet } from '../../browser/sheet'
 import {
@@ -33,6 +35,7 @@ import {
 
 export function installMaterial(client: Client): void {
   addSheet(css)
+  addIconFont('Material Icons', new URL(font, import.meta.url).href)
   installSet(client, { name: 'material' }, materialWidgets, {
     MDButton,
     MDContent,

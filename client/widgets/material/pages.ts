@@ -99,8 +99,8 @@ export class MDLayout extends fromRow(materialWidgets.MDLayout) {
   }
 
   private createButton(drawer: MDDrawer): HTMLElement {
-    const icon = create('ion-icon')
-    showIcon(this.client, icon, 'menu')
+    const icon = create('span')
+    showIcon(icon, 'menu')
     const button = create('button', 'mdl-layout__drawer-button', icon)
     button.ariaLabel = 'Menu'
     button.popoverTargetElement = drawer.domObj
