@@ -3,7 +3,7 @@
 import { does, given, told } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
 
-const HUES = [
+const LIVELY = [
   'red',
   'pink',
   'purple',
@@ -20,21 +20,32 @@ const HUES = [
   'amber',
   'orange',
   'deep-orange',
-  'brown',
-  'grey',
-  'blue-grey',
 ] as const
+const HUES = [...LIVELY, 'brown', 'grey', 'blue-grey'] as const
 const SHADES = [50, 100, 200, 300, 400, 500, 600, 700, 800, 900] as const
-
-type Hue = (typeof HUES)[number]
-type MaterialColour = Hue | `${Hue}-${(typeof SHADES)[number]}` | 'white' | 'black' | 'primary' | 'accent'
-
-const COLOURS: readonly MaterialColour[] = [
+const ACCENTS = ['A100', 'A200', 'A400', 'A700'] as const
+/** White and black, and those of the app's own look. */
+const OTHERS = [
   'white',
   'black',
   'primary',
+  'primary-dark',
+  'primary-contrast',
   'accent',
+  'accent-contrast',
+] as const
+
+type Hue = (typeof HUES)[number]
+type MaterialColour =
+  | Hue
+  | `${Hue}-${(typeof SHADES)[number]}`
+  | `${(typeof LIVELY)[number]}-${(typeof ACCENTS)[number]}`
+  | (typeof OTHERS)[number]
+
+const COLOURS: readonly MaterialColour[] = [
+  ...OTHERS,
   ...HUES.flatMap((hue) => [hue, ...SHADES.map((shade) => `${hue}-${shade}` as const)]),
+  ...LIVELY.flatMap((hue) => ACCENTS.map((accent) => `${hue}-${accent}` as const)),
 ]
 
 /** What every widget of the set understands. */
