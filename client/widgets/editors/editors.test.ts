@@ -43,6 +43,18 @@ test('a formatted text is told when the user leaves it, without scripts', async 
   expect((value as string[])[1]).not.toContain('onerror')
 })
 
+test('codes become emojis, and the cursor stays behind them', async () => {
+  const page = await open({ class: 'HtmlEditor', value: 'Alle 12:30:00 :pizza:', events: ['onInput'] })
+  const text = page.getByRole('textbox', { name: 'Testo' })
+  await expect.poll(() => text.innerText()).toBe('Alle 12:30:00 🍕')
+  expect(await told(page)).toEqual([])
+  await text.press('End')
+  await page.keyboard.type(' e :beer:')
+  await expect.poll(() => text.innerText()).toBe('Alle 12:30:00 🍕 e 🍺')
+  await page.keyboard.type('!')
+  expect(await text.innerText()).toBe('Alle 12:30:00 🍕 e 🍺!')
+})
+
 test('a text that comes back as it stands leaves the cursor where it is', async () => {
   const page = await open({ class: 'HtmlEditor', value: 'Ciao', events: ['onInput'] })
   const text = page.getByRole('textbox', { name: 'Testo' })

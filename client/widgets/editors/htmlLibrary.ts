@@ -10,6 +10,8 @@ import { BUTTONS, USUAL } from './toolbar'
 import type { ToolbarButton } from './toolbar'
 
 const SOURCE = 'viewHTML'
+/** The code of an emoji: ":pizza:". */
+const EMOJI = /:[a-z][\w+-]*:/
 const SEMANTIC: Readonly<Record<string, string>> = { b: 'strong', i: 'em', s: 'del' }
 const QUESTIONS = { address: 'Indirizzo', width: 'Larghezza' } as const
 
@@ -61,6 +63,8 @@ export class TextEditor {
       if (value !== this.html) {
         this.editor.setHTML(value ?? '')
         this.source.value = value ?? ''
+        // The user hasn't changed anything, so it isn't told.
+        this.drawEmojis((draw) => void this.editor.modifyDocument(draw))
       }
       this.isChanged = false
     }
@@ -100,7 +104,13 @@ export class TextEditor {
     })
   }
 
+  private drawEmojis(change: (draw: () => void) => void): void {
+    if (!EMOJI.test(this.area.textContent)) return
+    import('./emojis').then(({ drawEmojis }) => change(() => drawEmojis(this.area))).catch(reportError)
+  }
+
   private onInput(): void {
+    this.drawEmojis((draw) => draw())
     const { asked } = this.element
     if (asked.has('onInput')) this.report('onInput')
     this.isChanged = asked.has('onChange') || !asked.has('onInput')
