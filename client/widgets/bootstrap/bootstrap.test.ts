@@ -76,6 +76,7 @@ beforeAll(async () => {
       {
         class: 'BSContainer',
         id: 'pages',
+        tag: 'section',
         className: 'tab-content',
         children: [
           { class: 'BSWell', id: 'one', className: 'tab-pane active', innerText: 'Margherita' },
@@ -197,7 +198,7 @@ test('of several panels one is open', async () => {
 
 test('a tab shows the page of its number', async () => {
   await page.getByRole('button', { name: 'Dolci' }).click()
-  await page.getByText('Cannoli').waitFor()
+  await page.locator('section').getByText('Cannoli').waitFor()
   expect(await page.getByText('Margherita').isVisible()).toBe(false)
   expect(await told(page)).toEqual([
     ['Pizze.active', false],

@@ -4,7 +4,7 @@
 import { plainText } from '../../../common/texts'
 import { COLUMNS } from '../../../common/widgetTable'
 import type { Shown, WidgetRow, WidgetRows } from '../../../common/widgetTable'
-import { declareProperties } from '../../widget'
+import { declareProperties, newNode } from '../../widget'
 import type { Client, Element, ElementDescription, PropertyTable } from '../../widget'
 import { Container } from '../base/container'
 import { setWords } from './classWords'
@@ -44,7 +44,8 @@ export function fromRow(row: WidgetRow): typeof Container {
       return table
     }
     protected override createNode(description: ElementDescription): HTMLElement {
-      return rowNode(row, description)
+      const { tag } = description
+      return rowNode(typeof tag === 'string' && tag ? { ...row, tag } : row, description)
     }
   }
 }
@@ -56,7 +57,7 @@ export function rowNode(
   let chosen = tag
   for (const [name, shown] of Object.entries(properties))
     if ('tags' in shown && shown.tags) chosen = tagOf(shown.tags, given[name]) ?? chosen
-  const node = document.createElement(chosen)
+  const node = newNode(chosen, tag)
   if (words) node.className = words
   if (role) node.role = role
   if (node instanceof HTMLButtonElement) node.type = 'button'
