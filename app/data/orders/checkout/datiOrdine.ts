@@ -50,6 +50,8 @@ export class DatiOrdine extends documentClass(
       TotaleConfermato: { type: 'f' },
       /** The order's key, while the order is being sent. */
       CodiceOrdine: { type: 'vc' },
+      /** A line of the cart for which the key was made. */
+      RigaOrdine: { type: 'vc' },
       /** The number of the order that was placed. */
       NumeroOrdine: { type: 'vc' },
       IDPremio: { type: 'vc' },

@@ -52,8 +52,6 @@ export async function tellOfLastOrder(session: Session): Promise<void> {
   if (isPlaced === undefined || session.cookies[COOKIE] !== note) return
   if (isPlaced) return showPlaced(session, key)
   forgetSending(session)
-  // The next try uses the same key, and so the money that is already reserved.
-  session.doDatiOrdine!.CodiceOrdine ??= key
   if (session.carrello?.length) await showMessage(session, NON_PARTITO)
 }
 

@@ -8,16 +8,19 @@ import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, TOWN_LAUNCHER } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
 import type { PhoneAndCloud } from '../../../../test/support/phoneAndCloud'
+import type { Session, StripeHandler } from '../../../../runtime'
 import { startOfDay } from '../../../library/dates'
 import { loadCart } from '../../../session/cart'
-import { newCheckout } from '../../../session/checkout'
+import { newCheckout, reopenCheckout } from '../../../session/checkout'
 import { signIn } from '../../../session/identity'
 import { vlRuolo, vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
+import type { OrderAnswer } from '../../../data/orders/checkout/orderRequest'
 import { Ordine } from '../../../data/orders/ordine'
 import { Appl } from '../../../data/tenants/appl'
 import { Carrello } from './checkout'
 import { showPlaced } from './lastOrder'
+import { placeOrder } from './sending'
 
 let cloud: AppCloud
 beforeAll(async () => {
@@ -28,27 +31,39 @@ beforeAll(async () => {
 })
 afterAll(() => cloud.close())
 
-/** Ada has chosen everything. `hear` answers the questions that she reads. */
-async function openCheckout(
-  hear: (message: string) => void,
-): Promise<{ link: PhoneAndCloud; checkout: Carrello }> {
+/** Ada signs in. `hear` answers the questions that she reads. */
+async function openPage(hear: (message: string) => void): Promise<PhoneAndCloud> {
   const link = await cloud.connect({ launcher: TOWN_LAUNCHER })
   const { phone } = link
   phone.application.info.launcherID = TOWN_LAUNCHER
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   await signIn(phone, () => Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente))
-  const [product] = await findProducts(cloud)
-  await addLine(phone, product!.Codice, { Quantita: 10 })
-  await loadCart(phone)
   newCheckout(phone)
-  const choices = await choose(cloud.sql, product!.IDNegozio)
-  const DataConsegna = startOfDay(choices.Giorno).toDate()
-  Object.assign(phone.doDatiOrdine!, choices, { TipoConsegna: vlTipoConsegna.Domicilio, DataConsegna })
   vi.spyOn(phone, 'popup').mockImplementation(async (options) => {
     if (options.type !== 'alert') return null
     hear(String(options.message).replace(/[.:<].*/, ''))
     return 1
   })
+  return link
+}
+
+/** Adds a product and chooses everything. */
+async function fillCart(phone: Session): Promise<void> {
+  const [product] = await findProducts(cloud)
+  await addLine(phone, product!.Codice, { Quantita: 10 })
+  await loadCart(phone)
+  const choices = await choose(cloud.sql, product!.IDNegozio)
+  const DataConsegna = startOfDay(choices.Giorno).toDate()
+  Object.assign(phone.doDatiOrdine!, choices, { TipoConsegna: vlTipoConsegna.Domicilio, DataConsegna })
+}
+
+/** Ada has chosen everything. */
+async function openCheckout(
+  hear: (message: string) => void,
+): Promise<{ link: PhoneAndCloud; checkout: Carrello }> {
+  const link = await openPage(hear)
+  const { phone } = link
+  await fillCart(phone)
   const shown = vi.spyOn(Carrello.prototype, 'showOrder').mockClear()
   const checkout = phone.createView('Carrello', {}).show() as Carrello
   await expect.poll(() => shown.mock.settledResults[0]?.type, { timeout: PATIENCE }).toBe('fulfilled')
@@ -82,6 +97,30 @@ test('whoever reads that the server gave no answer next reads what has become of
       'Nessuna risposta dal server',
       'Il tuo ultimo ordine non è partito',
     ])
+})
+
+/** Sends what is in the cart for the total that the cloud names, or for another one. */
+async function send(phone: Session, total?: number): Promise<OrderAnswer | undefined> {
+  const dati = phone.doDatiOrdine!
+  await dati.setTotale()
+  dati.Totale = total ?? dati.Totale
+  return placeOrder(phone, {} as StripeHandler, '')
+}
+
+test('an order that was refused keeps its key, but a tab that has it, too, sends the next cart as an order of its own', async () => {
+  const { phone: first } = await openPage(() => undefined)
+  await fillCart(first)
+  expect(await send(first, 1)).toMatchObject({ EsitoBool: false })
+  const key = first.doDatiOrdine!.CodiceOrdine
+  const { phone: second } = await openPage(() => undefined)
+  Object.assign(second.cookies, first.cookies)
+  reopenCheckout(second)
+  expect(second.doDatiOrdine!.CodiceOrdine).toBe(key)
+  expect(await send(first)).toMatchObject({ EsitoBool: true, Codice: key })
+  await fillCart(second)
+  const next = await send(second)
+  expect(next).toMatchObject({ EsitoBool: true })
+  expect(next!.Codice).not.toBe(key)
 })
 
 test('an order leaves once its card is stored, although the network has just gone', async () => {

@@ -1,7 +1,7 @@
 // Sends the order, and repeats that until the outcome is known.
 
 import type { TranslatableText } from '../../../../common/texts'
-import { generateUID36 } from '../../../../common/ids'
+import { generateUID36, sameKey } from '../../../../common/ids'
 import { inBackground } from '../../../../runtime'
 import type { Session, StripeHandler } from '../../../../runtime'
 import { deleteCarrello, findClosedShop, isReservation } from '../../../session/cart'
@@ -103,13 +103,10 @@ export async function placeOrder(
   handler: StripeHandler,
   carta: string,
 ): Promise<OrderAnswer | undefined> {
-  const send = (): Promise<OrderAnswer | undefined> => {
-    const request = { ...requestOf(session), carta }
-    return whileWaiting(session, IN_CORSO, () =>
-      untilAnswered(session, () => Ordine.inviaOrdine(session, request)),
-    )
-  }
-  rememberSending(session, requestOf(session).Codice)
+  const request = { ...requestOf(session), carta }
+  const send = (): Promise<OrderAnswer | undefined> =>
+    whileWaiting(session, IN_CORSO, () => untilAnswered(session, () => Ordine.inviaOrdine(session, request)))
+  rememberSending(session, request.Codice)
   let answer = await send()
   if (answer?.clientSecret) {
     const { error } = await handler.handleCardPayment(answer.clientSecret)
@@ -198,14 +195,20 @@ async function cardInUse(
   return { screen: carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito' }
 }
 
-/** The key stays the same until the order is placed, even if the customer changes the order meanwhile. */
+/**
+ * The key stays the same until the order is placed, even if the customer changes the order meanwhile. Then the next try
+ * uses the money that is already reserved. Another tab may have placed the order: its lines are gone from the cart, and
+ * what is there now is the next order.
+ */
 function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): OrderRequest {
   const dati = doDatiOrdine!
-  dati.CodiceOrdine ??= generateUID36()
+  const righe = Array.from(carrello!, ({ Codice, Quantita }) => ({ Codice: Codice!, Quantita: Quantita! }))
+  if (!righe.some(({ Codice }) => sameKey(Codice, dati.RigaOrdine)))
+    Object.assign(dati, { CodiceOrdine: generateUID36(), RigaOrdine: righe[0]?.Codice })
   return {
-    Codice: dati.CodiceOrdine,
+    Codice: dati.CodiceOrdine!,
     scelte: dati.scelte,
-    righe: Array.from(carrello!, ({ Codice, Quantita }) => ({ Codice: Codice!, Quantita: Quantita! })),
+    righe,
     Totale: dati.Totale ?? 0,
     VersioneApp: norbexParameters?.Version ?? '',
   }
