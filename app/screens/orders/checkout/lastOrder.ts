@@ -29,7 +29,7 @@ const LAST_TRY = 45_000
  * an earlier one.
  */
 export function rememberSending(session: Session, key: string): void {
-  session.setCookie(COOKIE, `${key} ${Date.now()}`, { exdays: DAYS })
+  session.setCookie(COOKIE, `${key} ${Date.now()} ${session.utente?.Codice}`, { exdays: DAYS })
 }
 
 export function forgetSending(session: Session): void {
@@ -37,19 +37,25 @@ export function forgetSending(session: Session): void {
 }
 
 /** The customer is still to hear what has become of his last order. */
-export function awaitsOrder({ cookies, cliente }: Session): boolean {
-  return Boolean(cookies[COOKIE] && cliente)
+export function awaitsOrder(session: Session): boolean {
+  return noteOf(session) !== undefined
+}
+
+/** Nothing when the note is that of somebody else, who has used the browser before. */
+function noteOf({ cookies, utente }: Session): string | undefined {
+  const note = cookies[COOKIE]
+  return typeof note === 'string' && utente?.Codice && note.endsWith(utente.Codice) ? note : undefined
 }
 
 /** Tells the customer the outcome of an order without an answer. If he sends it again meanwhile, he learns it there. */
 export async function tellOfLastOrder(session: Session): Promise<void> {
-  const note = session.cookies[COOKIE]
-  if (!awaitsOrder(session) || typeof note !== 'string') return
+  const note = noteOf(session)
+  if (!note) return
   const [key = ''] = note.split(' ')
   const isPlaced = await untilKnown(session, key, note)
   // He may be about to send it again. Then he learns the outcome there.
   while (session.isSending) await session.sleep(PAUSE)
-  if (isPlaced === undefined || session.cookies[COOKIE] !== note) return
+  if (isPlaced === undefined || noteOf(session) !== note) return
   if (isPlaced) return showPlaced(session, key)
   forgetSending(session)
   if (session.carrello?.length) await showMessage(session, NON_PARTITO)
@@ -95,9 +101,9 @@ export async function untilAnswered<T>(session: Session, ask: () => Promise<T>):
 }
 
 async function untilKnown(session: Session, key: string, note: string): Promise<boolean | undefined> {
-  while (session.cookies[COOKIE] === note) {
+  while (noteOf(session) === note) {
     const isPlaced = await untilAnswered(session, () => Ordine.cercaInviato(session, key))
-    if (isPlaced !== undefined && session.cookies[COOKIE] === note) return isPlaced
+    if (isPlaced !== undefined && noteOf(session) === note) return isPlaced
   }
   return undefined
 }

@@ -5,7 +5,13 @@ import { generateUID36 } from '../../../../common/ids'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
-import { addLine, choose, findProducts, TOWN_LAUNCHER } from '../../../../test/support/customers'
+import {
+  addCustomers,
+  addLine,
+  choose,
+  findProducts,
+  TOWN_LAUNCHER,
+} from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
 import type { PhoneAndCloud } from '../../../../test/support/phoneAndCloud'
 import type { Session, StripeHandler } from '../../../../runtime'
@@ -19,7 +25,7 @@ import type { OrderAnswer } from '../../../data/orders/checkout/orderRequest'
 import { Ordine } from '../../../data/orders/ordine'
 import { Appl } from '../../../data/tenants/appl'
 import { Carrello } from './checkout'
-import { showPlaced } from './lastOrder'
+import { showPlaced, tellOfLastOrder } from './lastOrder'
 import { placeOrder } from './sending'
 
 let cloud: AppCloud
@@ -31,13 +37,13 @@ beforeAll(async () => {
 })
 afterAll(() => cloud.close())
 
-/** Ada signs in. `hear` answers the questions that she reads. */
-async function openPage(hear: (message: string) => void): Promise<PhoneAndCloud> {
+/** Somebody signs in. `hear` answers the questions that he reads. */
+async function openPage(hear: (message: string) => void, name = 'ada'): Promise<PhoneAndCloud> {
   const link = await cloud.connect({ launcher: TOWN_LAUNCHER })
   const { phone } = link
   phone.application.info.launcherID = TOWN_LAUNCHER
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
-  await signIn(phone, () => Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente))
+  await signIn(phone, () => Utente.accedi(phone, name, PASSWORDS.ada, vlRuolo.Cliente))
   newCheckout(phone)
   vi.spyOn(phone, 'popup').mockImplementation(async (options) => {
     if (options.type !== 'alert') return null
@@ -121,6 +127,21 @@ test('an order that was refused keeps its key, but a tab that has it, too, sends
   const next = await send(second)
   expect(next).toMatchObject({ EsitoBool: true })
   expect(next!.Codice).not.toBe(key)
+})
+
+test('what has become of an order is told to its customer alone, whoever uses the browser meanwhile', async () => {
+  const [other] = await addCustomers(cloud.sql, 1)
+  const { phone: ada } = await openPage(() => undefined)
+  await fillCart(ada)
+  await send(ada)
+  const read: string[] = []
+  for (const name of [other, 'ada']) {
+    const { phone } = await openPage((message) => read.push(`${name}: ${message}`), name)
+    await fillCart(phone)
+    Object.assign(phone.cookies, ada.cookies)
+    await tellOfLastOrder(phone)
+  }
+  expect(read).toEqual(['ada: Il tuo ordine è stato inviato con successo'])
 })
 
 test('an order leaves once its card is stored, although the network has just gone', async () => {
