@@ -231,6 +231,8 @@ export const english: Readonly<Record<string, string>> = {
     'We got no answer, so your order may have been placed. Please check your orders.',
   "L'ordine è già partito da un altro dispositivo: lo trovi nei tuoi ordini con il numero @n.":
     'This order was already placed from another device. You’ll find it in your orders as number @n.',
+  "L'ordine non è partito: apri di nuovo l'app e riprova.":
+    'Your order wasn’t placed. Please open the app again and retry.',
 
   // --- What keeps an order back ---
   "Il totale è cambiato: controlla l'ordine e invialo di nuovo.":

@@ -6,12 +6,17 @@ import { op, source, tableOf, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
+import { translatorOf } from '../../../library/translation'
 import type { OrderAnswer } from './orderRequest'
+import { Refusal } from './refusal'
 
+const DI_UN_ALTRO = { t: "L'ordine non è partito: apri di nuovo l'app e riprova." }
+
+/** A key that somebody else has used is refused. */
 export async function findPlaced(session: Session, Codice: string): Promise<OrderAnswer | undefined> {
   const ordine = await findOrder(session, Codice)
   if (!ordine) return undefined
-  if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Error('That order is another customer’s')
+  if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Refusal(translatorOf(session)(DI_UN_ALTRO))
   return placed(ordine)
 }
 

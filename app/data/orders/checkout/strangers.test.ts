@@ -175,7 +175,10 @@ test('nobody pays with another’s card, nor another price', async () => {
   })
   expect(await Ordine.inviaOrdine(stranger, { ...sent, Totale: 0.5 })).toMatchObject({ EsitoBool: false })
   // The key of somebody else's order doesn't open it.
-  await expect(Ordine.inviaOrdine(stranger, { ...sent, Codice: order })).rejects.toThrow()
+  expect(await Ordine.inviaOrdine(stranger, { ...sent, Codice: order })).toEqual({
+    EsitoBool: false,
+    Testo: "L'ordine non è partito: apri di nuovo l'app e riprova.",
+  })
   const { data } = await stripe.getPaymentIntentsList({ limit: 100 })
   expect(data.filter(({ status }) => status === 'succeeded' || status === 'requires_capture')).toEqual([])
   expect((await cloud.sql.query('select from "Ordine"')).rowCount).toBe(1)
