@@ -21,6 +21,7 @@ import { scriviLog } from '../../tenants/scriviLog.cloud'
 import type { Ordine } from '../ordine'
 import type { OrdineNegozio } from '../ordineNegozio'
 import { fullName, valuesOf, labelled } from './mailBody'
+import { openDossier } from './dossier.cloud'
 import type { Dossier, ShopPart } from './dossier.cloud'
 import {
   ORDINE_AL_CLIENTE,
@@ -173,6 +174,10 @@ async function textsOf(session: Session, IDApp: string | null): Promise<AppTesto
     .find((testo) => testo !== undefined)
 }
 
+function isTaken(esito: string | null): boolean {
+  return esito === vlSendGridStatusCode.Ok || esito === vlSendGridStatusCode.Accepted
+}
+
 /** Whether another try makes no sense. A service that is down or overloaded may take the mail the next time. */
 function isLastTry(esito: string): boolean {
   return esito !== '' && esito !== vlSendGridStatusCode.TooManyRequests && !esito.startsWith('5')
@@ -185,7 +190,7 @@ async function segnalaEmailNonInviata(
   esito: string,
   aChi: string,
 ): Promise<void> {
-  if (esito === vlSendGridStatusCode.Ok || esito === vlSendGridStatusCode.Accepted) return
+  if (isTaken(esito)) return
   const errore = vlSendGridStatusCode.getText(esito) || 'Verificare i log'
   const numero = `${ordine.Numero}${aChi}`
   await mailTown(
@@ -198,14 +203,17 @@ async function segnalaEmailNonInviata(
 
 /**
  * Tells the town that the money of an order wasn't taken. The shop may already be preparing it, so somebody must ask
- * for the money.
+ * for the money. If the shop has its mail, that says that the order is paid, so it is told, too.
  */
-export async function reportUntakenMoney(session: Session, { Numero, EsitoPagTesto }: Ordine): Promise<void> {
+export async function reportUntakenMoney(session: Session, ordine: Ordine): Promise<void> {
+  const { Numero, EsitoPagTesto } = ordine
+  const { app, parts } = await openDossier(session, ordine)
   await mailTown(
     session,
-    session.appAttiva!,
+    app,
     `Pagamento ordine #${Numero} non riuscito`,
     `Non è stato possibile incassare l'importo dell'ordine numero #${Numero}<br>Errore: ${htmlEscape(EsitoPagTesto ?? '')}`,
+    parts.flatMap(({ parte, negozio }) => (isTaken(parte.EsitoMail) && negozio?.Email) || []),
   )
 }
 
@@ -224,9 +232,15 @@ export async function reportMissingRider(
   )
 }
 
-async function mailTown(session: Session, app: Appl, oggetto: string, testo: string): Promise<void> {
-  const { mailAlerts } = session.application.cloudServices
-  const bcc = mailAlerts.split(/\s+/).filter(Boolean)
+async function mailTown(
+  session: Session,
+  app: Appl,
+  oggetto: string,
+  testo: string,
+  shops: readonly string[] = [],
+): Promise<void> {
+  const { mailAlerts, mailTestRecipients } = session.application.cloudServices
+  const bcc = [...mailAlerts.split(/\s+/).filter(Boolean), ...(mailTestRecipients ? [] : shops)]
   const destinatario = app.Email ?? ''
   try {
     await sendEmail(session, { oggetto, titolo: 'Attenzione!', testo, destinatario, bcc }, app)

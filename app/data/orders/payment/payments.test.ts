@@ -273,9 +273,13 @@ test('an order whose process has lost its lock during the payment is left to who
   expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['succeeded'])
 })
 
-test('the town hears of an order whose reserved money has gone, also when a process is lost that finds it out', async () => {
+test('town and shop hear of an order whose reserved money has gone, also when a process is lost that finds it out', async () => {
   service.fail('error', { path: /capture$/ })
   const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  // The shop believes that it is paid.
+  const hasMail = async () =>
+    expect((await cloud.sql.query('select from "OrdineNegozio" where "EsitoMail" <> \'\'')).rowCount).toBe(1)
+  await vi.waitFor(hasMail, PATIENCE)
   const { data } = await stripe.getPaymentIntentsList({ customer })
   await stripe.cancelPaymentIntent(data[0]!.id)
   service.work()
@@ -287,7 +291,10 @@ test('the town hears of an order whose reserved money has gone, also when a proc
      create trigger lose before update of "EsitoPagTesto" on "Ordine" execute function lose()`,
   )
   await sweep().finally(() => cloud.sql.query('drop function lose cascade'))
-  expect(told()[0]).toMatchObject({ to: [{ address: 'info@borgochiaro.test' }] })
+  const { rows } = await cloud.sql.query<{ address: string }>(
+    `select "Email" address from "Negozio" where "Codice" = '${product.IDNegozio}'`,
+  )
+  expect(told()[0]).toMatchObject({ to: [{ address: 'info@borgochiaro.test' }], bcc: rows })
   await sweep()
   expect(await stored()).toEqual([{ paid: false, Numero }])
 })
