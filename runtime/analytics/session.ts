@@ -29,5 +29,5 @@ export interface Session extends RoutineOwner {
     log(level: LogLevel, message: string, sender?: string): void
   }
   setCookie(name: string, value: string, options: { exdays: number }): void
-  typedTexts(): readonly unknown[]
+  typedTexts(): readonly string[]
 }

@@ -26,7 +26,8 @@ test('errors of the language don’t repeat what they were given', () => {
 test('of what a phone has sent, a text keeps only names', () => {
   const command = { id: 'remoteCall', class: 'Town.Shop', args: [{ name: ' Da Gino ' }, ['da gino (2)']] }
   const text = 'Town.Shop: c’è già «da gino (2)» e "DA GINO"'
-  expect(withoutInput(text, command)).toBe('Town.Shop: c’è già «…» e "…"')
+  const above = { command }
+  expect(withoutInput(text, Object.assign(command, { above }))).toBe('Town.Shop: c’è già «…» e "…"')
   const long = 'Segreto '.repeat(50_000)
   expect(withoutInput(`class ${long.toUpperCase()}not found, İ`, { dna: long })).toBe('class … not found, i̇')
   const quotes = '"'.repeat(900_000)

@@ -65,15 +65,16 @@ function hide(text: string, typed: string): string {
 
 function textsIn(input: unknown): Set<string> {
   const found = new Set<string>()
-  const left = [input]
-  while (left.length > 0 && found.size < MOST_TEXTS) {
-    const value = left.pop()
+  // Also meets what is added meanwhile, each object once: they may refer to each other in circles.
+  const all = new Set([input])
+  for (const value of all) {
+    if (found.size === MOST_TEXTS) break
     // Keys lead to the record that an error is about.
     if (typeof value === 'string') {
       if (!isGuid(value)) found.add(value.trim())
-    } else if (Array.isArray(value)) for (const entry of value) left.push(entry)
+    } else if (Array.isArray(value)) for (const entry of value) all.add(entry)
     else if (isRecord(value))
-      for (const [name, entry] of Object.entries(value)) if (!NAMES.has(name)) left.push(entry)
+      for (const [name, entry] of Object.entries(value)) if (!NAMES.has(name)) all.add(entry)
   }
   return found
 }

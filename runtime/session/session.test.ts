@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
-import { screenOf } from '../view/design'
+import { box, input, screenOf } from '../view/design'
 
 class Shop extends screenOf('Shop', {}) {}
 
@@ -49,6 +49,17 @@ test('a screen that closes itself while it loads leaves nothing behind', () => {
   expect(session.views).toEqual([])
   isWelcome = true
   expect(Welcome.show(session)?.isOpen).toBe(true)
+})
+
+test('a message can be recorded over a screen whose elements are called like the text of a field', async () => {
+  class Coupon extends screenOf('Coupon', {
+    code: input({ value: 'ROSSO' }),
+    minimum: box({ children: { value: box({ text: '10€' }) } }),
+  }) {}
+  const { session } = openSession()
+  session.application.classes.register('Coupon', Coupon)
+  Coupon.show(session)
+  expect(session.typedTexts()).toEqual(['ROSSO'])
 })
 
 test('a changed document reaches each holder once, also when handling it changes another', () => {

@@ -406,8 +406,11 @@ export class Session {
     return params.enableDttTrace === 'true' ? traceStore : null
   }
 
-  typedTexts(): unknown[] {
-    return [...this.eleMap.values()].map((element) => (element as { value?: unknown }).value)
+  /** A child can have the name "value", too, and leads to the whole session. */
+  typedTexts(): string[] {
+    return [...this.eleMap.values()]
+      .map((element) => (element as { value?: unknown }).value)
+      .filter((value) => typeof value === 'string')
   }
 
   /** The part of the id that logs may show. With the whole id anybody could use the session. */

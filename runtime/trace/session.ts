@@ -19,5 +19,5 @@ export interface Session {
     log(level: LogLevel, message: string, sender?: string, data?: Record<string, unknown>): void
   }
   /** What stands in the fields of the open screens. */
-  typedTexts(): readonly unknown[]
+  typedTexts(): readonly string[]
 }
