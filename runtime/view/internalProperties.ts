@@ -45,7 +45,17 @@ const internalProperties: ReadonlySet<string> = new Set(INTERNAL)
 /** These say what the element is. Only the application side may change them. */
 const identity: ReadonlySet<string> = new Set(IDENTITY)
 
-const SHOWN = ['visible', 'style', 'className', 'isOpen', 'opt', 'owner', 'requirements'] as const
+const SHOWN = [
+  'visible',
+  'disabled',
+  'readOnly',
+  'style',
+  'className',
+  'isOpen',
+  'opt',
+  'owner',
+  'requirements',
+] as const
 
 /** No child may have one of these names, because it would hide something that the element or screen needs. */
 export type ReservedName = RuntimeProperty | (typeof SHOWN)[number]
