@@ -95,6 +95,26 @@ test('the application side finds the choices; whoever has left before they came 
   expect([await shown(page), await told(page)]).toEqual(['Mela', [['x.filter', 'Mela']]])
 })
 
+test('whoever goes on before there are choices for his last letters gets none of those for the earlier ones', async () => {
+  const ways = [
+    [['Enter'], 'Melone'],
+    [['Tab'], 'Melone'],
+    // He has selected it himself.
+    [['ArrowDown', 'Enter'], 'Pera (bio)'],
+  ] as const
+  for (const [keys, taken] of ways) {
+    const page = await open({ events: ['onChange', 'onFilter'], autoAccept: true })
+    await page.getByLabel('Frutta').fill('me')
+    await update(page, 'x', { list: FRUIT })
+    await expect.poll(() => offered(page)).toHaveLength(3)
+    await page.getByLabel('Frutta').fill('melo')
+    for (const key of keys) await page.keyboard.press(key)
+    await update(page, 'x', { list: FRUIT.slice(2) })
+    await expect.poll(() => offered(page)).toEqual([])
+    expect(await shown(page)).toBe(taken)
+  }
+})
+
 test('new values and the empty one, where they are allowed', async () => {
   const page = await open({ list: FRUIT, acceptNewValues: true, allowNull: true, openOnFocus: true })
   await page.getByLabel('Frutta').click()

@@ -66,7 +66,9 @@ export class IonAutoComplete extends Element {
   /** The field's text when it was last read. */
   private text = ''
   private isOpen = false
-  /** The user has left the field before there were choices. It takes the first one when they come. */
+  /** The application side is finding choices for the text. Those that are shown fit an earlier one. */
+  private isFinding = false
+  /** The user has gone on before there were choices. The field takes the first one when they come. */
   private takesFirst = false
   private isRefreshing = false
 
@@ -169,16 +171,15 @@ export class IonAutoComplete extends Element {
   private onLeave(): void {
     if (!this.isOpen || this.on.has('dontClose')) return
     if (this.isNewText()) this.choose(this.typedEntry())
-    else if (!this.on.has('autoAccept')) this.dismiss()
-    else if (this.combo?.isShowing) this.accept()
-    else this.takesFirst = true
+    else if (this.on.has('autoAccept')) this.accept()
+    else this.dismiss()
   }
 
   private onKey(event: KeyboardEvent): void {
     const { key } = event
     const isShowing = this.combo?.isShowing === true
     const isArrow = key === 'ArrowDown' || key === 'ArrowUp'
-    if (isArrow && isShowing) this.combo?.move(key === 'ArrowDown' ? 'down' : 'up')
+    if (isArrow && isShowing) this.move(key === 'ArrowDown' ? 'down' : 'up')
     else if (isArrow) this.open('')
     else if (key === 'Enter' && isShowing && !event.isComposing) this.accept()
     else if (key === 'Escape' && this.isOpen) this.dismiss()
@@ -215,9 +216,16 @@ export class IonAutoComplete extends Element {
     return choices.options.find(({ n }) => n === text) ?? { v: text, n: text, isNew: text !== '' }
   }
 
+  /** What somebody selects himself counts, whatever else is found. */
+  private move(direction: 'up' | 'down'): void {
+    this.isFinding = false
+    this.combo?.move(direction)
+  }
+
   private accept(): void {
-    const entry = this.combo?.current
+    const entry = !this.isFinding && this.combo?.isShowing ? this.combo.current : undefined
     if (entry) this.choose(entry)
+    else this.takesFirst = true
   }
 
   /** Shows the field's earlier text again. */
@@ -241,6 +249,8 @@ export class IonAutoComplete extends Element {
 
   private ask(filter: string): void {
     this.isOpen = true
+    this.isFinding = true
+    this.takesFirst = false
     const { client, id } = this
     client.mainFrame.sendEvents([
       this.changeEvent('filter', filter),
@@ -308,6 +318,7 @@ export class IonAutoComplete extends Element {
     this.isRefreshing = true
     nextTurn(() => {
       this.isRefreshing = false
+      this.isFinding = false
       if (!this.isOpen) {
         // The value may have arrived before the choice with its text.
         if (this.filter === undefined) this.setValue(this.value)
