@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { turnEnded } from '../../common/turns'
 import { documentClass, registerDocuments } from './documentClass'
 import { columnsOf, defineSchema } from './documentSchema'
@@ -126,6 +126,15 @@ describe('validation', () => {
     tag.Text = 'pane'
     // The key of the parent is one that the child needs.
     expect([await shop.validate(), tag.Shop, shop.getDocErrors()]).toEqual([true, 'a', ''])
+  })
+
+  test('leaves in the trace what was wrong when it was saved, and nothing of what somebody still types', async () => {
+    const record = vi.spyOn(town.session.dttobj, 'addWarning')
+    const shop = new Checked(town.session, { Code: 'a', Name: 'gad@', Rating: 6 })
+    shop.setError('“gad@” is incomplete: a part is missing after “@”', 'Name')
+    expect(await shop.validate({ reason: 'change', property: 'Name' })).toBe(false)
+    expect(await shop.validate()).toBe(false)
+    expect(record.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Da 1 a 5')])
   })
 
   test('needs no number that the database will give, nor a key made of it', async () => {

@@ -83,11 +83,11 @@ async function isValid(document: Document, validation: Validation): Promise<bool
   // A document that is saved on the cloud is validated there, too.
   if (!document.remote || !asksCloud)
     await documentsOf(application).cloudParts.get(document.schema.className)?.onValidate?.(document, reason)
-  if (validation.cancel) return refuse(document, 'custom event')
+  if (validation.cancel) return refuse(document, reason, 'custom event')
   if (validation.skip) return true
-  if (!checkRequired(document, validation)) return refuse(document, 'internal controls')
+  if (!checkRequired(document, validation)) return refuse(document, reason, 'internal controls')
   const hasErrors = reason === 'change' ? document.getError(property) !== '' : document.hasErrors()
-  return hasErrors ? refuse(document, 'errors') : true
+  return hasErrors ? refuse(document, reason, 'errors') : true
 }
 
 async function areChildrenValid(document: Document, validation: Validation): Promise<boolean> {
@@ -99,7 +99,9 @@ async function areChildrenValid(document: Document, validation: Validation): Pro
   return answers.every(Boolean)
 }
 
-function refuse(document: Document, cause: string): false {
+function refuse(document: Document, reason: ValidationReason, cause: string): false {
+  // Whoever still types is wrong at each letter, and the sentence of the browser repeats parts of his text.
+  if (reason === 'change') return false
   const values = document.schema.properties.map(({ name }) => document.getColumn(name))
   document.app.dttobj.addWarning('', `Validation failed for ${cause}:\n${document.getDocErrors(0)}`, values)
   return false
