@@ -37,6 +37,8 @@ const worker = self as unknown as CacheWorker
 const PLAIN_PAGE = absoluteUrl('index.html')
 /** What the page must know of its cloud. */
 const CONFIGURATION = absoluteUrl('client/configuration.json')
+/** Whom an emptied storage has forgotten. */
+const FORGOTTEN = absoluteUrl('client/kept')
 /** Milliseconds after which a network that says nothing counts as none. */
 const PATIENCE = 4000
 const SERVER_ERROR = 500
@@ -60,6 +62,7 @@ worker.addEventListener('fetch', (event) => {
   if (method !== 'GET') return
   if (mode === 'navigate' && address === absoluteUrl('./')) event.respondWith(fresh(event, PLAIN_PAGE))
   else if (address === CONFIGURATION) event.respondWith(fresh(event, CONFIGURATION))
+  else if (address === FORGOTTEN) event.respondWith(forgotten(event.request))
   else if (!kept.has(address)) return
   // The page may be newer than what is kept, and must not get the looks of the old one.
   else if (LOOKS.test(address) && !HASHED.test(address) && !isPageStored)
@@ -98,6 +101,12 @@ async function fresh(event: RequestEvent, address: string): Promise<Response> {
   if (address === PLAIN_PAGE) isPageStored = !answer
   if (answer?.ok && address === CONFIGURATION) event.waitUntil(cache.put(address, answer.clone()))
   return answer ?? (await cache.match(address)) ?? asked
+}
+
+/** Without a network the app opens all the same. A browser that empties a page's storage forgets this worker, too. */
+async function forgotten(request: Request): Promise<Response> {
+  const answer = await within(PATIENCE, fetch(request)).catch(() => undefined)
+  return answer ?? new Response('{}')
 }
 
 async function stored(request: Request, address: string): Promise<Response> {

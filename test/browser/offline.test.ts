@@ -59,6 +59,8 @@ test('an app that was used once opens without a network, says so, and goes on wh
   await page.touchscreen.tap(5, 5)
   await page.evaluate(async () => {
     await navigator.serviceWorker.ready
+    // Not every app stores who uses it.
+    localStorage.clear()
   })
   await context.setOffline(true)
   await page.reload()
