@@ -31,7 +31,7 @@ export async function setCodeCoupon(coupon: Coupon): Promise<void> {
 /** The coupons that anybody may use, and those for this visitor. */
 function getMyCoupon(session: Session, page: QueryPage): Promise<Collection<VCoupon>> {
   const { master, query } = VCoupon.viewQuery()
-  const today = startOfDay()
+  const today = param(startOfDay().toDate(), 'dt')
   const isForAll = op('is null', master.IDUtente)
   const { user } = session.visitor
   return loadSelected(
@@ -42,8 +42,8 @@ function getMyCoupon(session: Session, page: QueryPage): Promise<Collection<VCou
         op('=', master.IDApp, value(session.appAttiva?.Codice)),
         // The view joins the shop under this name.
         op('=', source(Negozio, 'N').Attivo, value(true)),
-        op('<', master.ValiditaDal, param(today.clone().add(1, 'day').toDate(), 'dt')),
-        op('>=', master.ValiditaAl, param(today.toDate(), 'dt')),
+        op('<=', master.ValiditaDal, today),
+        op('>=', master.ValiditaAl, today),
         op('=', master.Visibile, value(true)),
         user ? op('or', isForAll, op('=', master.IDUtente, value(user))) : isForAll,
       ],

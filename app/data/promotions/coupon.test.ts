@@ -6,6 +6,7 @@ import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
 import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import type { Session } from '../../../runtime'
+import { startOfDay } from '../../library/dates'
 import { VCoupon } from './coupon'
 
 let cloud: AppCloud
@@ -28,14 +29,16 @@ test('everybody sees what is for all today, a customer also his own, and nobody 
   await change(1, `"ValiditaAl" = current_date - 2`)
   await change(2, `"IDUtente" = (select "Codice" from "Utente" where "Username" = 'ada')`)
   await change(3, `"IDUtente" = (select "Codice" from "Utente" where "Username" = 'gino')`)
+  // It begins in the course of the day, and is offered from tomorrow on.
+  await change(4, `"ValiditaDal" = '${startOfDay().add(1, 'minute').toISOString()}'`)
   const seen = async (session: Session): Promise<number[]> => {
     const coupons = [...(await VCoupon.getMyCoupon(session))]
     expect(coupons.every(({ NomeNegozio }) => NomeNegozio)).toBe(true)
     const codes = coupons.map(({ Codice }) => Codice!.toLowerCase())
-    return [0, 1, 2, 3].filter((index) => codes.includes(rows[index]!.Codice))
+    return [0, 1, 2, 3, 4].filter((index) => codes.includes(rows[index]!.Codice))
   }
   expect([await seen(guest), await seen(phone)]).toEqual([[], [2]])
-  expect((await VCoupon.getMyCoupon(guest)).length).toBe(rows.length - 4)
+  expect((await VCoupon.getMyCoupon(guest)).length).toBe(rows.length - 5)
   const all = Array.from(await VCoupon.getMyCoupon(phone), ({ Codice }) => Codice)
   const page = Array.from(await VCoupon.getMyCoupon(phone, 2, 1), ({ Codice }) => Codice)
   expect(page).toEqual(all.slice(1, 3))
