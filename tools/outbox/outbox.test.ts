@@ -38,7 +38,7 @@ beforeAll(async () => {
   Object.assign(mailer, {
     from: 'shop@example.org',
     subject: 'Grazie <b>Anna</b>',
-    htmlBody: '<p>Ciao</p><script>parent.document.body.remove()</script><img src="cid:logo.png">',
+    htmlBody: '<p>L&#39;ordine</p><script>parent.document.body.remove()</script><img src="cid:logo.png">',
   })
   mailer.email.attachments.push({
     content: 'cG5n',
@@ -70,6 +70,7 @@ test('what the services took is listed, the newest first, and by recipient', asy
   const { body } = await get('/outbox')
   const titles = [...body.matchAll(/<span>(.*?)<\/span>/g)].map(([, title]) => title)
   expect(titles).toEqual(['Grazie &lt;b&gt;Anna&lt;/b&gt;', 'Ordine', 'Ordine', 'Nuovo ordine'])
+  expect(body).toContain('<small>L&#39;ordine</small>')
   const filtered = await get(`/outbox?to=${encodeURIComponent('+393331234567')}`)
   expect([...filtered.body.matchAll(/<li>/g)]).toHaveLength(1)
   expect(filtered.body).toContain('Nuovo ordine\n#7')

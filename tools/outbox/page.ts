@@ -1,6 +1,6 @@
 // The page with the messages, as their recipients would see them.
 
-import { htmlEscape } from '../../common/texts'
+import { htmlDecode, htmlEscape } from '../../common/texts'
 import { recipientsOf } from './messages'
 import type { KeptMessage, MailMessage, PushMessage, Recipient, SmsMessage } from './messages'
 
@@ -146,11 +146,8 @@ function fullName({ name, address }: Recipient): string {
 }
 
 function plain(html: string): string {
-  return html
-    .replaceAll(/<(style|script|title)[\s\S]*?<\/\1>|<[^>]*>|&nbsp;/gi, ' ')
-    .replaceAll(/\s+/g, ' ')
-    .trim()
-    .slice(0, 200)
+  const words = html.replaceAll(/<(style|script|title)[\s\S]*?<\/\1>|<[^>]*>|&nbsp;/gi, ' ')
+  return htmlDecode(words, { named: true }).replaceAll(/\s+/g, ' ').trim().slice(0, 200)
 }
 
 function clock(time: Date): string {
