@@ -115,6 +115,7 @@ test('what the customer would not expect is refused, and leaves cart and orders 
     [{ Totale: 1 }, total],
     [{ righe: fine.righe.map((riga) => ({ ...riga, Quantita: 1 })) }, total],
     [{ righe: [] }, total],
+    [{ ...changed({ CodCoupon: 'USATO' }), Totale: 1 }, `Coupon USATO non valido<br>${total}`],
     [changed({ Giorno: '2020-01-01' }), "La fascia oraria scelta non è più disponibile: scegline un'altra."],
     [changed({ Giorno: '' }), 'È necessario inserire tutti i dati del dettaglio consegna'],
     [changed({ PV: 'Borgochiaro' }), 'Testo troppo lungo: al massimo 2 caratteri.'],

@@ -51,7 +51,7 @@ export async function checkOrder(
   prepared: PreparedOrder,
 ): Promise<CheckedOrder> {
   const translate = translatorOf(session)
-  const { lines, isReservation, scelte, negozio, tipo, amounts } = prepared
+  const { lines, isReservation, scelte, negozio, tipo, amounts, esitoCoupon } = prepared
   const { appAttiva: app } = session
   const TipoConsegna = tipo?.TipoConsegna ?? null
   mustHold(
@@ -71,7 +71,8 @@ export async function checkOrder(
   if (!negozio.Attivo) throw new Refusal(translate(NEGOZIO_CHIUSO))
   if (!isReservation && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO))
   if (amounts.total !== toCents(Totale) || !isAsShown(lines, shown))
-    throw new Refusal(translate(TOTALE_CAMBIATO))
+    // The reason may be a coupon that has been used meanwhile.
+    throw new Refusal([esitoCoupon.Testo, translate(TOTALE_CAMBIATO)].filter(Boolean).join('<br>'))
   // A reservation needs no day.
   if (isReservation && scelte.Giorno && inTown(scelte.Giorno).isBefore(startOfDay()))
     throw new Refusal(translate(FASCIA_PASSATA))
