@@ -14,9 +14,8 @@ export async function sendAll(
       try {
         await notice()
       } catch (error) {
-        const message = `Somebody was not told of the order ${Codice}: ${String(error)}`
-        session.application.log('WARN', message, 'orders')
-        session.dttobj.log(message)
+        const failure = new Error(`Somebody was not told of the order ${Codice}: ${String(error)}`)
+        session.dttobj.addException('', failure)
       }
     }),
   )

@@ -91,6 +91,7 @@ async function tellOutcome(session: Session, answer: OrderAnswer | undefined): P
     return false
   }
   session.isSending = false
+  session.dttobj.addException('', new Error(SENZA_RISPOSTA.t))
   await showMessage(session, SENZA_RISPOSTA)
   // Only now, or he would read the certain news first and find this guess below it.
   inBackground(session, () => tellOfLastOrder(session))
