@@ -26,7 +26,9 @@ const FORBIDDEN = 403
 
 export class RefusedError extends StatusError {
   constructor({ className }: DocumentSchema, operation: Operation | 'save' | 'call') {
-    super(`${className} don't allows remote calls: no right to ${operation}`, FORBIDDEN)
+    // Strangers mustn't learn which of the two it is.
+    const reason = operation === 'update' ? `${operation}, or it was deleted meanwhile` : operation
+    super(`${className} don't allows remote calls: no right to ${reason}`, FORBIDDEN)
   }
 }
 
