@@ -71,6 +71,7 @@ export class IonNavController extends AltContainer {
     const { client, domObj } = this
     const { activeElement } = document
     const page = this.pageNode(this.selectedPage ?? 0)
+    if (page) wake(page)
     const isCovered = overlaysOf(client).length > 0
     const isLost = activeElement === document.body || domObj.contains(activeElement) || isCovered
     if (!page || !isLost || page.contains(activeElement)) return
@@ -89,4 +90,13 @@ export class IonNavController extends AltContainer {
     )
     return (dialog ?? this.elements?.[this.selectedPage ?? 0])?.getElements(IonNavBar)[0]
   }
+}
+
+/**
+ * Chromium sometimes goes on taking a page as inert, as it was below the menu, when somebody steps back while the next one is
+ * still coming. Any change of the page's own style ends that, and this one isn't seen.
+ */
+function wake(page: HTMLElement): void {
+  page.style.order = '1'
+  page.style.order = ''
 }
