@@ -81,7 +81,7 @@ const hours = (iconName: string, caption: string) =>
       icon: icon({ icon: iconName }),
       label: label({
         children: {
-          caption: text({ className: 'd-block font-weight-semibold', text: caption }),
+          caption: text({ type: 'span', className: 'd-block font-weight-semibold', text: caption }),
           hours: text({ className: 'd-block', style: { whiteSpace: 'pre-line' } }),
         },
       }),

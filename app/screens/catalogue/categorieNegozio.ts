@@ -30,7 +30,7 @@ export class CategorieNegozio extends screenOf('CategorieNegozio', {
                   }),
                   label: label({
                     children: {
-                      lblCategoria: text({ className: 'd-block font-weight-semibold' }),
+                      lblCategoria: text({ type: 'span', className: 'd-block font-weight-semibold' }),
                       lblDescCat: text({ className: 'd-block font-13 quiet' }),
                     },
                   }),

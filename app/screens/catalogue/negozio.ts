@@ -62,7 +62,7 @@ export class Negozio extends screenOf('Negozio', {
       content: content({
         children: {
           attivita: box({
-            className: 'beside',
+            className: 'pb-2 beside',
             children: {
               picture: box({
                 className: 'picture box-with-gradient shop-hero',

@@ -78,11 +78,14 @@ export class ProdottiList extends screenOf('ProdottiList', {
                   cntImgProdotto: box({ className: 'picture product-picture' }),
                   label: label({
                     children: {
-                      lblNomeProdotto: text({ className: 'd-block font-weight-semibold line-clamp-2' }),
+                      lblNomeProdotto: text({
+                        type: 'span',
+                        className: 'd-block font-weight-semibold line-clamp-2',
+                      }),
                       lblDescProdotto: text({
                         className: 'd-block font-13 quiet line-clamp-2',
                       }),
-                      lblPrezzoProdotto: text({ textColor: 'primary', className: 'font-14' }),
+                      lblPrezzoProdotto: text({ type: 'span', textColor: 'primary', className: 'font-14' }),
                     },
                   }),
                   icoBundle: icon({ icon: 'book', color: 'danger', visible: false }),

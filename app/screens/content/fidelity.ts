@@ -115,14 +115,14 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
                 children: {
                   lblOrdine: label({
                     children: {
-                      txtNumOrdine: text({ className: 'd-block font-weight-semibold' }),
+                      txtNumOrdine: text({ type: 'span', className: 'd-block font-weight-semibold' }),
                       txtDataOrdine: text({ className: 'd-block font-13 quiet' }),
                     },
                   }),
                   cntRight: box({
                     className: 'text-right',
                     children: {
-                      txtPunti: text({ className: 'd-block font-weight-semibold' }),
+                      txtPunti: text({ type: 'span', className: 'd-block font-weight-semibold' }),
                       txtTotale: text({ className: 'd-block font-13 quiet' }),
                       txtPremio: text({ text: 'Premio ritirato', className: 'd-block font-13' }),
                     },

@@ -51,7 +51,7 @@ export const design = {
                     children: {
                       label: label({
                         children: {
-                          txtNomeProdotto: text({ className: 'd-block font-weight-semibold' }),
+                          txtNomeProdotto: text({ type: 'span', className: 'd-block font-weight-semibold' }),
                           txtLista: text({ className: 'd-block font-13 quiet' }),
                         },
                       }),
@@ -61,7 +61,7 @@ export const design = {
                           price: box({
                             className: 'd-flex align-items-center',
                             children: {
-                              lblPrezzoProdotto: text({}),
+                              lblPrezzoProdotto: text({ type: 'span' }),
                               btnEliminaProdotto: button({
                                 icon: 'vyk-cestino',
                                 size: 'small',
