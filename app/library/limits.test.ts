@@ -10,17 +10,19 @@ beforeAll(async () => {
 })
 afterAll(() => cloud.close())
 
+const mayWrite = perNetwork('letters', 10)
+
+/** How often it works out of so many times at once, each with a connection to a process of its own. */
+async function write(times: number, address: string): Promise<number> {
+  const answers = Array.from({ length: times }, async () => {
+    const session = (await cloud.connect()).cloudSession()
+    session.device.ipAddress = address
+    return mayWrite(session)
+  })
+  return (await Promise.all(answers)).filter(Boolean).length
+}
+
 test('a network is counted through all its connections and addresses, and only for a while', async () => {
-  const mayWrite = perNetwork('letters', 10)
-  /** How often it works out of so many times at once, each with a connection to a process of its own. */
-  const write = async (times: number, address: string): Promise<number> => {
-    const answers = Array.from({ length: times }, async () => {
-      const session = (await cloud.connect()).cloudSession()
-      session.device.ipAddress = address
-      return mayWrite(session)
-    })
-    return (await Promise.all(answers)).filter(Boolean).length
-  }
   expect(await write(8, '2001:db8:1:2::1')).toBe(8)
   expect(await write(8, '2001:db8:1:2:ffff::1')).toBe(2)
   expect(await write(8, '2001:db8:1:3::1')).toBe(8)
@@ -32,4 +34,10 @@ test('a network is counted through all its connections and addresses, and only f
   // Half an hour later.
   await cloud.sql.query(`update z_limit set until = until - interval '30 minutes'`)
   expect(await write(8, '2001:db8:1:2::1')).toBe(5)
+})
+
+test('what was counted while the clock was ahead keeps nobody out once it is right', async () => {
+  expect(await write(2, '192.0.2.7')).toBe(2)
+  await cloud.sql.query(`update z_limit set until = until + interval '1 hour'`)
+  expect(await write(12, '192.0.2.7')).toBe(10)
 })

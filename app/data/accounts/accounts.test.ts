@@ -209,7 +209,7 @@ test('who registers gets no free hand with mails: neither in number nor in what 
   for (const Username of ['mario.rossi', 'mario@rossi.test'])
     expect((await Utente.registra(phone, { ...form(`m${Username.length}`), Username })).errori).toEqual({})
 
-  await cloud.sql.query(`update z_limit set until = until + interval '60 minutes'`)
+  await cloud.sql.query(`update z_limit set until = now() + interval '1 hour'`)
   expect((await Utente.registra(phone, form('eva'))).Testo).toContain('Troppi tentativi')
 })
 
@@ -219,7 +219,7 @@ test('nobody asks by forms without end who has an account, while good forms stil
   // Such a form is never stored, so it can be sent for one address after the other.
   const ask = () => Utente.registra(phone, { ...form('ada'), Citta: 'x'.repeat(51) })
   expect((await ask()).errori).toHaveProperty('Email')
-  await cloud.sql.query(`update z_limit set until = until + interval '1 hour'`)
+  await cloud.sql.query(`update z_limit set until = now() + interval '1 hour'`)
   expect(await ask()).toMatchObject({ Testo: expect.stringContaining('Troppi tentativi'), errori: {} })
   expect((await Utente.registra(phone, form('eva'))).EsitoBool).toBe(true)
 })
@@ -231,7 +231,7 @@ test('whoever has many networks registers little more than others', async () => 
     return (await Utente.registra(link.phone, form(name))).Testo
   }
   expect(await registerFrom('2001:db8:1:1::1', 'eva')).toBe('')
-  await cloud.sql.query(`update z_limit set until = until + interval '1 hour'`)
+  await cloud.sql.query(`update z_limit set until = now() + interval '1 hour'`)
   expect(await registerFrom('2001:db8:1:2::1', 'ida')).toContain('Troppi tentativi')
   expect(await registerFrom('2001:db8:2:1::1', 'ida')).toBe('')
 })

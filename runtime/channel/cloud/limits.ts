@@ -52,14 +52,18 @@ const LIMITS: TableDefinition = {
 
 const isPostgres = ({ compiler }: Database): boolean => compiler.dialect === POSTGRES
 
+/** What lies further ahead than the window was counted by a clock that has been put back since. */
+const USED_UNTIL = `greatest(now(),
+  case when known.until <= clock_timestamp() + $3 * interval '1 second' then known.until end)`
+
 /**
  * Parameters: the ids, the seconds after which each use is forgotten, and those of the window. A limit that is used up is
  * missing in the result.
  */
 const COUNT = `insert into z_limit as known (id, until)
   select id, now() + seconds * interval '1 second' from unnest($1::text[], $2::float8[]) as used (id, seconds) order by id
-  on conflict (id) do update set until = greatest(known.until, now()) + (excluded.until - now())
-  where greatest(known.until, now()) + (excluded.until - now()) <= now() + $3 * interval '1 second'
+  on conflict (id) do update set until = ${USED_UNTIL} + (excluded.until - now())
+  where ${USED_UNTIL} + (excluded.until - now()) <= now() + $3 * interval '1 second'
   returning id`
 
 /** So many networks of one owner may use up their limits. Neighbours may share them, so it must be more than one. */
@@ -202,8 +206,9 @@ function countOneByOne(
       })
       const now = Date.now()
       const before = known ? (store.convertValue(known.until, 'dt') as Date).getTime() : 0
-      const until = Math.max(before, now) + seconds.get(id)! * 1000
-      if (until > now + window * 1000) continue
+      const latest = now + window * 1000
+      const until = (before > latest ? now : Math.max(before, now)) + seconds.get(id)! * 1000
+      if (until > latest) continue
       const select = [set('until', param(new Date(until), 'dt'))]
       await store.write(
         known
