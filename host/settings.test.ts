@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
 import { mustBeOwnAddress, mustBeUsable, readSettings } from './settings'
 
+const NEEDED = { CIPHER_KEY: 'k', DATA_DIR: '/data' }
+
 test.each([
   [{ CIPHER_KEY: '' }, /CIPHER_KEY is missing/],
+  [{ DATA_DIR: '' }, /DATA_DIR must be the full path/],
+  [{ DATA_DIR: 'data' }, /DATA_DIR must be the full path/],
   [{ STRIPE_URL: 'http://cards.example' }, /STRIPE_URL must begin with https/],
   [{ FCM_URL: 'http://127.0.0.1.example' }, /FCM_URL must begin with https/],
   [{ STRIPE_URL: '/path' }, /STRIPE_URL is not the address/],
@@ -24,13 +28,13 @@ test.each([
   [{ MAIL_ALERTS: 'a@town.example,b@town.example' }, /MAIL_ALERTS must be one or more mail addresses/],
   [{ TWILIO_URL: 'api.twilio.com' }, /TWILIO_URL is not the address/],
 ])('the server does not start with %o', (environment, message) => {
-  expect(() => readSettings({ CIPHER_KEY: 'k', ...environment }, 'postgres://h/d')).toThrow(message)
+  expect(() => readSettings({ ...NEEDED, ...environment }, 'postgres://h/d')).toThrow(message)
 })
 
 test.each(['postgres://town:a/b@host/d', 'postgres://town:a#b@host/d', 'host', 'mysql://host/d'])(
   'a database address like %s is refused without its password',
   (url) => {
-    const read = (): unknown => readSettings({ CIPHER_KEY: 'k' }, url)
+    const read = (): unknown => readSettings(NEEDED, url)
     expect(read).toThrow(/DATABASE_URL .* %2F/)
     expect(read).not.toThrow('town:a')
   },
@@ -42,7 +46,7 @@ test('a folder or an address that this machine does not have is refused', async 
 })
 
 test('services are the real ones unless a setting names another, which this machine may serve over http', () => {
-  const environment = { CIPHER_KEY: 'k', STRIPE_URL: 'http://localhost:4000/' }
+  const environment = { ...NEEDED, STRIPE_URL: 'http://localhost:4000/' }
   expect(readSettings(environment, 'postgres://h/d').services).toMatchObject({
     stripeUrl: 'http://localhost:4000',
     sendGridUrl: 'https://api.sendgrid.com',

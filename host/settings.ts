@@ -5,7 +5,7 @@ import { existsSync } from 'node:fs'
 import { access, constants, mkdir } from 'node:fs/promises'
 import { once } from 'node:events'
 import { createServer, isIP } from 'node:net'
-import { dirname, resolve } from 'node:path'
+import { dirname, isAbsolute, resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
 import type { ServiceSettings } from '../common/serviceSettings'
 import { amount, checkedSetting, oneOf, settingKinds, wholeNumber } from '../common/settingKinds'
@@ -69,6 +69,12 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
   // A key drawn at each start would end all logins, and other hosts of the same database would have another one.
   if (databaseUrl && !services.cipherKey)
     throw new Error('The setting CIPHER_KEY is missing: a long random text that stays the same')
+  // Otherwise each version would have a folder of its own, without the pictures of the one before.
+  if (databaseUrl && !isAbsolute(environment.DATA_DIR ?? ''))
+    throw new Error(
+      'The setting DATA_DIR must be the full path of a folder that stays when versions change. A town that ran without it ' +
+        'has its pictures and keys in the folder "data" of its last version',
+    )
   const text = (name: string, kind: SettingKind): string => checkedSetting(environment, name, kind)
   const number = (name: string, otherwise: number, kind: SettingKind): number =>
     Number(text(name, kind) || otherwise)

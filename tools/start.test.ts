@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { tmpdir } from 'node:os'
 import { promisify } from 'node:util'
 import pg from 'pg'
 import { expect, test } from 'vitest'
@@ -27,7 +28,7 @@ test('a start leaves a database that somebody has named as it is, and says what 
   const database = await createTestDatabase()
   const startWith = (url: string) =>
     promisify(execFile)(process.execPath, ['--import', 'tsx', 'tools/start.ts'], {
-      env: { ...process.env, DATABASE_URL: url, CIPHER_KEY: 'k', PORT: '0' },
+      env: { ...process.env, DATABASE_URL: url, CIPHER_KEY: 'k', DATA_DIR: tmpdir(), PORT: '0' },
       signal,
     })
   const refusal = (text: string) => ({ code: 1, stderr: expect.stringContaining(text) as string })

@@ -63,7 +63,7 @@ export function publicKeyOf(key: string): string {
 
 /**
  * The key from the file that PACKAGE_KEY names. Launchers only install what is signed with the key that they were built with.
- * For trying out, one is drawn and kept in the folder of the data.
+ * Without the setting, one is drawn and kept in the folder of the data.
  */
 export async function publisherKey(dataFolder: string): Promise<string> {
   const file = process.env.PACKAGE_KEY
