@@ -32,6 +32,7 @@ export function register(application: Application): void {
 export function registerCloud(application: Application): void {
   application.identify = identify
   application.confirmIdentity = confirmIdentity
+  application.userOf = ({ user }) => user
   application.admitProgram = admitProgram
   application.mayHear = mayHear
   application.relayUsage = relayUsage

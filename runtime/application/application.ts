@@ -25,6 +25,7 @@ import type { LogLevel, LogWriter } from '../errors/log'
 import { SchemaPreparation } from './schemaPreparation'
 import { SessionManager } from './serverSessions'
 import { Session } from '../session/session'
+import type { Visitor } from '../session/visitor'
 import { makeExceptionHandler } from './uncaughtErrors'
 import type { FeedbackDesk } from '../session/feedback'
 import type { Channel } from '../session/neighbours'
@@ -118,6 +119,8 @@ export class Application {
     null
   /** Runs before each thing that a phone asks of its documents. Makes sure that the phone still is who it was. */
   confirmIdentity: ((session: Session) => Promise<void>) | null = null
+  /** What stands for somebody who has signed in. Nothing for guests. */
+  userOf: ((visitor: Visitor) => string | undefined) | null = null
   readonly serverSessions = new SessionManager(this)
   /** Gives what passes on the words of testers. Only their apps load it. */
   loadFeedbackDesk: (() => Promise<FeedbackDesk>) | null = null

@@ -15,14 +15,17 @@ import { answerOnce, answerOrForget } from './answerOnce'
 import { explainMissing, mayWrite, mustAllowSave, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
 import { forNetwork, mayUse } from './limits'
+import type { Limit } from './limits'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { DOCUMENT_FORM, notText, serializeObject } from '../taggedValues'
 
 /** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
-/** Documents that may be saved from one network in an hour. Many phones can share the network of their carrier. */
+/** Documents that somebody may save in an hour. All guests of a network count as one. */
 const MOST_SAVED = 5000
+/** The same for all together who have signed in from one network. It may be that of a mobile carrier. */
+const MOST_OF_USERS = 20_000
 /** A document counts once for each piece of so many characters. */
 const PIECE = 4000
 
@@ -112,9 +115,18 @@ async function saveOnce(
 
 /** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */
 async function mustHaveRoom(session: Session, store: Database, documents = 1): Promise<void> {
-  const limits = forNetwork(session, 'save', MOST_SAVED)
-  if (!(await mayUse(session, store, limits, { amount: documents })))
+  if (!(await mayUse(session, store, limitsOf(session), { amount: documents })))
     throw new StatusError('Too many saves: try again later', 429)
+}
+
+/** A guest who saves without end keeps other guests of his network from saving, but nobody who has signed in. */
+function limitsOf(session: Session): Limit[] {
+  const user = session.application.userOf?.(session.visitor)
+  if (user === undefined) return forNetwork(session, 'save', MOST_SAVED)
+  return [
+    { id: `saves of ${user}`, most: MOST_SAVED },
+    ...forNetwork(session, 'saves of users', MOST_OF_USERS),
+  ]
 }
 
 /**

@@ -4,9 +4,10 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
-import { addLine, findProducts, newLine, signIn } from '../../../../test/support/customers'
+import { addLine, findProducts, newLine, signIn, TOWN_LAUNCHER } from '../../../../test/support/customers'
 import { addTowns, SECOND } from '../../../../test/support/moreTowns'
 import type { Session } from '../../../../runtime'
+import { vlTipoCarrello } from '../../../valueLists/app'
 import { readOrderChoices } from '../checkout/orderRequest'
 import { Ordine } from '../ordine'
 import { Carrello } from './carrello'
@@ -194,4 +195,18 @@ test('nobody fills the disk with what the cloud keeps to answer a save once more
   for (; saves < 100; saves++) if (!(await addLine(phone, product, { TestoBundle }).catch(() => null))) break
   expect(saves).toBeLessThan(30)
   await expect(addLine(phone, product)).resolves.toBeTruthy()
+})
+
+test('a guest who saves without end keeps no customer of his network from filling a cart', async () => {
+  ;({ phone } = await signIn(cloud))
+  await cloud.sql.query('truncate z_limit')
+  const IDUtente = crypto.randomUUID()
+  const { phone: guest } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest: IDUtente })
+  guest.utente = phone.utente
+  const ofGuest = { Tipo: vlTipoCarrello.Ospite, IDUtente, TestoBundle: 'x'.repeat(900_000) }
+  let saves = 0
+  while (saves < 100 && (await newLine(guest, product, ofGuest).save())) saves++
+  expect(saves).toBeLessThan(30)
+  expect(saves).toBeGreaterThan(0)
+  await expect(addLine(phone, product, { TestoBundle: ofGuest.TestoBundle })).resolves.toBeTruthy()
 })
