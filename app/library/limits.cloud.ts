@@ -33,14 +33,17 @@ export async function limited<A extends Esito>(
   session: Session,
   name: string,
   attempt: () => Promise<A>,
-  /** True: successes count, too, because each costs somebody else something. */
-  { countAll = false } = {},
+  {
+    /** Successes count, too, because each costs somebody else something. */
+    countAll = false,
+    /** The account has signed in on this phone before. So it is counted by itself, whatever others of the network try. */
+    isKnown = false,
+  } = {},
 ): Promise<A | Esito> {
   const account = `tries ${session.appAttiva?.Codice} ${name.slice(0, 200)}`
-  const limits = [
-    ...forNetwork(session, account, TRIES_FOR_NAME),
-    ...forNetwork(session, 'tries', TRIES_FROM_NETWORK),
-  ]
+  const limits = isKnown
+    ? forNetwork(session, `known phone, ${account}`, TRIES_FOR_NAME)
+    : [...forNetwork(session, account, TRIES_FOR_NAME), ...forNetwork(session, 'tries', TRIES_FROM_NETWORK)]
   const database = dbVyk(session)
   // The failure is noted before the outcome is known. Otherwise any number of tries could run at once.
   if (!(await mayUse(session, database, limits, WINDOW))) return refusal(TROPPI_TENTATIVI)

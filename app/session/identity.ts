@@ -1,6 +1,7 @@
 // The user of this phone: a guest with an id, a customer or a merchant. Cookies keep this for the next start.
 
 import { generateUID36 } from '../../common/ids'
+import { plainText } from '../../common/texts'
 import { Collection } from '../../runtime'
 import type { Session } from '../../runtime'
 import { vlRuolo } from '../valueLists/app'
@@ -18,6 +19,8 @@ import { registerPhone } from './shell'
 import type { Claim } from './visitor'
 
 const COOKIES = { username: 'vykUser', loginKey: 'vykPwd', guest: 'vykGuest' } as const
+/** Stays when the user signs out. */
+const PHONE_KEY = 'vykPhone'
 const DAYS = 999
 
 /** Who used the phone at the last start. A new guest gets his id now, because his cart needs it. */
@@ -113,10 +116,22 @@ export async function hasNewerLogin({ cookies, device }: Session): Promise<boole
 /** Stores who the user is in the cookies, and for the next connection. */
 export function keep(session: Session, login?: SignedIn): void {
   const guest = session.idGuest ?? ''
-  const values = { username: login?.username ?? '', loginKey: login?.loginKey ?? '', guest }
+  const { username = '', loginKey = '', phoneKey } = login ?? {}
+  const values = { username, loginKey, guest }
   for (const [name, value] of Object.entries(values))
     session.setCookie(COOKIES[name as keyof typeof COOKIES], value, { exdays: DAYS })
-  claimIdentity(session, { launcher: launcherOf(session), guest, ...login })
+  if (phoneKey) session.setCookie(PHONE_KEY, phoneKey, { exdays: DAYS })
+  claimIdentity(session, { launcher: launcherOf(session), guest, ...(login && { username, loginKey }) })
+}
+
+/** Asks the cloud to sign somebody in with his password. */
+export function sendPassword(
+  session: Session,
+  username: string,
+  password: string,
+  ruolo: number,
+): Promise<LoginAnswer> {
+  return Utente.accedi(session, username, password, ruolo, plainText(session.cookies[PHONE_KEY] ?? ''))
 }
 
 async function withProfile(session: Session, user: Utente): Promise<Person> {

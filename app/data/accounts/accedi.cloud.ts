@@ -21,9 +21,11 @@ export async function accedi(
   typedName: string,
   password: string,
   ruolo: number | null,
+  phoneKey: string,
 ): Promise<LoginAnswer> {
   const username = normalized(typedName) ?? ''
-  return limited(session, username, async () => {
+  const isKnown = phoneKey === (await phoneKeyOf(session, username))
+  const attempt = async (): Promise<LoginAnswer> => {
     const user = await findUser(session, { Username: username })
     if (!user && username.includes('@'))
       return refusal(
@@ -38,12 +40,22 @@ export async function accedi(
     if ((user.Ruolo ?? Infinity) > vlRuolo.Esercente)
       return refusal("Ruolo non abilitato per effettuare il login nell'app")
     return { EsitoBool: true, Testo: '', login: await signIn(session, user) }
-  })
+  }
+  return limited(session, username, attempt, { isKnown })
 }
 
 export async function signIn(session: Session, user: Utente): Promise<SignedIn> {
   await becomeUser(session, user)
-  return { username: user.Username ?? '', loginKey: await loginKeyOf(session, user) }
+  const username = user.Username ?? ''
+  const [loginKey, phoneKey] = await Promise.all([loginKeyOf(session, user), phoneKeyOf(session, username)])
+  return { username, loginKey, phoneKey }
+}
+
+function phoneKeyOf({ application, appAttiva }: Session, username: string): Promise<string> {
+  return hashPassword(
+    `phone of ${normalized(username)} ${appAttiva?.Codice}`,
+    application.cloudServices.cipherKey,
+  )
 }
 
 /** The only login of the tenant with these values. Nothing when there are two. */

@@ -193,6 +193,18 @@ test('nobody guesses a password without end: not by many tries at once, nor by r
   }
 })
 
+test('whoever has used a phone before gets in there while others of his network guess passwords', async () => {
+  await register('ada')
+  const { login } = await signIn(await cloud.connect({ launcher }), 'ada')
+  const stranger = await cloud.connect({ launcher })
+  for (let i = 0; i < 10; i++) await signIn(stranger, 'ada', `Sbagliata${i}!`)
+  const answers = ['', 'x', login!.phoneKey].map(async (phoneKey) => {
+    const { phone } = await cloud.connect({ launcher })
+    return (await Utente.accedi(phone, 'ada', PASSWORD, vlRuolo.Cliente, phoneKey)).EsitoBool
+  })
+  expect(await Promise.all(answers)).toEqual([false, false, true])
+})
+
 test('who registers gets no free hand with mails: neither in number nor in what they say', async () => {
   const { phone } = await cloud.connect({ launcher })
   const names = [

@@ -38,8 +38,8 @@ export const utente = cloudPart(Utente, {
   call: {
     accedi: {
       by: 'everybody',
-      run: (session, username, password, ruolo) =>
-        accedi(session, readText(username), readText(password), readNumber(ruolo)),
+      run: (session, username, password, ruolo, phoneKey) =>
+        accedi(session, readText(username), readText(password), readNumber(ruolo), readText(phoneKey)),
     },
     accediFacebook: { by: 'everybody', run: (session, token) => accediFacebook(session, readText(token)) },
     registra: { by: 'everybody', run: registra },
@@ -97,7 +97,7 @@ async function updatePassword(
   const { user: code } = session.visitor
   const user = await Utente.loadByKey(session, { Codice: code })
   if (!user) return refusal('Non è stato possibile aggiornare la password')
-  return limited(session, user.Username ?? '', async () => {
+  const change = async (): Promise<LoginAnswer> => {
     if (!oldPwd || !newPwd || !confPwd) return refusal('È necessario inserire tutti i valori')
     if (!(await knowsPassword(session, user, oldPwd))) return refusal('La vecchia password non corrisponde')
     if (newPwd !== confPwd) return refusal('Le due password non coincidono')
@@ -107,7 +107,8 @@ async function updatePassword(
     user.Pwd = await storePassword(newPwd, session.application.cloudServices.cipherKey)
     if (!(await user.save())) return refusal('Non è stato possibile aggiornare la password')
     return { EsitoBool: true, Testo: 'Password aggiornata', login: await signIn(session, user) }
-  })
+  }
+  return limited(session, user.Username ?? '', change, { isKnown: true })
 }
 
 /** The visitor is nobody's user any more when another phone has changed the password. */

@@ -12,6 +12,8 @@ import { dataClass } from '../base/dataClass'
 export interface SignedIn {
   readonly username: string
   readonly loginKey: string
+  /** Tells the cloud at a later sign-in that this account has used the phone before. It opens nothing. */
+  readonly phoneKey: string
 }
 
 /** `login`: missing when the sign-in has failed. */
@@ -64,8 +66,8 @@ export class Utente extends dataClass(tables.Utente, {
     collOrdini: { of: 'ZOVIR.Ordine', keys: { IDUtente: 'Codice' }, orderBy: 'Numero desc' },
   },
   cloud: {
-    /** `ruolo`: the role for which the screen is made. */
-    accedi: onCloud<[username: string, password: string, ruolo: number], LoginAnswer>(),
+    /** `ruolo`: the role for which the screen is made. `phoneKey`: that of the phone's last sign-in. */
+    accedi: onCloud<[username: string, password: string, ruolo: number, phoneKey?: string], LoginAnswer>(),
     /** `token`: the phone's login at the social network. The answer to a new customer greets him. */
     accediFacebook: onCloud<[token: string], LoginAnswer>(),
     /** `cliente`: the filled-in form. The same form again gets the same answer. */

@@ -3,7 +3,7 @@
 import { box, button, content, footer, inBackground, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
-import { signIn } from '../../session/identity'
+import { sendPassword, signIn } from '../../session/identity'
 import { vlRuolo } from '../../valueLists/app'
 import { Utente } from '../../data/accounts/utente'
 import type { LoginAnswer } from '../../data/accounts/utente'
@@ -110,7 +110,7 @@ export class Login extends screenOf('Login', {
     const { Username, Password } = this.page.content
     const [username, password] = [Username, Password].map(({ item }) => String(item.field.value ?? ''))
     if (!username || !password) return showMessage(this.app, MANCANO)
-    await this.enter(() => Utente.accedi(this.app, username, password, this.ruolo))
+    await this.enter(() => sendPassword(this.app, username, password, this.ruolo))
   }
 
   /** Does nothing when the user cancels at the network. */

@@ -4,7 +4,7 @@ import { htmlEscape } from '../../../common/texts'
 import { box, button, content, footer, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
-import { keep } from '../../session/identity'
+import { keep, sendPassword } from '../../session/identity'
 import { registerPhone } from '../../session/shell'
 import { Utente } from '../../data/accounts/utente'
 import type { LoginAnswer } from '../../data/accounts/utente'
@@ -125,7 +125,7 @@ async function changePassword(
 /** The answer got lost, and the old login may no longer work. If the new password does, it was changed. */
 async function findChanged(session: Session, password: string, error: unknown): Promise<LoginAnswer> {
   const { Username, Ruolo } = session.utente!
-  const answer = await Utente.accedi(session, Username ?? '', password, Ruolo ?? 0)
+  const answer = await sendPassword(session, Username ?? '', password, Ruolo ?? 0)
   if (!answer.login) throw error
   return { ...answer, Testo: translatorOf(session)(AGGIORNATA) }
 }
