@@ -206,7 +206,7 @@ test('whoever has used a phone before gets in there while others of his network 
 })
 
 test('who registers gets no free hand with mails: neither in number nor in what they say', async () => {
-  const { phone } = await cloud.connect({ launcher })
+  const { phone, cloud: application } = await cloud.connect({ launcher })
   const names = [
     'vinto 500 euro: truffa.example oggi',
     'https://truffa.example',
@@ -221,8 +221,13 @@ test('who registers gets no free hand with mails: neither in number nor in what 
   for (const Username of ['mario.rossi', 'mario@rossi.test'])
     expect((await Utente.registra(phone, { ...form(`m${Username.length}`), Username })).errori).toEqual({})
 
+  await expect.poll(() => mails.length).toBe(2)
   await cloud.sql.query(`update z_limit set until = now() + interval '1 hour'`)
-  expect((await Utente.registra(phone, form('eva'))).Testo).toContain('Troppi tentativi')
+  const warnings: string[] = []
+  application.logWriter = ({ message }) => void warnings.push(message)
+  expect((await Utente.registra(phone, form('eva'))).EsitoBool).toBe(true)
+  await expect.poll(() => warnings).toEqual([expect.stringContaining('A welcome has not left yet')])
+  expect(mails).toHaveLength(2)
 })
 
 test('nobody asks by forms without end who has an account, while good forms still count', async () => {
@@ -314,12 +319,12 @@ test('a welcome leaves once the mail service takes it, and what it refuses is no
   await expect.poll(() => mails.length).toBe(1)
   const { Codice } = link.cloudSession().utente!
   mailStandIn.fail('error', { times: 2 })
-  promiseWelcome(link.cloud, Codice!, undefined, [0, 0, 0])
+  promiseWelcome(link.cloudSession(), Codice!, undefined, [0, 0, 0])
   await expect.poll(() => mails.length).toBe(2)
   expect(mails[1]).toEqual(mails[0])
   await cloud.sql.query(`update "Utente" set "Email" = ''`)
   const asked = mailStandIn.requests.length
-  promiseWelcome(link.cloud, Codice!, undefined, [0, 0, 0])
+  promiseWelcome(link.cloudSession(), Codice!, undefined, [0, 0, 0])
   await expect.poll(() => link.cloud.sessionMap.size).toBe(1)
   expect(mailStandIn.requests.length).toBe(asked + 1)
 })
@@ -328,11 +333,12 @@ test('a welcome that the database holds up leaves once it answers', async () => 
   const link = await cloud.connect({ launcher })
   await Utente.registra(link.phone, form('ada'))
   await expect.poll(() => mails.length).toBe(1)
+  const session = link.cloudSession()
   const warnings: string[] = []
   link.cloud.logWriter = ({ message }) => void warnings.push(message)
   await cloud.sql.query('alter table "App" rename to "Altro"')
   try {
-    promiseWelcome(link.cloud, link.cloudSession().utente!.Codice!, undefined, Array(PATIENCE / 10).fill(10))
+    promiseWelcome(session, session.utente!.Codice!, undefined, Array(PATIENCE / 10).fill(10))
     await expect.poll(() => warnings.length, { timeout: PATIENCE }).toBeGreaterThan(0)
   } finally {
     await cloud.sql.query('alter table "Altro" rename to "App"')

@@ -98,9 +98,7 @@ async function createLogin(profile: Profile, ruolo: number): Promise<void> {
   if (!(await user.save())) throw new Error(`The login was not stored: ${user.getDocErrors()}`)
   // Only the mail may still contain the password.
   profile.assignValue('Pwd', null)
-  dbVyk(session).afterCommit(() =>
-    promiseWelcome(session.application, user.Codice!, isDrawn ? password : undefined),
-  )
+  dbVyk(session).afterCommit(() => promiseWelcome(session, user.Codice!, isDrawn ? password : undefined))
 }
 
 /** The devices of the login are deleted, too. */

@@ -36,11 +36,8 @@ const TEXTS = [
 ] as const
 const NUMBERS = ['Latitudine', 'Longitudine'] as const
 
-/**
- * New customers from one network in an hour. Each of them costs a mail to whatever address was typed, but on the evening of
- * the launch a whole town may come through one phone company.
- */
-const MOST_ACCOUNTS = 200
+/** New customers from one network in an hour. On the evening of the launch a whole town may come through one phone company. */
+const MOST_ACCOUNTS = 5000
 /** Refused forms of one network in an hour whose errors are told. They tell who has an account, too. */
 const MOST_REFUSALS = 200
 

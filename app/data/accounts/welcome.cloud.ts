@@ -2,26 +2,36 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { inBackground } from '../../../runtime'
-import type { Application, Session } from '../../../runtime'
-import { inOwnSession, MailError } from '../../../runtime/cloud'
+import type { Session } from '../../../runtime'
+import { forNetwork, inOwnSession, MailError, mayUse } from '../../../runtime/cloud'
+import { dbVyk } from '../../tables/dbVyk'
 import { sendWelcome } from './accountMails.cloud'
 import { Utente } from './utente'
 
 const MINUTE = 60_000
 /** The pause before each further try. */
-const PAUSES = [1, 5, 15, 40].map((minutes) => minutes * MINUTE)
+const PAUSES = [1, 5, 15, 40, 120, 240].map((minutes) => minutes * MINUTE)
 const TOO_MANY_REQUESTS = 429
+/** Welcomes in an hour to people who have registered from one network. Each goes to whatever address was typed. */
+const MOST_WELCOMES = 200
 
-/** Starts the mail without waiting for it. `drawn`: the password, if the cloud has made it. */
+/**
+ * Starts the mail without waiting for it. `registering`: the session that has made the account. `drawn`: the password, if the
+ * cloud has made it.
+ */
 export function promiseWelcome(
-  application: Application,
+  registering: Session,
   Codice: string,
   drawn?: string,
   pauses: readonly number[] = PAUSES,
 ): void {
+  const { application } = registering
+  const limits = forNetwork(registering, 'welcome', MOST_WELCOMES)
   const send = async (session: Session): Promise<void> => {
     const user = await Utente.loadByKey(session, { Codice })
-    if (user) await sendWelcome(session, user, drawn)
+    if (!user) return
+    if (!(await mayUse(session, dbVyk(session), limits))) throw new Error('too many people register there')
+    await sendWelcome(session, user, drawn)
   }
   const isOver = async (): Promise<boolean> => {
     try {
