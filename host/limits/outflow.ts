@@ -68,10 +68,7 @@ export class Outflow {
   private cut(peer: Peer): void {
     logOfPhone('A socket was cut: its peer asks and does not read')
     this.forget(peer)
-    const { connection } = peer
-    connection.close(true)
-    // Otherwise the network would keep for half a minute what the peer doesn't take.
-    connection.request.websocket?.terminate()
+    cutOff(peer.connection)
   }
 
   private forget(peer: Peer): void {
@@ -79,6 +76,12 @@ export class Outflow {
     Object.assign(peer, { waiting: 0, leaving: 0 })
     this.peers.delete(peer)
   }
+}
+
+export function cutOff(connection: Outlet): void {
+  connection.close(true)
+  // Otherwise the network would keep for half a minute what the peer doesn't take.
+  connection.request.websocket?.terminate()
 }
 
 function held({ waiting, leaving }: Peer): number {

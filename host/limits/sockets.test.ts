@@ -15,12 +15,13 @@ interface Pair {
 }
 
 /** `outflow`: limits that are small enough for a test. */
-async function openServer(outflow?: Outflow): Promise<() => Promise<Pair>> {
+async function openServer(outflow?: Outflow, mostOfNetwork?: number): Promise<() => Promise<Pair>> {
   const http = createServer()
   const server = openSockets(
     http,
     () => true,
     () => '',
+    mostOfNetwork,
   )
   server.engine.on('connection', (connection) => outflow?.guard(connection))
   await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
@@ -69,4 +70,15 @@ test('a message with attachments ends the connection', async () => {
   const ended = new Promise((resolve) => served.once('disconnect', resolve))
   client.emit('x', new Uint8Array(5))
   await ended
+})
+
+test('where a network has no more room, whoever has asked for nothing makes room for the next one', async () => {
+  const open = await openServer(undefined, 2)
+  const [asking, silent] = [await open(), await open()]
+  const heard = once(asking.served, 'x')
+  asking.client.emit('x')
+  await heard
+  const next = await open()
+  await expect.poll(() => silent.client.connected).toBe(false)
+  expect([asking.client.connected, next.client.connected]).toEqual([true, true])
 })

@@ -5,10 +5,12 @@ import type { Server as HttpServer } from 'node:http'
 import type { IncomingMessage } from 'node:http'
 import { Server } from 'socket.io'
 import { Decoder, Encoder, protocol } from 'socket.io-parser'
+import { networkOf } from '../../common/networks'
 import { Crowd } from './crowd'
 import { Intake } from './intake'
 import { logOfPhone } from '../log'
-import { Outflow } from './outflow'
+import { cutOff, Outflow } from './outflow'
+import type { Outlet } from './outflow'
 import { Pace } from './pace'
 
 /** Files come by uploads, and a long message would keep all processes that it passes busy. */
@@ -41,15 +43,29 @@ export function openSockets(
   http: HttpServer,
   isOpen: (request: IncomingMessage) => boolean,
   addressOf: (request: IncomingMessage) => string,
+  mostOfNetwork = MOST_OF_NETWORK,
 ): Server {
-  const [crowd, pace] = [new Crowd(MOST_OF_NETWORK), new Pace(PACE, LONGEST_WAIT)]
+  const [crowd, pace] = [new Crowd(mostOfNetwork), new Pace(PACE, LONGEST_WAIT)]
+  /** Those that have asked for nothing yet, the oldest first, with their networks. */
+  const silent = new Map<Outlet, string>()
+  /** Whoever only opens sockets keeps nobody out: his oldest one goes. */
+  const makeRoom = (address: string): boolean => {
+    for (const [connection, network] of silent) {
+      if (network !== networkOf(address)) continue
+      silent.delete(connection)
+      cutOff(connection)
+      return true
+    }
+    return false
+  }
   const io = new Server(http, {
     // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
     // for.
     allowRequest(request, decide) {
       const address = addressOf(request)
       pace.wait(address, 1).then(
-        (mayCome) => decide(null, mayCome && isOpen(request) && crowd.hasRoom(address)),
+        (mayCome) =>
+          decide(null, mayCome && isOpen(request) && (crowd.hasRoom(address) || makeRoom(address))),
         () => decide(null, false),
       )
     },
@@ -63,7 +79,13 @@ export function openSockets(
   io.engine.on('connection', (connection) => {
     const address = addressOf(connection.request)
     crowd.add(address)
-    connection.on('close', () => crowd.remove(address))
+    silent.set(connection, networkOf(address))
+    connection.on('close', () => {
+      crowd.remove(address)
+      silent.delete(connection)
+    })
+    // The first message only opens the channel.
+    connection.once('message', () => connection.once('message', () => silent.delete(connection)))
     intake.guard(connection)
     outflow.guard(connection)
   })
