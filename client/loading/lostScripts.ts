@@ -24,7 +24,7 @@ export async function loadScripts<T>(load: () => Promise<T>): Promise<T> {
       const { ok } = await patientFetch(address, { method: 'HEAD', cache: 'no-store' })
       if (ok && tries < MOST_TRIES) continue
       if (isReloaded()) await pause()
-      location.reload()
+      await reloadPage()
       // This page has nothing more to do.
       await new Promise(() => undefined)
     }

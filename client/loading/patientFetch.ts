@@ -1,5 +1,7 @@
 // Brings what the app can't do without. While the network is away, it says so and tries again.
 
+/** A proxy says so while the server behind it is away or has too much to do. */
+const AWAY = new Set([502, 503, 504])
 const NEXT_TRY = 1000
 const LONGEST_TRY = 10_000
 export const CONNESSIONE = 'Connessione in corso...'
@@ -8,17 +10,16 @@ const STYLE =
   'position:fixed;inset:auto 16px 24px;z-index:1000;margin:0;padding:14px;border-radius:4px;' +
   'background:#333;color:#fff;font:16px sans-serif;text-align:center;visibility:visible'
 
-/** Resolves with the server's answer, whatever it is. */
+/** Resolves with the server's own answer, whatever it is. */
 export async function patientFetch(address: string, options: RequestInit = {}): Promise<Response> {
   let notice: HTMLElement | undefined
   try {
     for (;;) {
-      try {
-        return await fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) })
-      } catch {
-        notice ??= showNotice()
-        await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
-      }
+      const tried = fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) })
+      const answer = await tried.catch(() => undefined)
+      if (answer && !AWAY.has(answer.status)) return answer
+      notice ??= showNotice()
+      await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
     }
   } finally {
     notice?.remove()

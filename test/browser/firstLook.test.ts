@@ -172,26 +172,32 @@ test('the cross on the banner closes all banners', async () => {
   await page.locator(`${SCREEN} ion-footer`).waitFor({ state: 'hidden' })
 })
 
-test.each(['chunks/*.js', 'configuration.json', 'ionic/md.css'])(
-  'the app follows the tap once the network is back that has lost %s',
-  async (file) => {
-    const page = await (await openPhone()).newPage()
-    await page.route(`**/client/${file}`, (route) => route.abort('internetdisconnected'))
-    await page.goto(host.origin, { waitUntil: 'commit' })
-    await page.locator(LOOK).getByText('Da Gino').tap()
-    await page.getByText('Connessione in corso...').first().waitFor()
-    await page.unrouteAll()
-    await page.getByText('Info e costi').filter({ visible: true }).waitFor()
-    await expect.poll(() => page.getByText('Connessione in corso...').count()).toBe(0)
-    // The sheet of the widgets hides what a screen reader alone reads, and places the pages.
-    const position = (): Promise<string> =>
-      page
-        .locator('ion-page')
-        .last()
-        .evaluate((node) => getComputedStyle(node).position)
-    await expect.poll(position).toBe('absolute')
-  },
-)
+test.each([
+  ['network', 'chunks/*.js'],
+  ['network', 'configuration.json'],
+  ['network', 'ionic/md.css'],
+  ['server', 'chunks/*.js'],
+  ['server', 'configuration.json'],
+])('the app follows the tap once the %s is back that has lost %s', async (lost, file) => {
+  const page = await (await openPhone()).newPage()
+  await page.route(`**/client/${file}`, (route) =>
+    // A proxy answers when the server behind it doesn't.
+    lost === 'server' ? route.fulfill({ status: 503 }) : route.abort('internetdisconnected'),
+  )
+  await page.goto(host.origin, { waitUntil: 'commit' })
+  await page.locator(LOOK).getByText('Da Gino').tap()
+  await page.getByText('Connessione in corso...').first().waitFor()
+  await page.unrouteAll()
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+  await expect.poll(() => page.getByText('Connessione in corso...').count()).toBe(0)
+  // The sheet of the widgets hides what a screen reader alone reads, and places the pages.
+  const position = (): Promise<string> =>
+    page
+      .locator('ion-page')
+      .last()
+      .evaluate((node) => getComputedStyle(node).position)
+  await expect.poll(position).toBe('absolute')
+})
 
 test('what was typed and scrolled stays, and a search that was sent is made', async () => {
   const context = await openPhone()
