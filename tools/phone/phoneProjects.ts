@@ -69,6 +69,9 @@ const ANDROID_SPLASH = `<?xml version="1.0" encoding="utf-8"?>
 </layer-list>
 `
 
+/** Some plugins name a file that the platform's build tool refuses by default. Its version 10 will refuse it always. */
+const OLD_PLUGINS = 'android.r8.proguardAndroidTxt.disallowed=false'
+
 export interface PhoneSettings {
   /** Where the launcher and the app's package have been built. */
   publicFolder: string
@@ -151,6 +154,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
       `${needs.flatMap(({ android = [] }) => android.map(androidPermission)).join('')}</manifest>`,
     ],
   ])
+  await change(join(folder, 'android/gradle.properties'), [[/\n*$/, `\n${OLD_PLUGINS}\n`]])
   const ios = join(folder, 'ios/App')
   const schemes = [scheme, ...(facebook ? [`fb${facebook.appId}`] : [])]
   const entries: Record<string, PlistValue> = {
