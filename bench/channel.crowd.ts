@@ -33,7 +33,8 @@ async function run({ url, kind, phones, time }: CrowdOrder): Promise<number> {
 }
 
 function connect(url: string): Socket {
-  const socket = io(url, { forceNew: true, reconnection: false, transports: ['websocket'] })
+  // The server sends some away when many come at once. Like phones, they come back.
+  const socket = io(url, { forceNew: true, transports: ['websocket'] })
   socket.on('disconnect', (reason) => {
     if (reason !== 'io client disconnect') process.exit(1)
   })
