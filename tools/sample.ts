@@ -1,17 +1,28 @@
 // `npm run sample`: serves the sample app, which shows what the runtime does.
 
+import { findProgram } from '../common/programs'
+import { startRedis } from '../test/support/redis'
 import { SAMPLE_APP } from '../test/support/sampleApp'
 import { buildAll } from './build/build'
 import { serve } from './serve'
+import { googleSettings, GoogleService, SAMPLE_ACCOUNT } from './standIns/google'
 
 const folder = 'dist/sample'
 /** Whoever tries this app is a tester. */
 const password = (process.env.DEV_OPTIONS_PASSWORD ||= 'apriti')
 
+Object.assign(process.env, googleSettings(await new GoogleService(SAMPLE_ACCOUNT).start()))
+const redis = findProgram('redis-server') ? await startRedis() : undefined
+process.once('exit', () => {
+  redis?.stop().catch(() => undefined)
+})
+
 await serve({
   folder,
   build: ({ shellOrigins }) => buildAll({ folder, app: SAMPLE_APP, shellOrigins }),
   onStart() {
+    if (!redis)
+      console.log('"Parla alla cucina" needs the program redis-server, which is not on this machine')
     console.log(
       `Something goes wrong? Tap seven times on the version at the top. The password is ${password}`,
     )

@@ -1,8 +1,6 @@
 // The sample's buttons for what the cloud can do besides data.
 
-import { once } from 'node:events'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
@@ -14,8 +12,9 @@ import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
-import { startProgram, startServer } from '../support/program'
+import { startProgram } from '../support/program'
 import type { Program } from '../support/program'
+import { startRedis } from '../support/redis'
 
 const CONNECTOR_KEY = 'the-key-of-the-store-in-tests'
 
@@ -29,13 +28,7 @@ let page: Page
 
 beforeAll(async () => {
   google = await new GoogleService(SAMPLE_ACCOUNT).start()
-  const messages = await startServer(
-    'redis-server',
-    (port) => ['--port', String(port), '--save', ''],
-    answersPing,
-  )
-  redis = messages.program
-  process.env.REDIS_PORT = String(messages.port)
+  redis = await startRedis()
   server = await startTestHost({
     install: installTown,
     environment: {
@@ -64,14 +57,6 @@ afterAll(async () => {
   await redis.stop()
   delete process.env.REDIS_PORT
 })
-
-async function answersPing(port: number): Promise<boolean> {
-  const socket = connect(port, '127.0.0.1')
-  socket.write('PING\r\n')
-  const answer = await once(socket, 'data').catch(() => '')
-  socket.destroy()
-  return String(answer).startsWith('+PONG')
-}
 
 test.each([
   ['Stampa lo scontrino', 'Lo scontrino è pronto', 'application/pdf'],
