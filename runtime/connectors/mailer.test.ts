@@ -88,7 +88,10 @@ test('refusals come with the reason and the status, and no log entry holds a key
   stranger.setKeys('')
   await expect(stranger.send()).rejects.toMatchObject({ statusCode: 401 })
   cloud.services = { ...cloud.services, sendGridKey: '', sendGridTestKey: '' }
-  await expect(mailTo('anna@example.org').send()).rejects.toThrow('No key of the mail service is set')
+  await expect(mailTo('anna@example.org').send()).rejects.toMatchObject({
+    statusCode: 401,
+    message: 'No key of the mail service is set',
+  })
   expect(cloud.logged).toHaveLength(2)
   expect(cloud.logged.join()).not.toMatch(/SG\.|@/)
 })

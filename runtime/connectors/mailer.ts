@@ -12,6 +12,7 @@ import type { Cloud } from './request'
  */
 const TIME_LIMIT = 30_000
 const TEST_PAUSE = 10_000
+const UNAUTHORIZED = 401
 const RECEIPT = 'Return-Receipt-To'
 const READ_RECEIPT = 'Disposition-Notification-To'
 const PRIORITY = 'X-Priority'
@@ -216,7 +217,8 @@ export class Mailer {
   /** Resolves when the service has taken the mail. */
   async send(): Promise<MailAnswer> {
     const services = servicesOf(this.cloud)
-    if (!this.key) throw new MailError('No key of the mail service is set')
+    // The service would refuse it, too. As long as this process runs, no further try can help.
+    if (!this.key) throw new MailError('No key of the mail service is set', UNAUTHORIZED)
     const isTest = this.key === services.sendGridTestKey
     if (isTest && pausing.has(services))
       throw new MailError('ERR: no sendgrid key was provided, waiting for 10 seconds.')
