@@ -205,9 +205,11 @@ test('a stranger gets the text of an error without stack and paths, which only t
   link.cloud.logWriter = (entry) => void entries.push(entry)
   link.cloudSession().sync!.cmd.onCommand = async ({ id }) => {
     if (id === 'read') await readFile('/no/such/file')
+    if (id === 'write') throw Object.assign(new Error('could not extend file "/no/such"'), { code: '53100' })
     throw new Error('no cake')
   }
-  await expect(sync.cmd.sendCommand({ id: 'read' })).rejects.toThrow('The server cannot do this now')
+  for (const id of ['read', 'write'])
+    await expect(sync.cmd.sendCommand({ id })).rejects.toThrow('The server cannot do this now')
   await expect(sync.cmd.sendCommand({ id: 'cake' })).rejects.toThrow('no cake')
   expect(heard.join()).toContain('no cake')
   expect(heard.join()).not.toMatch(/\/no\/such|sync\.test/)

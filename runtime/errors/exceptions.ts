@@ -41,9 +41,13 @@ export function toError(thrown: unknown): SessionError {
   return error
 }
 
+/** PostgreSQL's codes for a machine that has no room left, or whose files can't be read. */
+const MACHINE_FAILURE = /^5[38]/
+
 /** The error's text for people outside. Errors of the system name files and addresses, which only the log may show. */
 export function textForOthers(error: Error): string {
-  return 'syscall' in error ? 'The server cannot do this now' : error.message
+  const isOfSystem = 'syscall' in error || ('code' in error && MACHINE_FAILURE.test(plainText(error.code)))
+  return isOfSystem ? 'The server cannot do this now' : error.message
 }
 
 /** Whether the error still has to be logged. True only once for each error, whatever way it takes. */
