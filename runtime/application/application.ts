@@ -59,8 +59,6 @@ export interface HostPort {
   send(message: MessageToHost): void
   /** Resolves when all that was sent so far has left this process. Until then it stays in memory. */
   taken?(): Promise<void>
-  /** Whether this process has more to do than it can, so that whatever runs makes the others slower. */
-  isBusy?(): boolean
   /** Ends this process. */
   exit(): void
 }
@@ -90,7 +88,7 @@ export class Application {
    * The cloud does what phones ask for in `places`, and what needs much memory in `placesForMasses`. With fewer places
    * the process would often wait for the database while others wait for a place.
    */
-  readonly places = new FairPlaces(12, 100, () => this.host?.isBusy?.() ?? false)
+  readonly places = new FairPlaces(12, 100)
   readonly placesForMasses = new FairPlaces(2)
 
   // --- Bound by the entry module of the place where the application runs ---

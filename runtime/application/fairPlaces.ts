@@ -1,16 +1,12 @@
 // Lets a few callers run at a time. Of those who wait, the next is the one who has asked for least and used least
-// lately. Whoever asks for masses therefore waits himself, and doesn't make others wait. Nor does he when he comes as
-// many: a network that uses much gets a single place while the process is busy.
+// lately. Whoever asks for masses therefore waits himself, and doesn't make others wait. No place stays empty while
+// somebody waits: all customers of a phone company may share an address.
 
 /** Less use than this makes no difference, and after this time half of the use is forgotten. Both in milliseconds. */
 const SMALL_USE = 100
 const HALF_LIFE = 5000
 /** Forgetting is made up for after so many milliseconds, because hundreds of callers are compared each time. */
 const FORGET_INTERVAL = 50
-/** What a network has used that always has a routine running. */
-const MUCH_USE = 7000
-/** Networks are forgotten when there are so many. */
-const MOST_REMEMBERED = 10_000
 
 class Use {
   running = 0
@@ -36,16 +32,10 @@ class Use {
 /** Ends the use of a place. Only the first call counts. */
 type Leave = () => void
 
-interface Line {
-  readonly network: Use
-  readonly callers: ((leave: Leave) => void)[]
-}
-
 export class FairPlaces {
   /** Those who wait, by their owner. */
-  private readonly lines = new Map<object, Line>()
+  private readonly lines = new Map<object, ((leave: Leave) => void)[]>()
   private readonly owners = new WeakMap<object, Use>()
-  private readonly networks = new Map<string, Use>()
 
   constructor(
     private free: number,
@@ -54,13 +44,11 @@ export class FairPlaces {
      * then.
      */
     private readonly longest = Infinity,
-    /** Whether all that runs makes the others slower. A process that waits for its database has time for more. */
-    private readonly isBusy = (): boolean => false,
   ) {}
 
-  /** `owner`: who wants it. Many owners may share a network. */
-  async run<T>(owner: object, network: string, routine: () => Promise<T>): Promise<T> {
-    const leave = await this.enter(owner, this.useOf(network))
+  /** `owner`: who wants it. */
+  async run<T>(owner: object, routine: () => Promise<T>): Promise<T> {
+    const leave = await this.enter(owner)
     const timer = this.longest === Infinity ? undefined : setTimeout(leave, this.longest)
     try {
       return await routine()
@@ -70,38 +58,36 @@ export class FairPlaces {
     }
   }
 
-  private enter(owner: object, network: Use): Leave | Promise<Leave> {
-    if (this.free > 0 && this.hasRoom(network, performance.now())) return this.take(owner, network)
+  private enter(owner: object): Leave | Promise<Leave> {
+    if (this.free > 0) return this.take(owner)
     return new Promise((goOn) => {
-      const line = this.lines.get(owner) ?? { network, callers: [] }
-      line.callers.push(goOn)
+      const line = this.lines.get(owner) ?? []
+      line.push(goOn)
       this.lines.set(owner, line)
     })
   }
 
-  private take(owner: object, network: Use): Leave {
-    const uses = [this.owners.get(owner) ?? new Use(), network]
-    this.owners.set(owner, uses[0]!)
+  private take(owner: object): Leave {
+    const use = this.owners.get(owner) ?? new Use()
+    this.owners.set(owner, use)
     this.free--
-    for (const use of uses) use.running++
+    use.running++
     const start = performance.now()
     let isOver = false
     return () => {
       if (isOver) return
       isOver = true
       const now = performance.now()
-      for (const use of uses) use.end(start, now)
+      use.end(start, now)
       this.free++
-      while (this.free > 0 && this.letNextEnter(now));
+      this.letNextEnter(now)
     }
   }
 
-  /** False when nobody waits who may. */
-  private letNextEnter(now: number): boolean {
+  private letNextEnter(now: number): void {
     let next: object | undefined
     let least = Infinity
-    for (const [owner, { network, callers }] of this.lines) {
-      if (!this.hasRoom(network, now)) continue
+    for (const [owner, callers] of this.lines) {
       const use = this.owners.get(owner)
       const share = callers.length + (use ? use.running + Math.trunc(use.spentBy(now) / SMALL_USE) : 0)
       if (share >= least) continue
@@ -110,24 +96,12 @@ export class FairPlaces {
       // Nobody can have a smaller share.
       if (least === 1) break
     }
-    if (!next) return false
-    const line = this.lines.get(next)!
-    const goOn = line.callers.shift()!
+    if (!next) return
+    const callers = this.lines.get(next)!
+    const goOn = callers.shift()!
     // The owner goes behind all others who have used as little.
     this.lines.delete(next)
-    if (line.callers.length > 0) this.lines.set(next, line)
-    goOn(this.take(next, line.network))
-    return true
-  }
-
-  private hasRoom(network: Use, now: number): boolean {
-    return network.running === 0 || network.spentBy(now) < MUCH_USE || !this.isBusy()
-  }
-
-  private useOf(network: string): Use {
-    const use = this.networks.get(network) ?? new Use()
-    if (this.networks.size > MOST_REMEMBERED) this.networks.clear()
-    this.networks.set(network, use)
-    return use
+    if (callers.length > 0) this.lines.set(next, callers)
+    goOn(this.take(next))
   }
 }

@@ -4,7 +4,6 @@
 import type { MessageToHost } from '../../common/hostProtocol'
 import { nextTurn, throwUncaught } from '../../common/turns'
 import type { HostPort } from '../application/application'
-import { busyProcess } from './busyProcess'
 
 /** Calls `done` when the message has left this process. Throws when it can't be written. */
 type Write = (message: MessageToHost | readonly MessageToHost[], done: () => void) => void
@@ -43,7 +42,6 @@ export function openHostPort(write = writeToParent): HostPort {
       taken = Promise.all([earlier, send(message)]).then(() => undefined)
     },
     taken: () => taken,
-    isBusy: busyProcess(),
     exit() {
       taken = sendWaiting()
       process.exit()

@@ -1,6 +1,5 @@
 // Does the commands of a phone, and answers them.
 
-import { networkOf } from '../../../common/networks'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { within } from '../../../common/within'
@@ -58,15 +57,13 @@ export class CommandWork {
       this.sendAnswer(message, { error: serializeError(new Error('Too many commands at once')) })
       return
     }
-    const { application, device } = this.sync.app
-    const { places, placesForMasses } = application
-    const network = networkOf(device.ipAddress ?? '')
+    const { places, placesForMasses } = this.sync.app.application
     await this.places.run(async () => {
       try {
-        await places.run(this.sync, network, () => this.doCommand(message, FEW))
+        await places.run(this.sync, () => this.doCommand(message, FEW))
       } catch (error) {
         if (!(error instanceof MassesError)) throw error
-        await placesForMasses.run(this.sync, network, () => this.doCommand(message, Infinity))
+        await placesForMasses.run(this.sync, () => this.doCommand(message, Infinity))
       }
     })
   }
