@@ -634,6 +634,18 @@ test('a new document stays its visitor’s own, and names what phones may not wr
   expect(shop.getError('IDApp') + shop.getError('Nome')).toBe('')
 })
 
+test('a column that phones may not change keeps its value, and the log says why', async () => {
+  const { phone, cloudSession } = await connect(LOGIN)
+  const warnings = vi.spyOn(cloudSession().dttobj, 'addWarning')
+  const shop = (await Guardata.loadByKey(phone, await insertShop('Forno')))!
+  Object.assign(shop, { Nome: 'Forno Rossi', Telefono: '1' })
+  expect(await shop.save()).toBe(true)
+  expect([shop.Nome, shop.Telefono]).toEqual(['Forno Rossi', null])
+  expect(warnings.mock.calls).toEqual([
+    ['', expect.stringMatching(/ keeps its Telefono: no right to update it$/)],
+  ])
+})
+
 test('a document that an operation reads from a text or a record is as much the phone’s as any other', async () => {
   const [own, foreign] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
   const guest = (await connect()).phone

@@ -1,7 +1,7 @@
 // Decides what a phone or a program may load, save and call of the cloud's documents.
 
 import { sameKey } from '../../../common/ids'
-import { isNull } from '../../../common/values'
+import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
@@ -223,8 +223,16 @@ async function keepToColumns(
     operation === 'update' ? (known ?? (await findStored(document, namedKeys(document).at(-1)))) : undefined
   // A new document brings its key along. That of a stored one is a column like others.
   const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
-  for (const { name } of kept) {
+  for (const { name, dmCode } of kept) {
     const value = stored?.getColumn(name)
+    // Otherwise nobody would know why a form that saves changes nothing.
+    if (
+      stored &&
+      dmCode &&
+      document.originalValues?.has(name) &&
+      !compareValues(document.getColumn(name), value)
+    )
+      session.dttobj.addWarning('', `${schema.className} keeps its ${name}: no right to update it`)
     document.assignValue(name, value, false)
     document.setOriginalValue(name, value)
   }
