@@ -58,6 +58,7 @@ export type { Validation, ValidationReason } from './documents/saving/validation
 export { Database } from './database/database'
 export type { LockedStatement } from './database/transactions/transactions'
 export * from './database/query'
+export { fieldById } from './database/schema/definition'
 export type {
   DataModelSchema,
   FieldDefinition,

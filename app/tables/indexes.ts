@@ -1,6 +1,7 @@
 // Columns by which rows are searched and joined, besides keys. Without an index the database would read the whole
 // table. None of these indexes is unique, because stored rows may have the same values.
 
+import { fieldById } from '../../runtime'
 import type { IndexDefinition, TableDefinition } from '../../runtime'
 import type { ColumnName, TableName } from './definition'
 
@@ -36,8 +37,7 @@ export function withIndexes(table: TableDefinition): TableDefinition {
 }
 
 /** The name is made of the columns. It is the id, too, and changes only with them. */
-function describe({ name, fields }: TableDefinition, ids: readonly string[]): IndexDefinition {
-  const columns = ids.map((id) => fields.find((field) => field.id === id)!.name)
-  const id = ['Ix', name, ...columns].join('_')
+function describe(table: TableDefinition, ids: readonly string[]): IndexDefinition {
+  const id = ['Ix', table.name, ...ids.map((id) => fieldById(table, id).name)].join('_')
   return { id, name: id, fields: ids }
 }

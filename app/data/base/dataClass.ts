@@ -5,6 +5,7 @@ import {
   columnsOf,
   defineSchema,
   documentClass,
+  fieldById,
   findByKey,
   FOUND_SEVERAL,
   runOperation,
@@ -179,20 +180,17 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
   return DataClassOfTable as unknown as Listed<T, A>
 }
 
-function relationsOf({ name: table, fields, fks = [] }: TableDefinition): RelationDefinition[] {
-  const nameOf = (id: string): string => {
-    const field = fields.find((field) => field.id === id)
-    if (!field) throw new Error(`${table} has no column with the id "${id}"`)
-    return field.name
-  }
+function relationsOf(table: TableDefinition): RelationDefinition[] {
   const known: Partial<Record<string, Readonly<Record<string, readonly [string, string]>>>> = references
   const relations = [
-    ...fks.map(({ name, t, refs }) => ({
+    ...(table.fks ?? []).map(({ name, t, refs }) => ({
       name,
       class: classNameOf(t) as ClassName,
-      keys: Object.fromEntries(Object.entries(refs).map(([id, column]) => [nameOf(id), column])),
+      keys: Object.fromEntries(
+        Object.entries(refs).map(([id, column]) => [fieldById(table, id).name, column]),
+      ),
     })),
-    ...Object.entries(known[table] ?? {}).map(([name, [column, other]]) => ({
+    ...Object.entries(known[table.name] ?? {}).map(([name, [column, other]]) => ({
       name,
       class: classNameOf(other) as ClassName,
       keys: { [column]: 'Codice' },

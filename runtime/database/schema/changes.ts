@@ -3,8 +3,8 @@
 
 import { compare, renames } from './comparison'
 import type { Comparison, Identified } from './comparison'
-import { fieldById } from './ddl'
 import type { Ddl } from './ddl'
+import { fieldById } from './definition'
 import type { FieldDefinition, ForeignKeyDefinition, IndexDefinition, TableDefinition } from './definition'
 
 type Tables = readonly TableDefinition[]

@@ -3,6 +3,7 @@
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataType } from '../../values/convert'
 import { quoteString } from '../sql/sqlValues'
+import { fieldById } from './definition'
 import type {
   FieldDefinition,
   ForeignKeyDefinition,
@@ -212,10 +213,4 @@ export abstract class Ddl {
 /** The integer type for numbers with that many decimal digits. */
 export function integerType(length: number): string {
   return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
-}
-
-export function fieldById(table: TableDefinition, id: string): FieldDefinition {
-  const field = table.fields.find((candidate) => candidate.id === id)
-  if (!field) throw new Error(`Table ${table.name} has no column with the id ${id}`)
-  return field
 }

@@ -70,3 +70,9 @@ export interface IndexDefinition extends Shared {
   /** Ids of the columns in their order. */
   readonly fields: readonly string[]
 }
+
+export function fieldById(table: TableDefinition, id: string): FieldDefinition {
+  const field = table.fields.find((candidate) => candidate.id === id)
+  if (!field) throw new Error(`Table ${table.name} has no column with the id ${id}`)
+  return field
+}

@@ -1,6 +1,7 @@
 // SQL Server's statements that create and change tables.
 
-import { EPOCH_WITHOUT_ZONE, fieldById, integerType } from '../schema/ddl'
+import { EPOCH_WITHOUT_ZONE, integerType } from '../schema/ddl'
+import { fieldById } from '../schema/definition'
 import type { FieldDefinition, ForeignKeyRule, IndexDefinition, TableDefinition } from '../schema/definition'
 import { InPlaceDdl } from '../schema/inPlaceDdl'
 import { quoteString } from '../sql/sqlValues'
