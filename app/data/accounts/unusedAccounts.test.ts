@@ -4,6 +4,7 @@ import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
 import { addCustomers, signIn } from '../../../test/support/customers'
 import { PATIENCE } from '../../../test/support/patience'
+import { definition } from '../../tables/definition'
 import { removeOldRows } from '../base/oldRows.cloud'
 
 let cloud: AppCloud
@@ -47,4 +48,10 @@ test('customers go when they never ordered and stay away, and nobody else', asyn
   expect(new Set(rows.map(({ name }) => name as string))).toEqual(new Set([recent, ordered, carded, back]))
   expect((await sql.query(profiles)).rows).toEqual([{ count: before - 1 }])
   expect((await sql.query('select 1 from "Dispositivo"')).rows).toEqual([])
+})
+
+test('whoever adds a table with things of customers decides whether these keep their login', () => {
+  const tables = definition.tables.filter(({ fields }) => fields.some(({ name }) => name === 'IDUtente'))
+  const known = ['Carrello', 'Coupon', 'Dispositivo', 'Ordine', 'PuntoOrdine']
+  expect(tables.map(({ name }) => name).toSorted()).toEqual(known)
 })
