@@ -54,7 +54,7 @@ export async function pushToMerchants(
 }
 
 /** `esito`: the answer in the words that the customer reads. `testToken`: only this device gets it. */
-export async function pushToCustomer(
+export async function pushAnswer(
   session: Session,
   { app, ordine }: Dossier,
   esito: string,

@@ -11,7 +11,7 @@ import { sendAll } from './sendAll.cloud'
 import { ESITI } from './answerTexts'
 import { openDossier } from './dossier.cloud'
 import { mailAnswer } from './mail.cloud'
-import { pushToCustomer } from './pushes.cloud'
+import { pushAnswer } from './pushes.cloud'
 
 /**
  * Called while the part's new state is being saved. The answer is sent once the state is stored, and the shop doesn't
@@ -41,7 +41,7 @@ export async function answerReservation(session: Session, Codice: string): Promi
     const esito = translatorOf(session)(testo)
     const isNew = parte.EsitoEmailPrenotazione === null
     const tell = async (): Promise<void> => {
-      if (isNew) await pushToCustomer(session, dossier, esito)
+      if (isNew) await pushAnswer(session, dossier, esito)
       // The sweep only goes on with answers whose mail hasn't left, so this comes last.
       await mailAnswer(session, dossier, parte, esito)
     }
