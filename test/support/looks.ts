@@ -20,30 +20,33 @@ const TAPS = ['click', 'tap', 'dblclick', 'check', 'uncheck', 'setChecked'] as c
 type Options = Parameters<Locator['click']>[0]
 type Tap = (this: Locator, ...values: unknown[]) => Promise<void>
 
+/** Playwright's class of locators. All browsers share it, so it must learn this once: otherwise each would look again. */
+const taught = new WeakSet<object>()
+const lastTaps = new WeakMap<Page, number>()
+
 /** From now on, each tap on a locator waits until somebody could have seen what is there. One with `force` doesn't. */
 export function lookBeforeTaps(browser: Browser): void {
-  const taught = new WeakSet<object>()
-  const lastTaps = new WeakMap<Page, number>()
-  const teach = (page: Page): void => {
-    // Playwright keeps the class to itself.
-    const locators = Object.getPrototypeOf(page.locator('html')) as Record<string, Tap>
-    if (taught.has(locators)) return
-    taught.add(locators)
-    for (const name of TAPS) {
-      const tap = locators[name]!
-      locators[name] = async function (...values) {
-        const options = values.at(-1) as Options
-        const page = this.page()
-        if (!options?.force) {
-          await look(this, options)
-          await delay(Math.max(0, (lastTaps.get(page) ?? -APART) + APART - performance.now()))
-        }
-        await tap.apply(this, values)
-        lastTaps.set(page, performance.now())
+  browser.on('context', (context) => context.on('page', teach))
+}
+
+function teach(page: Page): void {
+  // Playwright keeps the class to itself.
+  const locators = Object.getPrototypeOf(page.locator('html')) as Record<string, Tap>
+  if (taught.has(locators)) return
+  taught.add(locators)
+  for (const name of TAPS) {
+    const tap = locators[name]!
+    locators[name] = async function (...values) {
+      const options = values.at(-1) as Options
+      const page = this.page()
+      if (!options?.force) {
+        await look(this, options)
+        await delay(Math.max(0, (lastTaps.get(page) ?? -APART) + APART - performance.now()))
       }
+      await tap.apply(this, values)
+      lastTaps.set(page, performance.now())
     }
   }
-  browser.on('context', (context) => context.on('page', teach))
 }
 
 async function look(locator: Locator, { position, timeout }: NonNullable<Options> = {}): Promise<void> {
