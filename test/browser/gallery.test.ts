@@ -2,7 +2,10 @@
 // can be pressed is large enough for a finger.
 
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { wheelGroups } from '../gallery/dates'
 import { groups } from '../gallery/groups'
+import { keypadGroups } from '../gallery/keypad'
+import { popupGroups } from '../gallery/popups'
 import { startGalleryServices } from '../gallery/standIns'
 import type { GalleryServices } from '../gallery/standIns'
 import { startPages } from '../support/appPages'
@@ -17,7 +20,13 @@ const LOOKS = 4
 /** Milliseconds until all engines have drawn a page on a busy machine, without a graphics card. */
 const LONGEST = 120_000
 
+const nameOf = (screen: (typeof groups)[number]): string => screen.designs.at(-1)!.name
+/** What they open stays over the group that comes next. */
+const POPUPS = new Set([...popupGroups, ...wheelGroups, ...keypadGroups].map(nameOf))
+
 let pages: [engine: string, page: EnginePage][]
+/** Those in which the next group can take the place of the present one. */
+const ready = new Set<EnginePage>()
 let server: PageServer
 let services: GalleryServices
 beforeAll(async () => {
@@ -30,6 +39,13 @@ afterAll(async () => {
   await server.close()
   await services.stop()
 })
+
+async function show(at: number, group: string): Promise<EnginePage> {
+  const [, page] = pages[at]!
+  if (!ready.delete(page)) return open(at, `${server.origin}/client/gallery.html?group=${group}`)
+  await page.run(inFrames, `() => showGroup('${group}')`)
+  return page
+}
 
 /** An engine that has crashed is started again. */
 async function open(at: number, address: string): Promise<EnginePage> {
@@ -46,20 +62,17 @@ async function open(at: number, address: string): Promise<EnginePage> {
   }
 }
 
-test.each(groups.map((screen) => screen.designs.at(-1)!.name))(
-  '%s',
-  { timeout: 2 * LONGEST, retry: 1 },
-  async (group) => {
-    const found = pages.map(async ([engine], at) => {
-      const page = await open(at, `${server.origin}/client/gallery.html?group=${group}`)
-      const areDrawn = expect.poll(() => page.run(inFrames, isDrawn.toString()), { timeout: LONGEST })
-      await areDrawn.toEqual(Array(LOOKS).fill(true))
-      const faults = (await page.run(inFrames, findFaults.toString())) as string[][]
-      return faults.flat().map((fault) => `${engine} ${fault}`)
-    })
-    expect((await Promise.all(found)).flat()).toEqual([])
-  },
-)
+test.each(groups.map(nameOf))('%s', { timeout: 2 * LONGEST, retry: 1 }, async (group) => {
+  const found = pages.map(async ([engine], at) => {
+    const page = await show(at, group)
+    const areDrawn = expect.poll(() => page.run(inFrames, isDrawn.toString()), { timeout: LONGEST })
+    await areDrawn.toEqual(Array(LOOKS).fill(true))
+    const faults = (await page.run(inFrames, findFaults.toString())) as string[][]
+    if (!POPUPS.has(group)) ready.add(page)
+    return faults.flat().map((fault) => `${engine} ${fault}`)
+  })
+  expect((await Promise.all(found)).flat()).toEqual([])
+})
 
 test('a field offers what fits the typed text, and the list goes to whom is tapped', async () => {
   const browser = await launchBrowser()
@@ -121,10 +134,9 @@ test('who is called may refuse, and sees and hears the caller when he answers', 
 
 // These run in the page.
 
-function inFrames(work: string): unknown[] {
-  return Array.from({ length: frames.length }, (_, at) =>
-    (frames[at] as unknown as typeof globalThis).eval(`(${work})()`),
-  )
+function inFrames(work: string): Promise<unknown[]> {
+  const all = Array.from({ length: frames.length }, (_, at) => frames[at] as unknown as typeof globalThis)
+  return Promise.all(all.map((frame): unknown => frame.eval(`(${work})()`)))
 }
 
 function isDrawn(): boolean {
@@ -195,5 +207,6 @@ function findFaults(): string[] {
         faults.add(`${nameOf(node)} is ${Math.round(width)} × ${Math.round(height)}`)
     }
   }
-  return [...faults].map((fault) => `${location.search}: ${fault}`)
+  const look = location.search.replace(/group=\w*&/, '')
+  return [...faults].map((fault) => `${look}: ${fault}`)
 }

@@ -6,6 +6,16 @@ import type { Application } from '../../runtime'
 import { MobileSession } from '../../app/session/mobileSession'
 import { groups, openedScreens } from './groups'
 
+/** Milliseconds in which a screen opens what belongs to it, such as a dialog. */
+const OPENING = 200
+
+declare global {
+  interface Window {
+    /** Shows the group in place of the present one, which takes a tenth of the time of a new start. Popups stay. */
+    showGroup: (name: string) => Promise<void>
+  }
+}
+
 class GallerySession extends MobileSession {
   override initSession(): void {
     super.initSession()
@@ -19,6 +29,15 @@ class GallerySession extends MobileSession {
     this.device.setViewport('smartphone', 'vertical')
     const wanted = new URLSearchParams(location.search).get('group')
     this.getDefaultInstance(names.find((name) => name === wanted) ?? names[0]!)
+    window.showGroup = (name) => this.showGroup(name)
+  }
+
+  private async showGroup(name: string): Promise<void> {
+    await Promise.all(this.views.toReversed().map((view) => view.close()))
+    while (document.querySelector('ion-page')) await this.sleep(10)
+    delete document.documentElement.dataset.errors
+    this.getDefaultInstance(name)
+    await this.sleep(OPENING)
   }
 }
 
@@ -33,10 +52,9 @@ export function register({ classes }: Application): void {
 
 /** For the test of all looks. */
 function noteErrors(): void {
-  const errors: string[] = []
   const note = (error: unknown): void => {
-    errors.push(String(error))
-    document.documentElement.dataset.errors = JSON.stringify(errors)
+    const { dataset } = document.documentElement
+    dataset.errors = JSON.stringify([...(JSON.parse(dataset.errors ?? '[]') as string[]), String(error)])
   }
   const { error: print } = console
   console.error = (...parts) => {
