@@ -7,10 +7,11 @@ import type { Database } from '../../../runtime/database/database'
 import { Collection } from '../../../runtime/documents/collection'
 import { findDocumentClass } from '../../../runtime/documents/documentClass'
 import type { Session } from '../../../runtime/session/session'
-import { cloudPart, onCloud } from '../../../runtime'
+import { as, cloudPart, onCloud, source, tableOf } from '../../../runtime'
 import { definition } from '../../tables/definition'
 import * as tables from '../../tables/orderTables'
 import { dataClass } from './dataClass'
+import { loadSelected, select } from './queries'
 import { Ordine } from '../orders/ordine'
 import { Appl } from '../tenants/appl'
 import { Negozio } from '../shops/negozio'
@@ -100,6 +101,12 @@ test('a search for a column that the class lacks neither compiles nor finds ever
   await expect(Negozio.loadCollection(session, { Nom: 'Da Gino' })).rejects.toThrow('no column "Nom"')
   // @ts-expect-error And so it is here.
   await expect(Negozio.loadByKey(session, { Nom: 'Da Gino' })).rejects.toThrow('no column "Nom"')
+})
+
+test('a query can’t give its documents a value that they have no column for', async () => {
+  const order = source(tables.Ordine)
+  const query = select({ select: [as(order.Numero, 'Nummero')], from: [tableOf(order)] })
+  await expect(loadSelected(session, Ordine, query)).rejects.toThrow('ZOVIR.Ordine has no column "Nummero"')
 })
 
 test('names that no table has, and missing rights, are errors of the compiler', () => {

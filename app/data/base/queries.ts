@@ -80,12 +80,15 @@ export function narrowed(query: QueryObject, { where = [], ...others }: QueryObj
   return { ...query, ...others, where: [...(query.where ?? []), ...where] }
 }
 
-/** Loads the documents that a query of the cloud selects. */
+/** Loads the documents that a query of the cloud selects. Whatever it names by itself must be a column of theirs. */
 export async function loadSelected<D extends Document>(
   session: Session,
   DocumentClass: DocumentClass<D>,
   query: QueryObject,
 ): Promise<Collection<D>> {
+  const { className, columns } = DocumentClass.schema
+  const lost = query.select?.find(({ alias }) => alias && !columns.has(alias))
+  if (lost) throw new Error(`${className} has no column "${lost.alias}"`)
   const collection = new Collection<D>(session, DocumentClass)
   collection.query = query
   return collection.load()
