@@ -167,6 +167,10 @@ test('a flip by the mouse shows the next page as long as the mouse is there', as
     selectedPage: 0,
     animations: [{ trigger: 'hover', type: 'flip' }],
   })
+  // Until it moves, the mouse lies on the corner of the page, and Chromium may say so at any time.
+  await page.mouse.move(200, 500)
+  await expect.poll(() => shown(page)).toBe('a')
+  await told(page)
   await page.mouse.move(200, 100)
   await expect.poll(() => shown(page)).toBe('b')
   await page.mouse.move(200, 500)
