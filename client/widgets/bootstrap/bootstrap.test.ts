@@ -67,6 +67,18 @@ beforeAll(async () => {
         ],
       },
       {
+        class: 'BSDropDown',
+        id: 'ways',
+        children: [
+          {
+            class: 'BSDDMenu',
+            id: 'before',
+            children: [{ class: 'BSDDMenuItem', id: 'onFoot', innerText: 'A piedi' }],
+          },
+          button('Come'),
+        ],
+      },
+      {
         class: 'BSGroup',
         id: 'panels',
         type: 'panel',
@@ -145,6 +157,7 @@ beforeAll(async () => {
               enabledDates: false,
             },
           },
+          { class: 'BSInput', id: 'news', label: 'Novità' },
           button('Salva', { type: 'submit' }),
         ],
       },
@@ -184,6 +197,26 @@ test('a menu opens beside its button, can be used with keys, and closes with a c
   await actions.click()
   await page.mouse.click(300, 5)
   await menu.waitFor({ state: 'hidden' })
+})
+
+test('a menu may stand before its button', async () => {
+  await page.getByRole('button', { name: 'Come' }).click()
+  await page.getByRole('menuitem', { name: 'A piedi' }).click()
+  await page.getByRole('menu').waitFor({ state: 'hidden' })
+})
+
+test('a field that becomes a choice stands before its text, and after it when it is a field again', async () => {
+  const places = (): Promise<[isChoice: boolean, fieldIsFirst: boolean]> =>
+    page.getByLabel('Novità').evaluate((field) => {
+      const label = document.querySelector(`label[for="${field.id}"]`)!
+      const order = field.compareDocumentPosition(label)
+      return [!field.matches('.form-control'), order === Node.DOCUMENT_POSITION_FOLLOWING]
+    })
+  expect(await places()).toEqual([false, false])
+  await update(page, 'news', { type: 'checkbox' })
+  expect(await places()).toEqual([true, true])
+  await update(page, 'news', { type: 'text' })
+  expect(await places()).toEqual([false, false])
 })
 
 test('of several panels one is open', async () => {

@@ -76,7 +76,6 @@ export class BSInput extends Input {
   private readonly help = create('p', 'help-block')
   private readonly mark = create('span')
   private isArranged = false
-  private isChoice = false
 
   override get properties(): PropertyTable {
     return inputProperties
@@ -92,16 +91,19 @@ export class BSInput extends Input {
     field.addEventListener('click', () => {
       if (this.hasPicker && !this.picker) this.showPicker()
     })
-    if (!this.isArranged) this.arrange(field, description.type)
+    if (!this.isArranged) this.arrange(field)
     this.hasNewLook = true
     return field
   }
 
+  private get isChoice(): boolean {
+    return this.domObj.matches('[type=checkbox], [type=radio]')
+  }
+
   /** The parts around the field stay the same, so that its focus and its caret do, too. */
-  private arrange(field: HTMLElement, type: unknown): void {
+  private arrange(field: HTMLElement): void {
     const { columns, help, label, mark, root } = this
     this.isArranged = true
-    this.isChoice = type === 'checkbox' || type === 'radio'
     this.errorLine = { showError: () => this.showLook() }
     label.htmlFor = this.id
     help.id = `${this.id}-help`
@@ -113,8 +115,8 @@ export class BSInput extends Input {
       group.after(help)
       return
     }
-    columns.append(field, ...(this.isChoice ? [label] : [mark]))
-    root.append(...(this.isChoice ? [] : [label]), columns, help)
+    columns.append(field, mark)
+    root.append(label, columns, help)
   }
 
   override getRootObject(): HTMLElement {
@@ -122,6 +124,7 @@ export class BSInput extends Input {
   }
 
   override updateElement(props: PropertySet): void {
+    if (props.type !== undefined) this.hasNewLook = true
     super.updateElement(props)
     this.keepPicker()
     if (this.hasNewLook) this.showLook()
@@ -159,7 +162,9 @@ export class BSInput extends Input {
     help.hidden = !text
     if (text) domObj.setAttribute('aria-describedby', help.id)
     else domObj.removeAttribute('aria-describedby')
-    if (!isChoice) domObj.classList.add(domObj.localName === 'p' ? 'form-control-static' : 'form-control')
+    const isText = domObj.localName === 'p'
+    domObj.classList.toggle('form-control-static', isText)
+    domObj.classList.toggle('form-control', !isText && !isChoice)
     for (const size of ['sm', 'lg']) domObj.classList.toggle(`input-${size}`, size === look.get('height'))
     this.showColumns()
     this.showState(errorMessage ? 'error' : look.get('state'))
@@ -178,6 +183,9 @@ export class BSInput extends Input {
       else label.classList.add(`col-${width}-${ALL_COLUMNS - count}`)
     }
     if (!root.contains(domObj)) return
+    // The text of a choice stands after it.
+    if (isChoice) columns.append(label)
+    else root.prepend(label)
     const words = {
       field: true,
       'form-group': look.get('formGroup') === true,

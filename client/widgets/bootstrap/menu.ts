@@ -1,5 +1,6 @@
-// A menu, which the button or the link before it opens, and its items.
+// A menu, which the button beside it or the link around it opens, and its items.
 
+import { nextTurn } from '../../../common/turns'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
@@ -20,9 +21,15 @@ export class BSDDMenu extends fromRow(bootstrapWidgets.BSDDMenu) {
 
   override build(description: ElementDescription): void {
     super.build(description)
-    const before = this.parent.elements?.findLast((sibling) => sibling instanceof BSButton)
-    this.button = before instanceof BSButton ? before : undefined
-    this.button?.opens(this.domObj, () => this.place())
+    // The button may come after its menu.
+    nextTurn(() => {
+      const siblings = this.parent.elements ?? []
+      const at = siblings.indexOf(this)
+      if (at === -1) return
+      const buttons = [...siblings.slice(0, at).toReversed(), ...siblings.slice(at)]
+      this.button = buttons.find((sibling) => sibling instanceof BSButton)
+      this.button?.opens(this.domObj, () => this.place())
+    })
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
