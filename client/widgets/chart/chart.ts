@@ -2,16 +2,16 @@ import type { Chart, ChartOptions, ChartType } from 'chart.js'
 import { chartWidgets } from '../../../common/widgets/chart'
 import { wantsLessMotion } from '../../widget'
 import { givenRecord } from '../kit/givenRecord'
-import type { Rows } from '../kit/rows'
 import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
 import { dataOf, describe, rowAt } from './chartData'
+import type { ChartRows } from './chartData'
 import type { SentOptions } from './library'
 
 export interface ChartSettings {
   type?: ChartType | 'horizontalBar'
   options?: SentOptions
-  rows?: Pick<Rows, 'columns' | 'rows'>
+  rows?: ChartRows
 }
 
 export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, ChartSettings>(
@@ -45,7 +45,7 @@ export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, Cha
       type: (type) => ({ type }),
       options: (options) => ({ options: readOptions(givenRecord(options)) }),
     },
-    rows: ({ columns, rows }) => ({ rows: { columns, rows } }),
+    rows: ({ columns, rows, single }) => ({ rows: { columns, rows, single } }),
     methods: editorMethods,
   },
 )

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Rows } from '../kit/rows'
 import { dataOf, rowAt } from './chartData'
 
 test('each column after the first is a series', () => {
@@ -12,6 +13,20 @@ test('each column after the first is a series', () => {
     datasets: [
       { label: 'Pizze', data: [3, 5] },
       { label: 'Gelati', data: [1, null] },
+    ],
+  })
+})
+
+test('a single value is one of the last series, and a short first row misses its last values', () => {
+  const rows = new Rows()
+  rows.take({ columns: ['Mese', 'Pizze', 'Gelati'], data: [['Gen', 3, 1], ['Feb']] })
+  rows.take({ data: ['Mar', 6, 2] })
+  rows.take({ pos: 0, data: [4] })
+  expect(dataOf('bar', rows)).toEqual({
+    labels: ['', 'Feb', 'Mar'],
+    datasets: [
+      { label: 'Pizze', data: [null, null, 6] },
+      { label: 'Gelati', data: [4, null, 2] },
     ],
   })
 })

@@ -10,14 +10,23 @@ const POINTS: ReadonlyMap<string, number> = new Map([
   ['bubble', 3],
 ])
 
-export function dataOf(type: string, { columns, rows }: Pick<Rows, 'columns' | 'rows'>): ChartData {
+export type ChartRows = Pick<Rows, 'columns' | 'rows'> & Partial<Pick<Rows, 'single'>>
+
+export function dataOf(type: string, { columns, rows, single }: ChartRows): ChartData {
   const values = POINTS.get(type) ?? 0
   if (values > 0) return { datasets: groupsOf(rows, values) } as ChartData
+  const whole = rows.map((row) => (single?.has(row) ? fromEnd(row, columns.length) : row))
   const series = columns
     .slice(1)
-    .map((label, index) => ({ label, data: rows.map((row) => numberOf(row[index + 1])) }))
-  return { labels: rows.map(([label]) => label), datasets: series }
+    .map((label, index) => ({ label, data: whole.map((row) => numberOf(row[index + 1])) }))
+  return { labels: whole.map(([label]) => label), datasets: series }
 }
+
+/** The values of a short row belong to the last series. */
+const fromEnd = (row: Row, length: number): Row => [
+  ...Array.from({ length: Math.max(0, length - row.length) }, () => ''),
+  ...row,
+]
 
 /** Where a value is missing the drawing has a gap. */
 function numberOf(value: unknown): number | null {

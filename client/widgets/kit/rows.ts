@@ -10,6 +10,8 @@ export class Rows {
   rows: readonly Row[] = []
   /** The kind of each column: "da" is a date. */
   kinds: readonly (string | undefined)[] = []
+  /** Those that have come one by one. A chart reads a short one from its end. */
+  readonly single = new WeakSet<Row>()
 
   /** A plain list begins with the names of the columns. */
   take(payload: unknown): void {
@@ -20,8 +22,12 @@ export class Rows {
       this.columns = columns.map((name) => plainText(name ?? ''))
       this.kinds = this.columns.map((name) => kindOf(schema, name))
       this.rows = Array.isArray(data) ? data.filter(Array.isArray) : []
-    } else if (typeof pos !== 'number') this.rows = Array.isArray(data) ? [...this.rows, data] : this.rows
-    else if (pos in this.rows) this.rows = this.rows.toSpliced(pos, 1, ...(Array.isArray(data) ? [data] : []))
+      return
+    }
+    const given = Array.isArray(data) ? [data] : []
+    for (const row of given) this.single.add(row)
+    if (typeof pos !== 'number') this.rows = [...this.rows, ...given]
+    else if (pos in this.rows) this.rows = this.rows.toSpliced(pos, 1, ...given)
   }
 }
 
