@@ -44,6 +44,22 @@ test('progress tells when it has arrived, and how far it came when it was stoppe
   expect((value as [string, number])[1]).toBeLessThan(6)
 })
 
+test('whoever edits the screen can play the shape to its end and back', async () => {
+  const page = await open({ class: 'ProgressBar', value: 0.25, duration: 50, textValue: '@' })
+  const shown = await page.evaluate(async () => {
+    const bar = fixture.client.eleMap.get('drawn') as unknown as { showEditor(): void }
+    const text = document.querySelector<HTMLElement>('.progress-shape__text')!
+    const seen = new Set<string>()
+    const watch = new MutationObserver(() => seen.add(text.innerText))
+    watch.observe(text, { childList: true, characterData: true, subtree: true })
+    bar.showEditor()
+    while (!seen.has('100') || text.innerText !== '25') await new Promise(requestAnimationFrame)
+    return text.innerText
+  })
+  expect(shown).toBe('25')
+  expect(await told(page)).toEqual([])
+})
+
 test('a signature survives another size of the pad and another pen, until it is cleared', async () => {
   const page = await open({ class: 'SignaturePad', events: ['onBegin', 'onEnd'] })
   await call(page, 'drawn', 'isEmpty', 'first')

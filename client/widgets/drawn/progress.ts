@@ -62,7 +62,10 @@ export class ProgressBar extends Element {
     this.settings.maxValue ||= maxValue
     if (isNew || Object.keys(looks).some((name) => name in drawnWidgets.ProgressBar.properties)) this.draw()
     if (isNew) this.show(this.target)
-    else if (next !== undefined && this.settings.value !== value) this.run()
+    else if (next !== undefined && this.settings.value !== value)
+      this.run(this.target, () =>
+        this.sendEvent('endAnimation', { value: this.share * this.most, stopped: false }),
+      )
   }
 
   setValue(value: number): void {
@@ -84,6 +87,11 @@ export class ProgressBar extends Element {
     ])
   }
 
+  /** Whoever edits the screen sees how the shape fills, and where it stands. */
+  showEditor(): void {
+    this.run(1, () => this.run(this.target))
+  }
+
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.halt()
     super.close(firstLevel, triggerAnimation)
@@ -97,10 +105,10 @@ export class ProgressBar extends Element {
     return Math.min(1, Math.max(0, (this.settings.value ?? 0) / this.most))
   }
 
-  private run(): void {
+  private run(to: number, onEnd?: () => void): void {
     this.halt()
     const { duration, easing } = this.settings
-    const [from, to] = [this.share, this.target]
+    const from = this.share
     const time = wantsLessMotion() ? 0 : (duration ?? DURATION)
     const begin = performance.now()
     const step = (now: number): void => {
@@ -111,7 +119,7 @@ export class ProgressBar extends Element {
         return
       }
       this.frame = undefined
-      this.sendEvent('endAnimation', { value: this.share * this.most, stopped: false })
+      onEnd?.()
     }
     this.frame = requestAnimationFrame(step)
   }
