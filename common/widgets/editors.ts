@@ -65,6 +65,7 @@ export const editorWidgets = {
       disabled: { own: 'flag' },
       /** Groups of buttons: "strong,em;link". */
       btns: { own: 'text' },
+      /** False shows the names of the buttons beside their signs. */
       hideButtonTexts: { own: 'flag' },
       /** Marks what is important, not what is bold: "strong" instead of "b". */
       semantic: { own: 'flag' },

@@ -83,6 +83,14 @@ test('the source can be edited, and a link is asked for', async () => {
   await page.locator('#text i', { hasText: 'Pranzo' }).waitFor()
 })
 
+test('the buttons have their names beside them when the screen wants it', async () => {
+  const page = await open({ class: 'HtmlEditor', btns: 'strong', hideButtonTexts: false })
+  const button = page.getByRole('button', { name: 'Grassetto' })
+  expect(await button.innerText()).toBe('B Grassetto')
+  await update(page, 'text', { hideButtonTexts: true })
+  await expect.poll(() => button.innerText()).toBe('B')
+})
+
 test('code is told at each input, and gets completions of the app', async () => {
   const page = await open({
     class: 'AceEditor',

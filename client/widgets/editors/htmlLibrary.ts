@@ -144,7 +144,12 @@ export class TextEditor {
     const kind = Object.hasOwn(BUTTONS, name) ? BUTTONS[name] : undefined
     if (!kind && name !== SOURCE) return []
     const { label, sign } = kind ?? { label: 'HTML', sign: '</>' }
-    const button = create('button', '', sign)
+    const button = create(
+      'button',
+      '',
+      sign,
+      ...(this.settings.hideButtonTexts === false ? [` ${label}`] : []),
+    )
     Object.assign(button, { ariaLabel: label, title: label, disabled: this.settings.disabled === true })
     if (kind?.tag) button.dataset.tag = kind.tag
     // The selection stays in the text.
