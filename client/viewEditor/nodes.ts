@@ -33,7 +33,7 @@ export function namedNode(target: EventTarget | null): HTMLElement | undefined {
   return undefined
 }
 
-export function elementIdOf({ id }: HTMLElement): string {
+export function elementIdOf({ id }: { readonly id: string }): string {
   return id.startsWith(PREFIX) ? id.slice(PREFIX.length) : id
 }
 

@@ -141,7 +141,7 @@ export class Environment implements EditProxy {
       this.line.show(this.client, node)
       return
     }
-    const element = elementIdOf({ id } as HTMLElement)
+    const element = elementIdOf({ id })
     if (!element) return
     this.select(ctr ? [...new Set([...this.selected, element])] : [element])
     this.line.showElement(this.client, element)

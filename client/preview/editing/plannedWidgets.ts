@@ -132,5 +132,5 @@ function put({ screen, widgets }: Environment, dragged: string, target: string, 
 }
 
 function idOf(nodeId: unknown): string {
-  return elementIdOf({ id: String(nodeId) } as HTMLElement)
+  return elementIdOf({ id: String(nodeId) })
 }

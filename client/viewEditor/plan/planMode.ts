@@ -6,6 +6,7 @@ import type { Element } from '../../element/element'
 import type { Editor } from '../editor'
 import type { Handlers } from '../listening'
 import { dragData, keysOf } from '../messages'
+import type { EditorMessage } from '../messages'
 import { elementIdOf, isContainer, isElement } from '../nodes'
 import {
   addDropTargets,
@@ -165,27 +166,25 @@ export class PlanMode {
 
   private onDrop(event: DragEvent): void {
     const { dataTransfer: data } = event
-    const target = event.target as HTMLElement
     if (!data || this.editor.readOnly) return
     event.preventDefault()
-    const [widget, part] = [data.getData(dragData.widget), data.getData(dragData.part)]
-    const rest = { ...keysOf(event), ev: event }
-    if (widget) {
-      const place = placeFor(target)
-      // Then it stays where it is.
-      if (place?.drop === elementIdOf({ id: widget } as HTMLElement)) return
-      if (place) this.editor.send({ c: 'dropMainWidget', drag: widget, ...place, ...rest })
-    } else if (part) {
-      const zone = zoneOf(target)
-      if (zone) this.editor.send({ c: 'dropSecondaryWidget', drag: part, ...zone, ...rest })
-      else if (data.getData(dragData.isPresent) && this.isSibling(target))
-        this.editor.send({ c: 'swapSecondaryWidget', drag: part, drop: target.id, ...rest })
-      else if (target.hasAttribute(ZONES)) {
-        const place = { drop: elementIdOf(target), zone: target.getAttribute(ZONES) }
-        this.editor.send({ c: 'dropSecondaryWidget', drag: part, ...place, ...rest })
-      }
-    }
+    const message = this.messageFor(data, event.target as HTMLElement)
+    if (message) this.editor.send({ ...message, ...keysOf(event), ev: event })
     this.endPlanDrag()
+  }
+
+  /** What the environment is told when this is dropped here. */
+  private messageFor(data: DataTransfer, target: HTMLElement): EditorMessage | undefined {
+    const widget = data.getData(dragData.widget)
+    if (widget) return dropWidget(widget, target)
+    const drag = data.getData(dragData.part)
+    if (!drag) return undefined
+    const free = freeZone(target)
+    if (free) return { c: 'dropSecondaryWidget', drag, ...free }
+    if (data.getData(dragData.isPresent) && this.isSibling(target))
+      return { c: 'swapSecondaryWidget', drag, drop: target.id }
+    const zone = target.getAttribute(ZONES)
+    return zone === null ? undefined : { c: 'dropSecondaryWidget', drag, drop: elementIdOf(target), zone }
   }
 
   private onClick(event: MouseEvent): void {
@@ -220,6 +219,13 @@ function takesParts(target: HTMLElement): boolean {
   return target.classList.contains('plan_drop_target_sub') || target.hasAttribute(ZONES)
 }
 
+/** A widget that is dropped onto itself stays where it is. */
+function dropWidget(drag: string, target: HTMLElement): EditorMessage | undefined {
+  const place = placeFor(target)
+  const isItself = place?.drop === elementIdOf({ id: drag })
+  return place && !isItself ? { c: 'dropMainWidget', drag, ...place } : undefined
+}
+
 /** Where a widget comes: into the screen, beside another widget or onto it. */
 function placeFor(target: HTMLElement): { drop: string; pos?: string } | undefined {
   if (target.id === MAIN_TARGET) return { drop: 'view' }
@@ -228,7 +234,8 @@ function placeFor(target: HTMLElement): { drop: string; pos?: string } | undefin
   return target.classList.contains(WIDGET) ? { drop: elementIdOf(target), pos: 'c' } : undefined
 }
 
-function zoneOf({ id }: HTMLElement): { drop: string; zone: string } | undefined {
+/** The zone whose place this node keeps. */
+function freeZone({ id }: HTMLElement): { drop: string; zone: string } | undefined {
   const [, zone, drop] = /^sdr_(.*?)___(.*)$/.exec(id) ?? []
   return zone !== undefined && drop ? { drop, zone } : undefined
 }
