@@ -1,17 +1,15 @@
 // Makes the class of a widget that shows a published component, from its row of the widget table and from what its
 // properties, events and methods are to the component.
 
-import { plainText } from '../../../common/texts'
-import { isRecord } from '../../../common/values'
 import type { Call } from '../../../common/widgetMembers'
 import type { PropertiesOf, WidgetRow } from '../../../common/widgetTable'
-import { declareProperties, Element, elementCommands } from '../../widget'
-import type { ElementDescription, PropertyTable } from '../../widget'
-import { WrappedComponent } from './component'
-import type { ComponentKind, CreateComponent } from './component'
-import { create } from './create'
-import { Rows } from './rows'
-import { rowNode, rowProperties } from './tableWidgets'
+import { declareProperties, elementCommands } from '../../widget'
+import type { Element, PropertyTable } from '../../widget'
+import type { ComponentKind } from './component'
+import { ComponentElement } from './componentElement'
+import type { Method } from './componentElement'
+import type { Rows } from './rows'
+import { rowProperties } from './tableWidgets'
 
 type Answers<R, Component> = R extends { readonly methods: infer M }
   ? {
@@ -66,31 +64,21 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
   row: R,
   parts: Wrapping<R, Component, Settings>,
 ): new (...given: ConstructorParameters<typeof Element>) => Wrapped {
-  const { events = {}, methods = {} } = row
+  type Widget = ComponentElement<Component, Settings>
+  const { methods = {} } = row
   const commands = new Set([...elementCommands, ...Object.keys(methods)])
-  const settings = Object.entries<(value: never) => Partial<Settings>>(parts.settings)
-  const properties = declareProperties<WrappedWidget>({
+  const settings = Object.entries<(value: never) => Partial<Settings>>(parts.settings).map(
+    ([name, read]) => [name, ({ component }: Widget, value: never) => component.set(read(value))] as const,
+  )
+  const properties = declareProperties<Widget>({
     ...rowProperties(row),
-    ...Object.fromEntries(
-      settings.map(([name, read]) => [
-        name,
-        (widget: WrappedWidget, value: never) => widget.component.set(read(value)),
-      ]),
-    ),
-    data(widget, payload: unknown) {
-      widget.rows.take(payload)
-      // The list wants to know which of its rows the user has chosen.
-      if (isRecord(payload) && Array.isArray(payload.events))
-        widget.asked = new Set([...widget.asked, ...payload.events.map(plainText)])
-      if (parts.rows) widget.component.set(parts.rows(widget.rows))
-    },
+    ...Object.fromEntries(settings),
+    data: (widget, payload: unknown) => widget.takeRows(payload),
   })
 
-  class WrappedWidget extends Element {
-    readonly rows = new Rows()
-    component!: WrappedComponent<Component, Settings>
-    /** Calls that came before the library. */
-    private early: ((component: Component) => void)[] = []
+  class WrappedWidget extends ComponentElement<Component, Settings> {
+    protected override readonly row = row
+    protected override readonly parts = parts
 
     override get commands(): ReadonlySet<string> {
       return commands
@@ -99,70 +87,18 @@ export function wrappedWidget<R extends WidgetRow, Component, Settings extends o
     override get properties(): PropertyTable {
       return properties
     }
-
-    protected override get ownEvents(): readonly string[] {
-      return Object.keys(events)
-    }
-
-    protected override createNode(description: ElementDescription): HTMLElement {
-      const place = create('div')
-      place.style.height = '100%'
-      place.ariaBusy = 'true'
-      const node = rowNode(row, description)
-      node.append(place)
-      this.component = new WrappedComponent(place, this.kind(), {} as Settings)
-      return node
-    }
-
-    override attachEvents(names: readonly string[] = []): void {
-      super.attachEvents(names)
-      const heard = Object.entries(parts.events ?? {}).filter(([name]) => names.includes(name))
-      const listeners = heard.map(([name, setting]) => [
-        setting,
-        (info: never) => this.sendEvent(name, parts.notice?.(info, this)),
-      ])
-      if (heard.length > 0) this.component.set(Object.fromEntries(listeners) as Partial<Settings>)
-    }
-
-    override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
-      this.component.close()
-      super.close(firstLevel, triggerAnimation)
-    }
-
-    run(call: (component: Component) => void): void {
-      if (this.component.current === undefined) this.early.push(call)
-      else call(this.component.current)
-    }
-
-    private kind(): ComponentKind<Component, Settings> {
-      return {
-        load: async (): Promise<CreateComponent<Component, Settings>> => {
-          const make = await parts.load()
-          return (node, all) => {
-            const component = make(node, all, this)
-            node.ariaBusy = null
-            for (const call of this.early.splice(0)) call(component)
-            return component
-          }
-        },
-        destroy: parts.destroy,
-        live: parts.live,
-        ...(parts.chosen && { chosen: parts.chosen }),
-        ...(parts.resize && { resize: parts.resize }),
-      }
-    }
   }
 
   for (const [name, { answers }] of Object.entries(methods)) {
-    const method = Reflect.get(parts.methods, name) as (component: Component, ...given: unknown[]) => unknown
-    Reflect.set(WrappedWidget.prototype, name, function (this: WrappedWidget, ...given: unknown[]) {
-      const question = answers ? given.pop() : undefined
-      this.run((component) => {
-        const answer = method.call(this, component, ...given)
-        if (answers) this.sendResult(answer, question)
-      })
-      if (answers) this.component.bring()
-    })
+    const method = Reflect.get(parts.methods, name) as Method<Component>
+    const call = answers
+      ? function (this: Widget, ...given: unknown[]) {
+          this.ask(method, given.slice(0, -1), given.at(-1))
+        }
+      : function (this: Widget, ...given: unknown[]) {
+          this.run((component) => method.call(this, component, ...given))
+        }
+    Reflect.set(WrappedWidget.prototype, name, call)
   }
   return WrappedWidget
 }
