@@ -145,3 +145,26 @@ test('content that is pulled down far enough is asked for anew, once', async () 
   await update(page, 'scroll', { scrollTop: 600 })
   expect((await page.getByText('tre').boundingBox())!.y).toBeLessThan(20)
 })
+
+test('a long list in such a container tells how far it is scrolled, and asks for its rows', async () => {
+  const children = Array.from({ length: 10 }, (_, rownum) => ({ ...row(`r${rownum}`), rownum }))
+  const list = {
+    class: 'ScrollContainer',
+    id: 'scroll',
+    rowCount: 1000,
+    style: { height: '300px' },
+    events: ['onScroll'],
+    children,
+  }
+  const page = await openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.locator('.window-scroller').waitFor({ state: 'attached' })
+  await told(page)
+  await page.mouse.move(100, 100)
+  await page.mouse.wheel(0, 5000)
+  const heard: unknown[] = []
+  await expect
+    .poll(async () => heard.push(...(await told(page))) && heard)
+    .toEqual(
+      expect.arrayContaining([['scroll.scrollTop', 5000], 'scroll onScroll', 'scroll onMissingRecord']),
+    )
+})

@@ -29,6 +29,8 @@ export class ListWindow {
   /** Gives the list its height. */
   private readonly spacer = document.createElement('div')
   private readonly scale = new ScrollScale()
+  /** Holds the rows. */
+  private readonly node: HTMLElement
   private scroller: HTMLElement
   /** A row with its margins. Nothing as long as no row was seen. */
   private row: RowSize | undefined
@@ -45,21 +47,22 @@ export class ListWindow {
   /** The list's width when its rows were measured. */
   private width = 0
   private readonly sizes = new ResizeObserver(() => {
-    if (this.row && this.width === this.list.domObj.clientWidth) this.resize()
+    if (this.row && this.width === this.node.clientWidth) this.resize()
     else this.measure()
   })
 
   constructor(private readonly list: Container) {
-    const { domObj, client } = list
-    this.scroller = domObj
+    const { client, scroller: node } = list
+    this.node = node
+    this.scroller = node
     this.spacer.className = 'window-scroller'
-    domObj.classList.add('window-list')
-    domObj.prepend(this.spacer)
+    node.classList.add('window-list')
+    node.prepend(this.spacer)
     // Keys work wherever the user has clicked in the list.
-    if (domObj.tabIndex < 0) domObj.tabIndex = 0
+    if (node.tabIndex < 0) node.tabIndex = 0
     // Which node scrolls the list depends on the page around it. The events of all of them come by here.
     window.addEventListener('scroll', this.onScroll, { capture: true, passive: true })
-    this.sizes.observe(domObj)
+    this.sizes.observe(node)
     this.sizes.observe(client.root)
     this.update()
     // Texts may become higher with their own font.
@@ -137,7 +140,7 @@ export class ListWindow {
   }
 
   private readonly onScroll = ({ target }: Event): void => {
-    if (!(target instanceof Node) || !target.contains(this.list.domObj) || !this.row) return
+    if (!(target instanceof Node) || !target.contains(this.node) || !this.row) return
     const { shift } = this.scale
     const place = this.readPlace()
     if (shift !== this.scale.shift) this.placeAll(this.rows)
@@ -157,10 +160,10 @@ export class ListWindow {
 
   /** Screen readers and the Tab key take the nodes in their order, in which the rows no longer stand. */
   private sortNodes(): void {
-    const { domObj } = this.list
+    const { node: list } = this
     const { activeElement: field } = document
     // A node that is moved loses the focus, and a press that has begun on it isn't a click.
-    if ((field !== domObj && domObj.contains(field)) || domObj.matches(':active')) return
+    if ((field !== list && list.contains(field)) || list.matches(':active')) return
     let last: ChildNode = this.spacer
     for (const row of this.rows) {
       const node = row.getRootObject()
@@ -188,12 +191,11 @@ export class ListWindow {
 
   /** The element of a row that goes out of sight is taken by another row. What was typed there must arrive before. */
   private leaveFields({ start, end }: Range): void {
-    const { domObj } = this.list
     const { activeElement: field } = document
     const row = this.rows.find((known) => known.getRootObject().contains(field))
     if (!row || (row.rownum! >= start && row.rownum! < end)) return
     ;(field as HTMLElement).blur()
-    domObj.focus({ preventScroll: true })
+    this.node.focus({ preventScroll: true })
   }
 
   // --- Sizes ---
@@ -206,7 +208,7 @@ export class ListWindow {
   /** Reads the size of a row where the page would put it. A list that isn't on the screen is measured when it comes there. */
   private measure(): void {
     const node = this.rows[0]?.getRootObject()
-    if (!node || !isShown(this.list.domObj)) return
+    if (!node || !isShown(this.node)) return
     const size = measureRow(node)
     if (size.width === 0 || size.height === 0) return
     // The same rows stay in sight. A page that is loaded again begins where the list was.
@@ -214,22 +216,22 @@ export class ListWindow {
     const record = row ? visibleRange(this.readPlace(), this.listSizes).start : this.list.firstRecord
     const isNew = row?.height !== size.height || row.width !== size.width
     this.row = size
-    this.width = this.list.domObj.clientWidth
+    this.width = this.node.clientWidth
     this.resize(isNew ? record : undefined)
     this.placeAll(this.rows)
   }
 
   /** `record`: the row that has to be the first one on the screen. */
   private resize(record?: number): void {
-    const { list, spacer, row, scale } = this
-    const { domObj, client, rowCount = 0 } = list
-    if (!row || !isShown(domObj)) return
+    const { list, node, spacer, row, scale } = this
+    const { client, rowCount = 0 } = list
+    if (!row || !isShown(node)) return
     // Widths are rounded.
-    this.perLine = Math.max(Math.floor((domObj.clientWidth + 1) / row.width), 1)
+    this.perLine = Math.max(Math.floor((node.clientWidth + 1) / row.width), 1)
     const whole = row.height * Math.ceil(rowCount / this.perLine)
     spacer.style.height = `${scale.resize(whole, this.visibleHeight)}px`
     // Only now it shows which node scrolls.
-    this.scroller = findScroller(domObj, client.root)
+    this.scroller = findScroller(node, client.root)
     this.visibleHeight = this.scroller.clientHeight
     spacer.style.height = `${scale.resize(whole, this.visibleHeight)}px`
     if (record) this.scrollTo(Math.floor(record / this.perLine) * row.height)
@@ -240,10 +242,10 @@ export class ListWindow {
 
   /** How far the upper edge of the screen lies below that of the list's node. */
   private readTop(): number {
-    const { scroller, list } = this
-    if (scroller === list.domObj) return scroller.scrollTop
+    const { scroller, node } = this
+    if (scroller === node) return scroller.scrollTop
     const top = scroller.getBoundingClientRect().top + scroller.clientTop
-    return top - list.domObj.getBoundingClientRect().top
+    return top - node.getBoundingClientRect().top
   }
 
   /** The place in the list that stands at the upper edge of the screen. */
