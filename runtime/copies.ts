@@ -1,5 +1,6 @@
 // The runtime's door for apps that keep copies of documents on phones. It is one of its own, because the others needn't load
-// anything of that.
+// anything of that. A class's code loads and saves as always. Its save hooks run on the cloud, and on each phone for what it
+// receives of others, which `isSynchronizing()` tells.
 
 export { copiesOf, copyToPhone } from './channel/copies/copiedSide'
 export { sessionFlags, syncByHttp } from './channel/copies/http/httpSync'

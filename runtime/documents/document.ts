@@ -103,6 +103,8 @@ export class Document extends DataRow {
   static readonly schema: DocumentSchema = new DocumentSchema({ name: 'Document' })
   /** Set by a class whose documents always, or never, live on the cloud. */
   static readonly remote?: boolean
+  /** Set by a class whose save hooks don't run for what a phone receives of its copies. */
+  static readonly fastDiff?: boolean
 
   declare intProps: DocumentState
   declare uiProps: DocumentDisplay

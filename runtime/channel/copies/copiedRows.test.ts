@@ -6,7 +6,9 @@ import { CopiedRows } from './copiedRows'
 
 test('copies are gone from all tables of their class, those that haven’t come again and in the end all', async () => {
   const town = await openTown('SQLite')
-  const rows = new CopiedRows(town.session, town.database, [], new Set(['Town.Market']))
+  const rows = new CopiedRows(town.session, town.database, [], {
+    toLoad: [{ class: 'Town.Market', isAnew: true }],
+  })
   const { schema } = Market
   const put = (Code: string): Promise<void> =>
     rows.put({ '@s.type': 'Town.Market', Code: Code.repeat(36), Name: Code, Stalls: 3 })

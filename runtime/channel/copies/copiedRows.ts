@@ -5,7 +5,7 @@ import type { Database } from '../../database/database'
 import { ensureTable } from '../../database/ownTable'
 import type { OwnTable } from '../../database/ownTable'
 import { loadByDNA, parseDNA } from '../../documents/dna'
-import { Document } from '../../documents/document'
+import type { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
 import type { DocumentJson } from '../../documents/json/documentJson'
 import { lendStore } from '../../documents/lentStores'
@@ -13,11 +13,25 @@ import { fieldOf } from '../../documents/saving/statements'
 import type { Session } from '../../session/session'
 import { copiedClasses } from './copyKeeper'
 import type { Entry } from './outbox'
+import { isSame, readOwn } from './ownJson'
+import { hasSaveHook } from './receivedHooks'
+import type { ReceivedHooks } from './receivedHooks'
 
 /** Copies that were there when their class began to be loaded anew, and that haven't come again yet. */
 const STALE: OwnTable = {
   name: 'z_stale',
   creation: ['create table z_stale (class text, key text, primary key (class, key))'],
+}
+
+export interface CopiesUnderWay {
+  readonly hooks?: ReceivedHooks
+  /**
+   * The classes that are being loaded as a whole; `isAnew`: while old copies of them are still there. Their hooks run for
+   * later changes only.
+   */
+  readonly toLoad?: readonly { readonly class: string; readonly isAnew?: boolean }[]
+  /** Names of documents whose hooks have caused what comes now. They don't run for it again, or that would never end. */
+  readonly quiet?: readonly string[]
 }
 
 export class CopiedRows {
@@ -26,14 +40,19 @@ export class CopiedRows {
    * properties, by document.
    */
   readonly meanwhile = new Map<Entry, Record<string, DocumentJson>>()
+  private readonly loading: Set<string>
+  private readonly marked: ReadonlySet<string>
 
   constructor(
     private readonly session: Session,
     private readonly store: Database,
     private readonly waiting: readonly Entry[],
-    /** The classes that are being loaded anew while old copies of them are still there. */
-    private readonly marked: ReadonlySet<string>,
-  ) {}
+    private readonly underWay: CopiesUnderWay = {},
+  ) {
+    const { toLoad = [] } = underWay
+    this.loading = new Set(toLoad.map((task) => task.class))
+    this.marked = new Set(toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class))
+  }
 
   /** The names of the documents that the user has changed. */
   changedNames(): string[] {
@@ -70,7 +89,8 @@ export class CopiedRows {
     for (const [entry, change] of changes) this.putOnTop(document, entry, change, known)
     const { schema, values } = document
     const isTold = this.session.sync?.DO.notifyDocUpdates === true
-    const stored = schema.apart.size > 0 || isTold ? await this.find(document) : undefined
+    const isHeard = this.hasListener(document)
+    const stored = schema.apart.size > 0 || isTold || isHeard ? await this.find(document) : undefined
     // What only the phone has of it stays.
     if (stored) for (const name of schema.apart) document.assignValue(name, stored.getColumn(name), false)
     // The cloud leaves out what is null, and what is secret.
@@ -82,7 +102,10 @@ export class CopiedRows {
     document.deleted = false
     await this.write(document)
     if (this.marked.has(schema.className)) await this.unmark(document)
-    if (isTold) this.tell(document, stored)
+    if (!isTold && !isHeard) return
+    markChanges(document, stored)
+    if (isTold) this.tell(document)
+    if (isHeard && document.isModified(0)) await this.underWay.hooks!.note(this.store, document)
   }
 
   /** The document as it is stored here. */
@@ -93,12 +116,15 @@ export class CopiedRows {
   }
 
   /** Whoever shows the document takes its new values, as soon as they are stored. */
-  private tell(document: Document, before: Document | undefined): void {
-    document.intProps.inserted = before === undefined
-    for (const { name } of document.schema.properties)
-      if (before && !isSame(before.getColumn(name), document.getColumn(name)))
-        document.setOriginalValue(name, before.getColumn(name))
+  private tell(document: Document): void {
     if (document.isModified(0)) this.store.afterCommit(() => document.notifyDocUpdate({ topics: '*' }))
+  }
+
+  /** Whether save hooks run for what others have changed in the document. */
+  private hasListener(document: Document): boolean {
+    const { hooks, quiet = [] } = this.underWay
+    if (!hooks || !hasSaveHook(document.class) || this.loading.has(document.schema.className)) return false
+    return !quiet.includes(document.getDNA())
   }
 
   /** Writes what the user has changed. */
@@ -109,8 +135,13 @@ export class CopiedRows {
   /** The cloud has no such document for this user. */
   async remove(dna: string): Promise<void> {
     if (this.changesOf(dna).some(([, change]) => change['@s.inserted'] === true)) return
+    const named = await loadByDNA(this.session, dna, { skipLoad: true })
+    const stored = this.hasListener(named) ? await this.find(named) : undefined
     const document = await this.delete(dna)
-    if (this.session.sync?.DO.notifyDocUpdates) this.tell(document, document)
+    if (this.session.sync?.DO.notifyDocUpdates) this.tell(document)
+    if (!stored) return
+    stored.deleted = true
+    await this.underWay.hooks!.note(this.store, stored)
   }
 
   private async delete(dna: string): Promise<Document> {
@@ -124,6 +155,8 @@ export class CopiedRows {
   async clear(schema: DocumentSchema): Promise<void> {
     await this.deleteRows(schema, `select ${this.keyOf(schema)} from ${this.tableOf(schema)}`)
     await this.forgetMarks(schema)
+    await this.underWay.hooks?.forget(this.store, schema)
+    this.loading.add(schema.className)
   }
 
   /** All copies of the class have to come again. */
@@ -218,9 +251,12 @@ export class CopiedRows {
   }
 }
 
-/** A document as this phone or its cloud has written it. */
-export function readOwn(session: Session, json: unknown): Document {
-  return Document.fromJSON(session, json, { source: 'own' })
+/** The document counts as changed from what was stored before, or as new. */
+function markChanges(document: Document, before: Document | undefined): void {
+  document.intProps.inserted = before === undefined
+  for (const { name } of document.schema.properties)
+    if (before && !isSame(before.getColumn(name), document.getColumn(name)))
+      document.setOriginalValue(name, before.getColumn(name))
 }
 
 /** The change that takes this one back. */
@@ -236,8 +272,4 @@ function reversed(change: DocumentJson): DocumentJson {
 /** One text of all key columns. */
 function joined(expressions: readonly string[]): string {
   return [...expressions, "''"].join(`||'|'||`)
-}
-
-export function isSame(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one ?? null) === JSON.stringify(other ?? null)
 }

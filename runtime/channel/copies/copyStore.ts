@@ -13,6 +13,7 @@ import { CopiedRows } from './copiedRows'
 import { copiedClasses } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { Outbox } from './outbox'
+import type { ReceivedHooks } from './receivedHooks'
 import { seal, unseal } from './signedOut'
 
 /** How far the copies are. */
@@ -28,6 +29,8 @@ export interface Progress extends Standing {
   readonly toLoad: readonly Task[]
   /** Names of documents whose copies may be wrong. */
   readonly toRenew: readonly string[]
+  /** Those of them that differ only by what the phone's own hooks have changed. */
+  readonly quiet: readonly string[]
 }
 
 /** A class of which not all copies are there yet. */
@@ -50,6 +53,7 @@ export const NOTHING: Progress = {
   writable: [],
   toLoad: [],
   toRenew: [],
+  quiet: [],
 }
 
 const UNREADABLE = 'The phone can no longer read this change'
@@ -64,6 +68,7 @@ export class CopyStore {
     readonly plugin: SyncDO,
     /** The name of the database. */
     readonly model: string,
+    readonly hooks: ReceivedHooks,
   ) {
     const classes = copiedClasses(plugin.sync.app.application)
     const own = classes.filter(({ schema }) => schema.datamodel === model)
@@ -123,9 +128,10 @@ export class Step {
   async rowsOf(user = this.progress.user): Promise<CopiedRows> {
     const known = this.opened.get(user)
     if (known) return known
-    const marked = this.progress.toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class)
-    const { app } = this.store.plugin.sync
-    const rows = new CopiedRows(app, this.database, await this.outbox.waiting(user), new Set(marked))
+    const { plugin, hooks } = this.store
+    const { toLoad, quiet } = this.progress
+    const waiting = await this.outbox.waiting(user)
+    const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, quiet })
     this.opened.set(user, rows)
     return rows
   }

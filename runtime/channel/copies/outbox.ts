@@ -11,9 +11,9 @@ import { BOOKKEEPING_ROW } from '../messages/messageStore'
 import type { MessageStore } from '../messages/messageStore'
 import type { Command } from '../syncCmd'
 import type { SyncMessage } from '../types'
+import { changeOf } from './ownJson'
 
 const YEAR = 365 * 86_400
-const WHOLE = { skipStatus: false, skipType: false, skipOriginals: false, skipNulls: false, childLevel: 0 }
 
 export interface Entry {
   readonly id: number
@@ -38,6 +38,8 @@ export interface EntryBody {
   readonly leftOut?: readonly string[] | undefined
   /** It stays here. */
   readonly isSuspended?: boolean | undefined
+  /** A hook has made it of what the phone has received. Nobody has to hear of it. */
+  readonly isOfHook?: boolean
   /** They belong to one list, of which the cloud stores all or none. */
   readonly isList: boolean
   /** It may have reached the cloud. */
@@ -72,7 +74,7 @@ export class Outbox {
     uid: string,
     documents: readonly Document[],
     isList: boolean,
-    more: Pick<EntryBody, 'leftOut' | 'isSuspended'> = {},
+    more: Pick<EntryBody, 'leftOut' | 'isSuspended' | 'isOfHook'> = {},
   ): Promise<EntryBody> {
     const changed = documents.map((document) => [document.getDNA(), changeOf(document)])
     const above: string[] = []
@@ -152,6 +154,7 @@ export class Outbox {
       const meanwhile = merged(earlier.body.meanwhile, entry.body.meanwhile)
       const body = {
         ...entry.body,
+        isOfHook: earlier.body.isOfHook === true && entry.body.isOfHook === true,
         changed: { [dna]: merge(before, change) },
         ...(meanwhile && { meanwhile }),
       }
@@ -180,11 +183,6 @@ export class Outbox {
       await this.update(entry, { changed: { ...changed, ...Object.fromEntries(followed) } })
     }
   }
-}
-
-/** The document with what it held before. */
-export function changeOf(document: Document): DocumentJson {
-  return document.intoJSON(WHOLE)
 }
 
 /** Where those of the documents stand that are below another one of them. */

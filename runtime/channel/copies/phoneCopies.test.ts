@@ -26,6 +26,7 @@ import type { Collection } from '../../documents/collection'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { documentsOf } from '../../documents/documents'
 import { defineSchema } from '../../documents/documentSchema'
+import type { SavePhase } from '../../documents/saving/documentSaving'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
@@ -51,7 +52,14 @@ class Copied extends documentClass(
     services: ['synchronization'],
     apart: ['Rating'],
   }),
-) {}
+) {
+  override onSave(phase: SavePhase): unknown {
+    return this.isSynchronizing() ? hook?.(this, phase) : undefined
+  }
+}
+
+/** What the class does on phones with what others have changed. */
+let hook: ((copied: Copied, phase: SavePhase) => unknown) | undefined
 
 /** Everybody has the same copies of them. */
 class Person extends documentClass(
@@ -104,7 +112,7 @@ const stored = new Map<string, number>()
 interface Disk {
   isFull?: boolean
   database: StoredDatabase
-  readonly turns: TurnQueue
+  readonly turns: Map<string, TurnQueue>
 }
 
 /** One tab of the app on a phone. */
@@ -131,7 +139,11 @@ function diskOf(phone: Phone, random: () => number): DatabaseStorage {
     if (isOver) throw new SwitchedOff('The phone was switched off')
   }
   return {
-    takeTurn: () => disk.turns.take(),
+    takeTurn(name) {
+      const turns = disk.turns.get(name) ?? new TurnQueue()
+      disk.turns.set(name, turns)
+      return turns.take()
+    },
     version: async () => disk.database.version,
     read: async () => disk.database,
     async write(_name, bytes, previous) {
@@ -228,7 +240,7 @@ function switchOff({ link }: Phone): void {
 async function openPhone(
   user: string,
   random: () => number,
-  disk: Disk = { database: { version: 0, bytes: null }, turns: new TurnQueue() },
+  disk: Disk = { database: { version: 0, bytes: null }, turns: new Map() },
 ): Promise<Phone> {
   const phone = { user, disk, danger: 0 } as unknown as Phone
   await switchOn(phone, random)
@@ -1031,5 +1043,103 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   expect((await copiesOn(phone)).map(({ Name }) => Name)).toEqual(['Pasticceria'])
   expect((await Copied.loadByKey(office, shop.Code))!.Name).toBe('Pasticceria')
   expect((await Person.loadByKey(office, 'leo'))!.Name).toBe('Leopardo')
+  switchOff(phone)
+})
+
+test('the save hooks of what others have changed run once each, in order, also when the phone is switched off before', async () => {
+  let risks = -1
+  // The first write that comes with a change is stored, and the phone is off then.
+  const phone = await openPhone('pia', () => (risks >= 0 && ++risks === 2 ? 0 : 1))
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  const heard: unknown[] = []
+  hook = async (copied, phase) => {
+    if (copied.Owner !== 'pia' || phase !== 'afterSave') return
+    const { inserted, deleted, Name, app } = copied
+    heard.push([inserted ? 'new' : deleted ? 'gone' : copied.getOriginalValue('Name'), Name])
+    const diary = new Person(app, { Code: `diary ${heard.length}`, Name })
+    diary.inserted = true
+    expect([await diary.save(), diary.getDocErrors()]).toEqual([true, ''])
+  }
+  onTestFinished(() => void (hook = undefined))
+  const office = cloud.createSession('office')
+  const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: 'Uno', Owner: 'pia' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await expect.poll(() => heard, { timeout: PATIENCE }).toEqual([['new', 'Uno']])
+  // What she changes herself comes back to her, and is nothing new.
+  const own = (await Copied.loadByKey(session, shop.Code))!
+  own.Name = 'Due'
+  expect(await own.save()).toBe(true)
+  await exchangeAtLast(phone)
+
+  phone.danger = 0.5
+  risks = 0
+  const found = (await Copied.loadByKey(office, shop.Code))!
+  found.Name = 'Tre'
+  expect(await found.save()).toBe(true)
+  await expect.poll(() => phone.isOn, { timeout: PATIENCE }).toBe(false)
+  switchOff(phone)
+  expect(heard).toHaveLength(1)
+  phone.danger = 0
+  await switchOn(phone, () => 1)
+  phone.link.phone.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  expect((await copiesOn(phone)).map(({ Name }) => Name)).toEqual(['Tre'])
+  await expect.poll(() => heard.length, { timeout: PATIENCE }).toBe(2)
+  found.deleted = true
+  expect(await found.save()).toBe(true)
+  await exchangeAtLast(phone)
+  await expect.poll(() => heard.length, { timeout: PATIENCE }).toBe(3)
+  expect(heard).toEqual([
+    ['new', 'Uno'],
+    ['Due', 'Tre'],
+    ['gone', 'Tre'],
+  ])
+  await expect
+    .poll(async () => (await Person.loadByKey(office, 'diary 3'))?.Name, { timeout: PATIENCE })
+    .toBe('Tre')
+  switchOff(phone)
+})
+
+test.each([
+  ['is stored on the cloud, too', 'Uno!', 'Uno!'],
+  ['may be changed there again', 'Uno?', 'Uno?!'],
+  ['goes when the cloud refuses it', TAKEN, 'Uno'],
+])('what a hook makes of a document that has come %s, and it runs once', async (_what, made, last) => {
+  const user = `ivy ${made}`
+  const phone = await openPhone(user, () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  let runs = 0
+  hook = (copied, phase) => {
+    if (copied.Owner !== user || phase !== 'beforeSave') return
+    runs++
+    copied.Name = made
+  }
+  onTestFinished(() => void (hook = undefined))
+  const { cloudParts } = documentsOf(cloud)
+  const part = cloudParts.get('Test.Copied')!
+  cloudParts.set('Test.Copied', {
+    ...part,
+    onSave(copied, phase) {
+      if (phase === 'beforeSave' && (copied as Copied).Name?.endsWith('?')) (copied as Copied).Name += '!'
+    },
+  })
+  const office = cloud.createSession('office')
+  const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: 'Uno', Owner: user })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await expect.poll(() => runs, { timeout: PATIENCE }).toBe(1)
+  const names = async (): Promise<unknown[]> => [
+    (await copiesOn(phone))[0]?.Name,
+    (await Copied.loadByKey(office, shop.Code))?.Name,
+    (await copiesOf(session).state()).waiting,
+  ]
+  await expect.poll(names, { timeout: PATIENCE }).toEqual([last, last, 0])
+  await exchangeAtLast(phone)
+  expect([runs, await copiesOf(session).notices(), await names()]).toEqual([1, [], [last, last, 0]])
   switchOff(phone)
 })

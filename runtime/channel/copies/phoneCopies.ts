@@ -11,10 +11,9 @@ import { toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import { openMessages } from '../messages/storedMessages'
+import { openDataStore, openMessages } from '../messages/storedMessages'
 import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
-import { readOwn } from './copiedRows'
 import type { CopiedRows } from './copiedRows'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
@@ -24,8 +23,10 @@ import type { Changes, Copies, Package, Standing } from './copyKeeper'
 import { CopyLog } from './copyLog'
 import { CopyStore, NOTHING, readProgress } from './copyStore'
 import type { Progress, Step, Task } from './copyStore'
-import { changeOf, concernsCloud, isWaiting, Outbox } from './outbox'
+import { concernsCloud, isWaiting, Outbox } from './outbox'
 import type { Entry } from './outbox'
+import { changeOf, readOwn } from './ownJson'
+import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
 import type { Answer } from './sentChanges'
 import { strangerTo } from './signedOut'
@@ -64,6 +65,7 @@ export class PhoneCopies {
   private readonly session: Session
   private readonly store: CopyStore
   private readonly log: CopyLog
+  private readonly hooks: ReceivedHooks
   private readonly changes: SentChanges
   private running: Promise<void> | undefined
   private isAsked = false
@@ -88,7 +90,12 @@ export class PhoneCopies {
   ) {
     this.session = plugin.sync.app
     this.log = new CopyLog(plugin)
-    this.store = new CopyStore(plugin, model)
+    this.hooks = new ReceivedHooks(
+      this.session,
+      () => openDataStore(this.session, model)!.apart(),
+      (document) => this.keepOfHook(document),
+    )
+    this.store = new CopyStore(plugin, model, this.hooks)
     this.changes = new SentChanges(this.store, this.log)
   }
 
@@ -118,6 +125,7 @@ export class PhoneCopies {
    * Whether documents of the class are read here, or these of them changed. Otherwise they are on the cloud alone.
    */
   async keeps(name: string, changed: readonly Document[] = []): Promise<boolean> {
+    this.hooks.begin()
     const outer = this.openTransaction()
     const { claim, scopes, writable, toLoad, user } = await this.current(outer).catch(() => NOTHING)
     if (this.isFull && this.isConnected()) return this.isAnyWaiting(user, changed, outer)
@@ -219,6 +227,8 @@ export class PhoneCopies {
 
   /** Gets what has just changed on the cloud, if that doesn't take too long. */
   async catchUp(): Promise<void> {
+    // The copies can only be written after that transaction.
+    if (this.openTransaction()) return
     const { clock } = this.plugin.sync.ports
     await within(
       this.patience,
@@ -268,6 +278,7 @@ export class PhoneCopies {
   }
 
   private goOn(): Promise<void> {
+    this.hooks.begin()
     this.isAsked = true
     this.running ??= this.run()
     return this.running
@@ -385,7 +396,10 @@ export class PhoneCopies {
     if (this.isOther(progress, current)) return
     await this.advance(progress, async (step) => {
       await this.put(await step.rowsOf(), current)
-      return { toRenew: step.progress.toRenew.filter((dna) => !dnas.includes(dna)) }
+      const [toRenew, quiet] = [step.progress.toRenew, step.progress.quiet].map((names) =>
+        names.filter((dna) => !dnas.includes(dna)),
+      )
+      return { toRenew: toRenew!, quiet: quiet! }
     })
   }
 
@@ -432,6 +446,17 @@ export class PhoneCopies {
       if (pieces.isOver()) await pieces.next()
       await rows.put(json)
     }
+  }
+
+  /** Stores what a hook has made of a document that has come, and tells the cloud. */
+  private async keepOfHook(document: Document): Promise<void> {
+    await this.write(async (step) => {
+      const { progress, outbox } = step
+      if (concernsCloud(document))
+        await outbox.add(progress.user, generateUID24(), [document], false, { isOfHook: true })
+      await (await step.rowsOf()).apply(changeOf(document))
+    })
+    this.start()
   }
 
   private async send(entry: Entry): Promise<void> {

@@ -10,12 +10,12 @@ import { toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import { InterruptedError } from '../phone/askedCommands'
 import type { Command } from '../syncCmd'
-import { readOwn } from './copiedRows'
 import { CONFLICT } from './copyKeeper'
 import type { CopyLog } from './copyLog'
 import type { CopyStore } from './copyStore'
-import { changeOf, commandOf, outcomeCommandOf } from './outbox'
+import { commandOf, outcomeCommandOf } from './outbox'
 import type { Entry } from './outbox'
+import { changeOf, readOwn } from './ownJson'
 
 /** After so many failures without a reason, the cloud counts as having refused a change. */
 const MOST_FAILURES = 3
@@ -148,6 +148,7 @@ export class SentChanges {
     return this.store.transaction(async (step) => {
       const { progress, outbox } = step
       const waiting = await outbox.waiting(entry.user)
+      const { isOfHook } = entry.body
       const known = waiting.find(({ uid }) => uid === entry.uid)
       if (!known) {
         // Another tab of the app has had the answer, too, or the user has signed out since.
@@ -161,13 +162,15 @@ export class SentChanges {
         if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
         else await outbox.remove(entry)
         // The note of this change, and maybe of later ones, lies before the phone's position then.
-        if (!meanwhile) return true
-      } else if (isHeard) await outbox.remove(entry)
+        if (!meanwhile && !isOfHook) return true
+      } else if (isHeard || isOfHook) await outbox.remove(entry)
       else
         await outbox.update(entry, {
           refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
         })
-      await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(entry.body.changed)] })
+      const names = Object.keys(entry.body.changed)
+      const quiet = isOfHook ? names : []
+      await step.advance({ toRenew: [...progress.toRenew, ...names], quiet: [...progress.quiet, ...quiet] })
       return true
     })
   }

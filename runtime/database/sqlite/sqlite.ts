@@ -33,13 +33,28 @@ export abstract class SQLite extends Database {
     this.chosenDriver = driver
   }
 
-  override exclusively(name: string): Promise<never> {
-    return Promise.reject(new Error(`The phone has nobody to keep out with the lock "${name}"`))
+  /** Keeps other tabs out: they take turns for a database with that name, to which nobody ever writes. */
+  override async exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T> {
+    const connection = await this.openNamed(`${this.schema.name} ${name}`)
+    try {
+      await connection.begin()
+      try {
+        return await routine(() => true)
+      } finally {
+        await connection.rollback()
+      }
+    } finally {
+      connection.release()
+    }
   }
 
   protected override connect(): Promise<DriverConnection> {
+    return this.openNamed(this.schema.name)
+  }
+
+  private openNamed(name: string): Promise<DriverConnection> {
     const native = this.driver === 'Native' ? new NativeEngine(this.app!.device.sqlite) : undefined
-    return this.pools.connect(this.schema.name, native)
+    return this.pools.connect(name, native)
   }
 
   /** Only one transaction writes at a time, whichever tab it is in. No further lock is needed. */

@@ -26,7 +26,7 @@ export interface DocumentSaveOptions {
  * The phases in their order. In each of them a parent comes before its children, except when they are deleted. In the
  * first phase a hook may still complete the documents; the last phase still knows what was changed.
  */
-const SAVE_PHASES = ['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'] as const
+export const SAVE_PHASES = ['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'] as const
 export type SavePhase = (typeof SAVE_PHASES)[number]
 
 export interface SaveStep {

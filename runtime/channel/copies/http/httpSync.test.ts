@@ -15,6 +15,7 @@ import { sqliteClass } from '../../../database/sqlite/sqlite'
 import { DataMap } from '../../../dataMaps/dataMap'
 import { documentClass, registerDocuments } from '../../../documents/documentClass'
 import { defineSchema } from '../../../documents/documentSchema'
+import type { SavePhase } from '../../../documents/saving/documentSaving'
 import { NodeDriver } from '../../../fs/node/nodeDriver'
 import type { Session } from '../../../session/session'
 import { PHONE_PORTS } from '../../phone/phoneSocket'
@@ -41,7 +42,14 @@ class Shop extends documentClass(
     if (main && (await Shop.loadCollection(this.app, { Name: main })).length === 0)
       this.setError('Filiale di chi?', 'Name')
   }
+
+  override onSave(phase: SavePhase): void {
+    if (phase === 'afterSave' && this.isSynchronizing()) received.push([this.deleted, this.Name])
+  }
 }
+
+/** What save hooks have heard of the server's documents. */
+const received: unknown[] = []
 
 type Attributes = Record<string, string>
 
@@ -183,6 +191,13 @@ test('changes go there once, others come in as many exchanges as the server want
   })
   expect(await names()).toEqual(['Brutto', 'Caffè "Uno" & <Due> 🍕', 'Forno Rossi'])
   expect(await Shop.loadByKey(session, codes[0]!)).toMatchObject({ Rating: 4.5, Name: 'Forno Rossi' })
+  await expect.poll(() => received).toHaveLength(4)
+  expect(received).toEqual([
+    [false, 'Forno'],
+    [false, 'Vini'],
+    [true, 'Vini'],
+    [false, 'Forno Rossi'],
+  ])
   const [refusal] = await sync.refusals()
   expect(refusal!.body).toMatchObject({
     refused: 'Che nome è?',

@@ -13,10 +13,12 @@ import { hashPassword } from '../../../fs/crypt'
 import type { Session } from '../../../session/session'
 import { BOOKKEEPING_ROW } from '../../messages/messageStore'
 import { openMessages } from '../../messages/storedMessages'
-import { CopiedRows, readOwn } from '../copiedRows'
+import { CopiedRows } from '../copiedRows'
 import { copiedClasses } from '../copyKeeper'
 import { isWaiting, Outbox } from '../outbox'
 import type { Entry } from '../outbox'
+import { changeOf, readOwn } from '../ownJson'
+import { ReceivedHooks } from '../receivedHooks'
 import { seal, unseal } from '../signedOut'
 import { attribute, changeElement, listIn, valueToText } from './changeForms'
 import type { SentDocument } from './changeForms'
@@ -98,6 +100,7 @@ export class HttpSync implements Counts {
   private serverErrors: Document[] = []
   private clientErrors: readonly Document[] = []
   private readonly server: FormServer
+  private readonly hooks: ReceivedHooks
   /** When the last synchronisation began and ended. */
   private readonly times = { start: 0, end: 0 }
   private readonly locked: Set<string>
@@ -112,6 +115,12 @@ export class HttpSync implements Counts {
     private readonly settings: HttpSyncSettings,
   ) {
     this.server = new FormServer(session, settings)
+    // What a hook changes in a document of the server stays here.
+    this.hooks = new ReceivedHooks(
+      session,
+      () => this.openStore(),
+      (document) => this.transaction(({ store }) => this.rowsIn(store).apply(changeOf(document))),
+    )
     this.locked = new Set(settings.locked)
     this.user = settings.username ?? ''
   }
@@ -260,6 +269,7 @@ export class HttpSync implements Counts {
     times.start = performance.now()
     Object.assign(this.server.times, { server: 0, network: 0 })
     this.hasLeft = false
+    this.hooks.begin()
     Object.assign(this, { aborted: false, totalDocuments: -1, serverErrors: [], clientErrors: [] })
     Object.assign(this, { processedDocs: 0, actualDocument: 0, totalChanges: 0 })
     try {
@@ -375,7 +385,7 @@ export class HttpSync implements Counts {
       domain,
       earlier: isSynchronisation ? this.clientErrors : [],
       counts: this,
-      rows: new CopiedRows(this.session, store, newer, new Set()),
+      rows: this.rowsIn(store, newer),
       comparesOld: (name) => compares && this.locked.has(name),
       isByPosition: (name) => byPosition.includes(name),
     })
@@ -390,14 +400,18 @@ export class HttpSync implements Counts {
     return received
   }
 
-  /** Each transaction has a database object of its own, as those of copies have. */
-  private transaction<T>(work: (step: Step) => Promise<T>): Promise<T> {
+  private openStore(): Database {
     const { session } = this
     const model = copiedClasses(session.application)[0]?.schema.datamodel
     const known = model && (session.getDefaultInstance(model) as Database | undefined)
     if (!known) throw new Error('The phone has no database to synchronise')
-    const store = known.apart()
-    const messages = openMessages(session.sync!, HANDLER, store)
+    return known.apart()
+  }
+
+  /** Each transaction has a database object of its own, as those of copies have. */
+  private transaction<T>(work: (step: Step) => Promise<T>): Promise<T> {
+    const store = this.openStore()
+    const messages = openMessages(this.session.sync!, HANDLER, store)
     return store.transaction(async () => {
       const [row] = await messages.load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
       const outbox = new Outbox(messages)
@@ -415,8 +429,13 @@ export class HttpSync implements Counts {
     })
   }
 
+  /** `waiting`: changes that lie on top of what the server sends. */
+  private rowsIn(store: Database, waiting: readonly Entry[] = []): CopiedRows {
+    return new CopiedRows(this.session, store, waiting, { hooks: this.hooks })
+  }
+
   private async clear(store: Database): Promise<void> {
-    const rows = new CopiedRows(this.session, store, [], new Set())
+    const rows = this.rowsIn(store)
     for (const { schema } of copiedClasses(this.session.application)) await rows.clear(schema)
   }
 
