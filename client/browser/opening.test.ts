@@ -102,3 +102,34 @@ test('a site that is opened beside the app can’t replace the app by another pa
   await shop.waitForFunction(() => document.title === 'Ready')
   expect(await shop.evaluate(() => opener === null)).toBe(true)
 })
+
+test.each([
+  ['text/html', '<title>Carta</title><p>Pizza'],
+  ['image/png', Buffer.from('89504e470d0a1a0a', 'hex')],
+])(
+  'a printed file of type %s has the title and the heading that the app gives it',
+  async (contentType, body) => {
+    const page = await openRendererPage(browser)
+    await page.route('**/menu', (route) => route.fulfill({ contentType, body }))
+    const printed: string[] = []
+    await page.exposeFunction('tell', (text: string) => printed.push(text))
+    await page.addInitScript(() => {
+      window.print = () => {
+        const { title, body } = document
+        void (top as unknown as { tell(text: string): Promise<void> }).tell(
+          `${title}: ${body.querySelector('h1')?.textContent}`,
+        )
+        dispatchEvent(new Event('afterprint'))
+      }
+    })
+    const fixture = await page.evaluateHandle(() => {
+      const fixture = kit.startClient()
+      fixture.sent.length = 0
+      const target = JSON.stringify({ documentTitle: 'Menu', header: 'Sera <b>' })
+      fixture.run([{ id: 'open', cnt: { href: '/menu', target, options: 'print', cbId: 'print' } }])
+      return fixture
+    })
+    await page.waitForFunction(({ sent }) => sent.length === 1, fixture)
+    await expect.poll(() => printed).toEqual(['Menu: Sera <b>'])
+  },
+)

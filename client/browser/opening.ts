@@ -2,12 +2,12 @@
 
 import { APP_SCHEMES, abs, isScriptAddress } from './addresses'
 import type { MainFrame } from '../mainFrame'
-import { printFile } from './printing'
+import { printFile, readPrintOptions } from './printing'
 import { tabStorage } from './storage'
 
 export interface OpenRequest {
   href?: string
-  /** The name of the window, or of the saved file. */
+  /** The name of the window or of the saved file. For "print", the options of the printed page as JSON. */
   target?: string | number
   /** "close", "save", "print", or the features of the window. */
   options?: string
@@ -37,7 +37,7 @@ export function openAddress(frame: MainFrame, request: OpenRequest): void {
     device.postToShell({ obj: 'device-inappbrowser', id: 'open', cnt: { ...request, href, target } })
     frame.sendAnswer(cbId, { res: true })
   } else if (options === 'print') {
-    printFile(href).then(
+    printFile(href, readPrintOptions(target)).then(
       () => frame.sendAnswer(cbId, { res: true }),
       (error: unknown) => {
         console.error(`Printing ${href} failed:`, error)

@@ -1,10 +1,20 @@
 // Prints a file through a hidden frame.
 
+import { asRecord, parseJson } from '../../common/values'
+
+/** What the paper says besides the file. A document that the browser shows by itself, such as a PDF, stays as it is. */
+export interface PrintOptions {
+  /** Stands at the edge of the paper, where the browser prints one. */
+  readonly documentTitle?: string
+  /** Stands above the content. */
+  readonly header?: string
+}
+
 /** Milliseconds that the frame stays, where the browser doesn't report the end of the print dialog. */
 const FRAME_LIFE = 60_000
 
 /** Resolves when the print dialog has closed. */
-export async function printFile(href: string): Promise<void> {
+export async function printFile(href: string, options: PrintOptions = {}): Promise<void> {
   const answer = await fetch(href)
   if (!answer.ok) throw new Error(`The server answered ${answer.status}`)
   // A page may only print frames of its own origin. This address has it.
@@ -13,11 +23,31 @@ export async function printFile(href: string): Promise<void> {
   frame.style.cssText = 'position: fixed; width: 0; height: 0; border: 0; visibility: hidden'
   try {
     await load(frame, address)
+    addTexts(frame.contentDocument, options)
     await showDialog(frame.contentWindow!)
   } finally {
     frame.remove()
     URL.revokeObjectURL(address)
   }
+}
+
+/** `json`: what the app has given in place of a window's name. */
+export function readPrintOptions(json = ''): PrintOptions {
+  const { documentTitle, header } = asRecord(parseJson(json))
+  return {
+    ...(typeof documentTitle === 'string' && { documentTitle }),
+    ...(typeof header === 'string' && { header }),
+  }
+}
+
+function addTexts(page: Document | null, { documentTitle, header }: PrintOptions): void {
+  const body = page?.querySelector('body:not(:has(> embed))')
+  if (!page || !body) return
+  if (documentTitle) page.title = documentTitle
+  if (!header) return
+  const heading = page.createElement('h1')
+  heading.textContent = header
+  body.prepend(heading)
 }
 
 function load(frame: HTMLIFrameElement, address: string): Promise<void> {
