@@ -20,7 +20,7 @@ const SYSTEM_PARAMETERS: ReadonlyMap<string, ((session: Session, value: string) 
       'analyticsServerUrl',
       ({ analytics }, value) => analytics && Object.assign(analytics, { serverUrl: value }),
     ],
-    ['enableDtt', showLive],
+    ['enableDtt', (session, value) => showLive(session, value === session.id)],
     ['enableDttTrace', null],
     ['trackCodeLine', null],
     ['logDttQueries', null],
@@ -37,7 +37,7 @@ export function readParameters(session: Session): void {
   try {
     application.params = readTexts(JSON.parse(text))
     const { enableDtt } = application.params
-    if (enableDtt) inBackground(session, () => showLive(session, enableDtt))
+    if (enableDtt) inBackground(session, () => showLive(session, enableDtt === session.id))
   } catch (error) {
     // The parameters themselves may hold keys, so the message leaves them out.
     application.log('WARN', `Unable to read app parameters: ${String(error)}`)
@@ -88,11 +88,9 @@ function fireParameterChange(session: Session, name: string, old: string | undef
 }
 
 /** Events hold what people type, so only a page shows this, and only its own. */
-function showLive(session: Session, wanted: string): Promise<void> | undefined {
+export function showLive(session: Session, isWanted: boolean): Promise<void> | undefined {
   if (!session.runsLocally()) return undefined
-  return session.dttobj.showLive(
-    wanted === session.id ? (record) => session.proxy?.sendDTT?.(record) : undefined,
-  )
+  return session.dttobj.showLive(isWanted ? (record) => session.proxy?.sendDTT?.(record) : undefined)
 }
 
 /** An open channel connects to the new server. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { turnEnded } from '../../common/turns'
 import { openSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
 import { box, input, screenOf } from '../view/design'
@@ -104,4 +105,25 @@ test('an error of nobody goes to the log once, and the app decides whether to go
   ])
   expect(log).toHaveBeenCalledTimes(2)
   expect(await sent()).toEqual([{ id: 'terminate' }])
+})
+
+test('the developer sees what events cause from when he wants to until he has enough', async () => {
+  const { session } = openSession()
+  const seen: unknown[] = []
+  session.proxy!.sendDTT = (record) => void seen.push(record)
+  const tap = (): void => {
+    session.dttobj.beginRequest([{ id: 'onClick' }])
+    session.dttobj.endRequest()
+  }
+  session.debugEnabled = true
+  expect(session.debugEnabled).toBe(true)
+  // What shows them is loaded first.
+  await import('../trace/live/liveTrace')
+  await turnEnded()
+  tap()
+  await vi.waitFor(() => expect(seen).toHaveLength(1))
+  session.debugEnabled = false
+  seen.length = 0
+  tap()
+  expect([session.debugEnabled, seen]).toEqual([false, []])
 })

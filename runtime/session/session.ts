@@ -37,7 +37,7 @@ import { connectionUrl, Guests } from './guests'
 import { HeaderList } from './headerList'
 import { Locale } from '../values/locale'
 import type { Channel, RendererProxy } from './neighbours'
-import { setParameter } from './parameters'
+import { setParameter, showLive } from './parameters'
 import { confirm, messageText, prompt, Questions } from './questions'
 import { customizeStyle, findStylePropValue, sendStyle, updateTheme } from './sessionStyle'
 import type { StylePayload } from './sessionStyle'
@@ -254,7 +254,10 @@ export class Session {
     return this.questions.ask('loadResources', { resList })
   }
 
-  /** Opens an address or a file. `options`: "close", "save", "print", or the features of a new window. */
+  /**
+   * Opens an address or a file. `options`: "close", "save", "print", or the features of a new window. `target`: the name of
+   * the window or the saved file; for "print", a title and a heading as JSON, `{ documentTitle, header }`.
+   */
   async open(address: string | File, target?: string, options?: string): Promise<unknown> {
     const href = typeof address === 'string' ? address : await addressOf(address)
     return this.questions.ask('open', { href, target, options })
@@ -352,6 +355,15 @@ export class Session {
   }
 
   // --- The session itself ---
+
+  /** Whether the developer sees at his own page what each event causes. On the cloud nobody does. */
+  get debugEnabled(): boolean {
+    return this.dttobj.enabled
+  }
+
+  set debugEnabled(isEnabled: boolean) {
+    inBackground(this, () => showLive(this, isEnabled))
+  }
 
   /** Code of the user's language, two letters. */
   get langCode(): string | undefined {

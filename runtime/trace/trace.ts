@@ -15,6 +15,8 @@ import { Recorder } from './recorder'
 import { withoutValues } from './withoutValues'
 
 export interface Trace {
+  /** Whether somebody is shown what each event causes. */
+  readonly enabled: boolean
   /** Begins a request with the renderer's events. These may hold passwords. */
   beginRequest(events: readonly ClientEvent[]): void
   /** A handler begins, or without an id an operation of the cloud. The caller says when it has ended. */
@@ -65,6 +67,7 @@ export class SessionTrace implements Trace {
   private kept: Recorder | undefined
   private lastWarning = ''
   private live: LiveTrace | undefined
+  private isWatched = false
   private readonly recorded = new WeakSet<Error>()
 
   constructor(private readonly session: Session) {}
@@ -86,12 +89,19 @@ export class SessionTrace implements Trace {
     this.live?.endRequest()
   }
 
+  get enabled(): boolean {
+    return this.isWatched
+  }
+
   async showLive(deliver?: (record: LiveRecord) => void): Promise<void> {
+    this.isWatched = deliver !== undefined
     if (!deliver) {
       this.live = undefined
       return
     }
     const { LiveTrace: Live } = await import('./live/liveTrace')
+    // It may have been ended meanwhile.
+    if (!this.enabled) return
     const { application, eleMap } = this.session
     const designIdOf = (id: string): string | undefined => {
       const element: { pid?: string } | undefined = eleMap.get(id)
