@@ -7,6 +7,8 @@ export class ClassRegistry {
   private readonly classes = new Map<string, AnyClass>()
   private loadOthers: (() => Promise<void>) | undefined
   private others: Promise<void> | undefined
+  private isWhole = true
+  private readonly awaitsAll: (() => void)[] = []
 
   register(name: string, registered: AnyClass): void {
     const known = this.classes.get(name)
@@ -26,7 +28,18 @@ export class ClassRegistry {
 
   /** Classes that the start doesn't need. `load` brings and registers them. */
   registerLater(load: () => Promise<void>): void {
-    this.loadOthers = load
+    this.isWhole = false
+    this.loadOthers = async () => {
+      await load()
+      this.isWhole = true
+      for (const act of this.awaitsAll.splice(0)) act()
+    }
+  }
+
+  /** Acts as soon as all classes are there. This doesn't load them. */
+  onceWhole(act: () => void): void {
+    if (this.isWhole) act()
+    else this.awaitsAll.push(act)
   }
 
   /** Resolves when all classes are there. After a failure the next call tries again. */

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { turnEnded } from '../../../common/turns'
 import { openSession } from '../../../test/support/session'
 import { createView } from '../../view/createView'
 import { box, button, screenOf } from '../../view/design'
@@ -51,4 +52,20 @@ test('an open screen follows when it is refreshed', () => {
   expect(till.page.refund.visible).toBe(false)
   till.refreshRules()
   expect(till.page.refund.visible).toBe(true)
+})
+
+test('a rule for a screen that doesn’t exist is told once all screens are there', async () => {
+  const { session, application } = openSession()
+  const warn = vi.spyOn(session.dttobj, 'addWarning')
+  application.classes.registerLater(async () => application.classes.register('Shop.Till', Till))
+  new ACS(session).loadByString(
+    `* { Shop.Till.help.visible: false; Shop.Tell.help.visible: false; *.total.tooltip: sum }`,
+  )
+  await turnEnded()
+  expect(warn).not.toHaveBeenCalled()
+  await application.classes.loadAll()
+  await turnEnded()
+  expect(warn.mock.calls).toEqual([
+    ['', "ACS parse warning: Shop.Tell class doesn't exists in current App 1"],
+  ])
 })

@@ -80,8 +80,11 @@ export class ACS implements AccessRules {
     if (sheets.has(id) && !reload) return
     const { selectors, rules } = getRulesAndSelectors(data)
     const warn = (rule: string) => this.warn(`ACS parse warning:"${rule}" is an invalid rule`)
-    sheets.set(id, { selectors: buildSelectorsBlocks(selectors), rules: buildRulesBlocks(rules, warn) })
+    const blocks = buildRulesBlocks(rules, warn)
+    sheets.set(id, { selectors: buildSelectorsBlocks(selectors), rules: blocks })
     this.getRules()
+    // A phone loads most screens after the first one.
+    this.app.application.classes.onceWhole(() => this.checkClasses(blocks))
   }
 
   /** Reads a sheet from the app's resources. */
@@ -144,9 +147,30 @@ export class ACS implements AccessRules {
     return undefined
   }
 
+  /** A rule for a screen that doesn't exist would hide nothing from anybody, without a word. */
+  private checkClasses(blocks: readonly RuleBlock[]): void {
+    const classes = this.app.application.classes.names()
+    for (const { rules } of blocks)
+      for (const [position, { names }] of rules.entries()) {
+        const missing = findMissing(names, classes)
+        if (missing)
+          this.warn(`ACS parse warning: ${missing} class doesn't exists in current App ${position}`)
+      }
+  }
+
   private warn(text: string): void {
     nextTurn(() => this.app.dttobj.addWarning('', text))
   }
+}
+
+/** The part of the path that names neither a class nor a namespace of classes. */
+function findMissing(names: readonly string[], classes: readonly string[]): string | undefined {
+  for (let count = 1; count < names.length && names[count - 1] !== '*'; count++) {
+    const name = names.slice(0, count).join('.')
+    if (classes.includes(name)) return undefined
+    if (!classes.some((known) => known.startsWith(`${name}.`))) return name
+  }
+  return undefined
 }
 
 /** `anyDepth`: the step may match below the element, too. A step "*" says so for the next one. */
