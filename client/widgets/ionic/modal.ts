@@ -120,6 +120,7 @@ export class IonModal extends Container implements DialogElement {
     const isIos = platformOf(this.client) === 'ios'
     const whisker = ref?.whisker ?? isIos
     if (whisker) this.moving.prepend(this.pointer)
+    if (ref?.whiskerSize) this.pointer.style.setProperty('--whisker', `${ref.whiskerSize}px`)
     const usual = isIos || ref?.whisker !== undefined ? 0 : -reference.offsetHeight
     const distance = (ref?.offset ?? usual) + (whisker ? this.pointer.offsetHeight : 0)
     placeBeside(reference, box, {

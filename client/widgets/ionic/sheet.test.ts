@@ -154,3 +154,27 @@ test('a finger pulls the knob of a range to the end', async () => {
   await touch('touchEnd')
   await expect.poll(() => page.locator('.range-knob-handle').getAttribute('aria-valuenow')).toBe('100')
 })
+
+test('a box points to its element, with a whisker of the wanted size', async () => {
+  const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
+  const sizes: unknown[] = []
+  for (const [id, whiskerSize] of [['usual'], ['large', 28]] as const) {
+    const options = { mode: 'popup', ref: { id: 'opener', whisker: true, whiskerSize } }
+    await run(page, 'openView', { id, options, elements: [{ class: 'IonLabel', innerText: 'Dentro' }] })
+    const pointer = page.locator('.popover-arrow').last()
+    await expect.poll(() => pointer.getAttribute('style')).toContain('left')
+    const [top, bottom] = await page.evaluate(() =>
+      ['.popover-content', '#opener'].map((selector, i) => {
+        const { top, bottom } = [...document.querySelectorAll(selector)].at(-1)!.getBoundingClientRect()
+        return i ? bottom : top
+      }),
+    )
+    const { y, width, height } = (await pointer.boundingBox())!
+    expect([y, y + height]).toEqual([bottom, top])
+    sizes.push([width, height])
+  }
+  expect(sizes).toEqual([
+    [20, 10],
+    [40, 20],
+  ])
+})
