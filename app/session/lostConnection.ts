@@ -1,7 +1,7 @@
 // Tells the user when the cloud can't be reached. He isn't told of short interruptions. During a long one he can use
 // the parts of the app that don't need the cloud. Afterwards open screens load what they have missed.
 
-import { inBackground } from '../../runtime'
+import { inBackground, toError } from '../../runtime'
 import type { Session } from '../../runtime'
 import { fillPagesAgain } from '../screens/shared/actions'
 import { SENZA_RETE, showToast, whileWaiting } from '../screens/shared/messages'
@@ -16,7 +16,13 @@ export function tellOfLostConnection(session: Session): void {
   const { sync } = session
   if (!sync) return
   let isBack = (): void => undefined
-  sync.DO.onConnect = ({ success }) => {
+  const note = (...words: readonly string[]): void => session.dttobj.log(...words)
+  // An error may repeat what somebody has typed, so the trace has its kind.
+  const kindOf = (error: unknown): string => (error === undefined ? '' : toError(error).name)
+  sync.DO.onSync = ({ status, full, error }) => note('onSync: ', status, full ? 'full' : '', kindOf(error))
+  sync.DO.onError = ({ error, doc }) => note('onError: ', kindOf(error), doc?.schema.className ?? '')
+  sync.DO.onConnect = ({ success, cancel, timeout, error }) => {
+    note('onConnect: ', success ? 'success' : cancel ? 'cancel' : timeout ? 'timeout' : kindOf(error))
     if (!success) return
     isBack()
     session.loadBrokenPictures()
@@ -32,7 +38,7 @@ export function tellOfLostConnection(session: Session): void {
     inBackground(session, async () => {
       // The app closes the connection itself while it is in the background.
       if (!sync.enabled || (await backWithin(SHORT_LOSS)) || !sync.enabled) return
-      session.dttobj.log('onDisconnect - DISCONNESSO')
+      note('onDisconnect - DISCONNESSO')
       const cover = { id: 'connection', canGoBack: true }
       if (!(await whileWaiting(session, CONNESSIONE, () => backWithin(LONGEST_COVER), cover)))
         showToast(session, SENZA_RETE)

@@ -25,7 +25,7 @@ export interface ScreenMessage {
   readonly [field: string]: unknown
 }
 
-const { IonNavBar } = widgetClasses
+const { IonItem, IonNavBar } = widgetClasses
 
 export class MainPage extends screenOf('Ionic.MainPage', {
   split: splitPane({
@@ -84,11 +84,11 @@ export class MainPage extends screenOf('Ionic.MainPage', {
     this.isMenuDisabled = !isEnabled
   }
 
-  /** Marks this entry of the menu and no other. `wanted`: the entry or its name. */
+  /** Marks this entry of the menu and no other. `wanted`: the entry or its name. Headings are no entries. */
   hilightMenu(wanted: RemElem | string): void {
     for (const list of this.split.menu.menucontent.elements ?? [])
       for (const entry of (list instanceof RemElem && list.elements) || [])
-        if (entry instanceof RemElem)
+        if (entry instanceof IonItem && entry.type === 'button')
           entry[entry === wanted || entry.name === wanted ? 'addClass' : 'removeClass']('menu-hilight')
   }
 
@@ -113,7 +113,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
 
   private edgeSwipe(side: 'left' | 'right'): unknown {
     if (side !== 'left' || this.app.isSending) return undefined
-    if (this.stack.length <= 1) {
+    if (this.stack.isAtRoot) {
       const hasEntries = Boolean(this.split.menu.menucontent.elements?.length)
       return hasEntries && !this.isMenuDisabled ? this.showMenu() : undefined
     }

@@ -73,6 +73,27 @@ test('steps back lead no farther than to the first screen', async () => {
   expect(await names(frame)).toEqual(['First'])
 })
 
+test('the beginning of a part comes back as it was, and from there the menu opens', async () => {
+  const frame = openFrame()
+  const { viewcontainer } = frame.split.page.content
+  const shown = (): unknown => viewcontainer.elements![Number(viewcontainer.selectedPage)]
+  const { stack } = frame
+  for (const name of ['First', 'Second', 'Careful']) stack.push(name, { root: name === 'Second' })
+  await names(frame)
+  const [, second] = stack.views
+  stack.push('Second', { root: true })
+  expect(await names(frame)).toEqual(['First', 'Careful', 'Second'])
+  expect([stack.top, shown(), stack.isAtRoot]).toEqual([second, second, true])
+  stack.pop()
+  await names(frame)
+  expect([shown(), stack.isAtRoot]).toEqual([stack.top, false])
+  stack.push('Second', { root: true, remove: true })
+  expect(await names(frame)).toEqual(['Second'])
+  stack.push('First', { root: true, popup: true })
+  await names(frame)
+  expect([stack.hasDialog, stack.isAtRoot]).toEqual([true, false])
+})
+
 test('a finger from the edge opens the menu or asks the screen on top to go', async () => {
   const frame = openFrame()
   const { viewcontainer } = frame.split.page.content
@@ -142,7 +163,7 @@ test('one entry of the menu is marked at a time', () => {
   const frame = openFrame()
   const { menucontent } = frame.split.menu
   const entry = item({ type: 'button' })
-  const entries = list({ children: { News: entry, Info: entry } })
+  const entries = list({ children: { News: entry, Info: entry, Altro: item() } })
   menucontent.applyDefaults({ children: [{ name: 'menuList', ...entries }] })
   const marked = (): unknown =>
     (menucontent.elements![0] as unknown as { elements: { name: string; className?: string }[] }).elements
@@ -151,6 +172,9 @@ test('one entry of the menu is marked at a time', () => {
   frame.hilightMenu('News')
   frame.hilightMenu('Info')
   expect(marked()).toEqual(['Info'])
+  // A heading is no entry.
+  frame.hilightMenu('Altro')
+  expect(marked()).toEqual([])
 })
 
 test('a screen that no list has, and options that it doesn’t take, are errors of the compiler', () => {

@@ -5,7 +5,7 @@ import type { IonNavController, Session, View } from '../../../runtime'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { keepScreens } from '../../session/openScreens'
 import type { OpenScreen } from '../../session/openScreens'
-import { CARICAMENTO, SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
+import { CARICAMENTO, fxNonDisponibile, SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
 import type { PushOptions } from './screens'
 
 interface Entry extends OpenScreen {
@@ -44,6 +44,11 @@ export class NavigationStack {
     return this.entries.at(-1)?.isDialog ?? false
   }
 
+  /** Whether the top screen is the beginning of a part of the app. */
+  get isAtRoot(): boolean {
+    return this.length <= 1 || this.entries.at(-1)?.options.root === true
+  }
+
   /** What the top screen wants the frame's bar to say. */
   get title(): string | undefined {
     const title = this.entries.at(-1)?.options.title
@@ -60,10 +65,13 @@ export class NavigationStack {
     if (this.length > 1) await new Promise<void>((resolve) => this.awaitsFirst.push(resolve))
   }
 
-  push(name: string, options: PushOptions): void {
-    this.step(() =>
-      this.app.application.classes.get(name) ? this.open(name, options) : this.openLater(name, options),
-    )
+  push(name: string, { root, ...options }: PushOptions): void {
+    this.step(() => {
+      const isRoot = root && !options.popup
+      if (isRoot && options.remove === undefined && this.bringBack(name, options.animate)) return undefined
+      const wanted = isRoot ? { animate: false, ...options, root } : options
+      return this.app.application.classes.get(name) ? this.open(name, wanted) : this.openLater(name, wanted)
+    })
   }
 
   /**
@@ -92,6 +100,15 @@ export class NavigationStack {
       const left = this.below(which)
       return left.length > 0 ? this.leave(left, false) : undefined
     })
+  }
+
+  /** Shows the lowest screen with this name again, over all others. False when none is open. */
+  private bringBack(name: string, isAnimated = false): boolean {
+    const entry = this.entries[this.indexOf(name)]
+    if (!entry) return false
+    this.entries = [...this.entries.filter((other) => other !== entry), entry]
+    this.showTop(isAnimated)
+    return true
   }
 
   private open(
@@ -127,6 +144,8 @@ export class NavigationStack {
       else showToast(app, SENZA_RETE)
       return
     }
+    // The page was loaded again with a version that has lost the screen.
+    if (!app.application.classes.get(name)) return fxNonDisponibile(app)
     await this.open(name, options)
   }
 

@@ -16,6 +16,11 @@ export type ScreenName = keyof ListedScreens
 export interface PushOptions extends Omit<ViewOptions, 'mode'> {
   /** Opens the screen in a dialog over the page. */
   popup?: boolean
+  /**
+   * The beginning of a part of the app: one that is open comes back as it was, and a finger from the edge opens the menu.
+   * It is there at once, unless `animate` is true.
+   */
+  root?: boolean
   /** Closes screens below the new one: all, so many, or those above the lowest one with this name. */
   remove?: true | number | ScreenName
   animate?: boolean

@@ -39,6 +39,11 @@ export async function showMessage(
   })
 }
 
+/** For what this app or this device can't do. */
+export function fxNonDisponibile(session: Session): Promise<void> {
+  return showMessage(session, NON_DISPONIBILE)
+}
+
 /** What the user reads about an error. */
 export function failureText(error: unknown): TranslatableText {
   if (error instanceof NotSupportedError) return NON_DISPONIBILE
