@@ -21,7 +21,7 @@ interface Names {
   /** Only given when the cloud has made the password. Whoever has typed one knows it. */
   readonly password: string | undefined
   /** The shop or the agency that somebody works for. */
-  readonly employer: string
+  readonly employer?: string
   readonly playStore: string
   readonly appleStore: string
   readonly portal: string
@@ -83,7 +83,10 @@ const WELCOMES: ReadonlyMap<number, Letter> = new Map([
 export async function sendWelcome(session: Session, user: Utente, drawn?: string): Promise<boolean> {
   setLanguage(session, user.IDLingua ?? '')
   const doApp = await appOf(session, user)
-  const names = await namesFor(session, user, doApp, drawn)
+  const names = {
+    ...namesFor(session, user, doApp, drawn),
+    employer: htmlEscape(await employerOf(session, user)),
+  }
   const translate = translatorOf(session)
   return sendEmail(
     session,
@@ -120,7 +123,7 @@ async function sendPassword(
   drawn?: string,
 ): Promise<boolean> {
   const doApp = await appOf(session, user)
-  const names = await namesFor(session, user, doApp, drawn ?? (await temporaryPassword(session, user)))
+  const names = namesFor(session, user, doApp, drawn ?? (await temporaryPassword(session, user)))
   const say = speakerFor(session, names)
   const translate = translatorOf(session)
   const mail = {
@@ -149,19 +152,13 @@ async function appOf(session: Session, { IDApp }: Utente): Promise<Appl> {
   return app
 }
 
-async function namesFor(
-  session: Session,
-  user: Utente,
-  doApp: Appl,
-  password: string | undefined,
-): Promise<Names> {
+function namesFor(session: Session, user: Utente, doApp: Appl, password: string | undefined): Names {
   const { backOfficeUrl, backOfficeLabel } = session.application.cloudServices
   const portal = `<a href="${htmlEscape(backOfficeUrl)}">${htmlEscape(backOfficeLabel || backOfficeUrl)}</a>`
   return {
     app: htmlEscape(doApp.Nome),
     username: htmlEscape(user.Username),
     password: password && htmlEscape(password),
-    employer: htmlEscape(await employerOf(session, user)),
     playStore: htmlEscape(doApp.LinkPlayStore || '-'),
     appleStore: htmlEscape(doApp.LinkAppleStore || '-'),
     portal,
@@ -169,9 +166,16 @@ async function namesFor(
   }
 }
 
-async function employerOf(session: Session, { Ruolo, IDCodice }: Utente): Promise<string | null | undefined> {
-  if (Ruolo === vlRuolo.SubAgente) return (await SubAgente.loadByKey(session, IDCodice))?.NomeAgenzia
-  if (Ruolo !== vlRuolo.Esercente) return undefined
-  const merchant = await Esercente.loadByKey(session, IDCodice)
-  return merchant && (await Negozio.loadByKey(session, merchant.IDNegozio))?.Nome
+/** Fails where the agency or the shop isn't there yet: the mail would welcome somebody to nothing. */
+async function employerOf(session: Session, { Ruolo, IDCodice }: Utente): Promise<string | null> {
+  if (Ruolo !== vlRuolo.SubAgente && Ruolo !== vlRuolo.Esercente) return null
+  if (Ruolo === vlRuolo.SubAgente) {
+    const agent = await SubAgente.loadByKey(session, IDCodice)
+    if (agent) return agent.NomeAgenzia
+  } else {
+    const merchant = await Esercente.loadByKey(session, IDCodice)
+    const shop = merchant && (await Negozio.loadByKey(session, merchant.IDNegozio))
+    if (shop) return shop.Nome
+  }
+  throw new Error('The login has no shop or agency')
 }

@@ -8,7 +8,8 @@ import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { mailService } from '../../../tools/standIns/mail'
 import type { SentMail } from '../../../tools/standIns/mail'
 import type { StandIn } from '../../../tools/standIns/standIn'
-import { vlRuolo } from '../../valueLists/app'
+import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
+import type { Session } from '../../../runtime'
 import { Cliente } from './cliente'
 import { Esercente } from './esercente'
 import { resetPassword } from './resetPassword.cloud'
@@ -113,6 +114,16 @@ test('a form tells what is wrong with it, and a name belongs to one customer', a
     'almeno 8 caratteri',
   )
   expect(await logins()).toHaveLength(1)
+})
+
+test('a login says how its user signs in, and in which language he reads', async () => {
+  await register('ada')
+  const session = (await cloud.connect({ launcher })).cloudSession()
+  const [user] = await Utente.loadCollection(session, { Username: 'ada' })
+  expect(user!.IDLinguaApp).toBe('ITA')
+  const other = new Utente(session, { TipoLogin: 0 })
+  other.inserted = true
+  expect(other.TipoLogin).toBe(vlTipoLogin.Standard)
 })
 
 test('of two phones that register one name at once, one gets it', async () => {
@@ -346,16 +357,34 @@ test('a welcome that the database holds up leaves once it answers', async () => 
   await expect.poll(() => mails, { timeout: PATIENCE }).toEqual([mails[0], mails[0]])
 })
 
-test('a merchant changes his password, and gets back into his app after he has forgotten it', async () => {
-  const shop = crypto.randomUUID()
-  const owner = (await cloud.connect({ launcher })).cloudSession()
-  const gino = new Esercente(owner, { IDNegozio: shop, Nome: 'Gino', Cognome: 'Ferri', Pwd: PASSWORD })
+async function addMerchant(session: Session, IDNegozio: string): Promise<void> {
+  const gino = new Esercente(session, { IDNegozio, Nome: 'Gino', Cognome: 'Ferri', Pwd: PASSWORD })
   Object.assign(gino, { IDApp: 'vyk001', Username: 'gino', Email: 'gino@town.test', IDLingua: 'ITA' })
   gino.inserted = true
   expect([await gino.save(), gino.getDocErrors()]).toEqual([true, ''])
-  await expect.poll(() => mails.length).toBe(1)
-  mails = []
+}
 
+test('a merchant is welcomed once the shop is there that his mail names', async () => {
+  const link = await cloud.connect({ launcher })
+  const session = link.cloudSession()
+  const warnings: string[] = []
+  link.cloud.logWriter = ({ message }) => void warnings.push(message)
+  const shop = crypto.randomUUID()
+  await addMerchant(session, shop)
+  await expect.poll(() => warnings).toEqual([expect.stringContaining('no shop')])
+  expect(mails).toEqual([])
+  await cloud.sql.query(
+    `insert into "Negozio" ("Codice", "IDApp", "Nome", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
+     values ($1, 'vyk001', 'Da Gino', gen_random_uuid(), now(), false, true)`,
+    [shop],
+  )
+  const [user] = await Utente.loadCollection(session, { Username: 'gino' })
+  promiseWelcome(session, user!.Codice!)
+  await expect.poll(() => JSON.stringify(mails)).toContain('Il tuo negozio <b>Da Gino</b>')
+})
+
+test('a merchant changes his password, and gets back into his app after he has forgotten it', async () => {
+  await addMerchant((await cloud.connect({ launcher })).cloudSession(), crypto.randomUUID())
   const { phone } = await cloud.connect({ launcher })
   const enter = (password: string) => Utente.accedi(phone, 'gino', password, vlRuolo.Esercente)
   expect((await enter(PASSWORD)).EsitoBool).toBe(true)

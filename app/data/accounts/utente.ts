@@ -96,6 +96,14 @@ export class Utente extends dataClass(tables.Utente, {
     deleteOtherCreditCards: onCloud<[cardId: string], Esito>(),
   },
 }) {
+  override onInserting(): void {
+    if (this.inserted) this.TipoLogin ||= vlTipoLogin.Standard
+  }
+
+  override afterLoad(alreadyLoaded: boolean): void {
+    if (!alreadyLoaded) this.assignValue('IDLinguaApp', this.IDLingua)
+  }
+
   /** Runs on the phone. `senderID`: the tenant's id at the push service, which only Android needs. */
   async setToken(senderID: string | null): Promise<boolean> {
     const { device } = this.app

@@ -28,6 +28,8 @@ export class Ordine extends dataClass(tables.Ordine, {
     /** Texts for people who read the order. A reservation has none. */
     DescTipoConsegna: { type: 'vc' },
     DescFasciaOraria: { type: 'vc' },
+    DalleFasciaOraria: { type: 'vc' },
+    AlleFasciaOraria: { type: 'vc' },
     DescMetodoPagamento: { type: 'vc' },
     DescPremio: { type: 'vc' },
     DescCoupon: { type: 'vc' },
