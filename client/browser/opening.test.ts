@@ -116,7 +116,7 @@ test.each([
     await page.addInitScript(() => {
       window.print = () => {
         const { title, body } = document
-        void (top as unknown as { tell(text: string): Promise<void> }).tell(
+        ;(top as unknown as { tell(text: string): void }).tell(
           `${title}: ${body.querySelector('h1')?.textContent}`,
         )
         dispatchEvent(new Event('afterprint'))
