@@ -24,7 +24,7 @@ export { valueList } from './values/valueList'
 export type { ListOperations } from './values/valueList'
 
 // --- Documents and rows ---
-export { dataMapLists } from './values/runtime'
+export { dataMapLists, documentLists } from './values/runtime'
 export { DataMap } from './dataMaps/dataMap'
 export type { DataRow } from './dataMaps/dataRow'
 export { cloudPart, onCloud, registerCloudParts, runOperation } from './documents/cloudPart'

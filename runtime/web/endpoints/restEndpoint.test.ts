@@ -70,10 +70,10 @@ test('a plain service gets a request for each document, parents first and delete
   order.setDeleted(true)
   expect(await order.save()).toBe(true)
   expect(sent).toEqual([
-    `POST /Orders/Order {"Code":"${ORDER}","Note":"Ciao"}`,
-    `POST /Orders/Part {"Code":"${PART}","Order":"${ORDER}","stato":1}`,
-    `PUT /Orders/Order/${ORDER} {"Note":"Addio"}`,
-    `PUT /Orders/Part/${PART} {"stato":2}`,
+    `POST /Orders/Order {"@s.type":"Orders.Order","Code":"${ORDER}","Note":"Ciao"}`,
+    `POST /Orders/Part {"@s.type":"Orders.Part","Code":"${PART}","Order":"${ORDER}","stato":1}`,
+    `PUT /Orders/Order/${ORDER} {"@s.type":"Orders.Order","Note":"Addio"}`,
+    `PUT /Orders/Part/${PART} {"@s.type":"Orders.Part","stato":2}`,
     `DELETE /Orders/Part/${PART}`,
     `DELETE /Orders/Order/${ORDER}`,
   ])
@@ -101,7 +101,7 @@ test('a plain service gives documents, lists and results, or says why not', asyn
   expect(await Part.loadByKey(session, 'x')).toBeNull()
   part.State = 4
   expect([await part.save(), part.rowError, part.updated]).toEqual([false, 'Troppo tardi', true])
-  await expect(Order.loadCollection(session, {})).rejects.toThrow('JSON that can’t be read')
+  await expect(Order.loadCollection(session, {})).rejects.toThrow('Error while parsing JSON response: ')
   await expect(Order.loadCollection(session, {})).rejects.toThrow('no network')
   expect(sent.slice(0, 4)).toEqual([
     `GET /Orders/Part/${PART}`,
@@ -129,8 +129,8 @@ test('a service of the other kind gets whole trees, answers with the key, and na
   expect(found?.parts.rows[0]?.State).toBe(1)
   await Order.loadCollection(session, {}).catch(() => undefined)
   expect(sent).toEqual([
-    `POST /Orders/Order (9999) {"Code":"${ORDER}","Note":"Ciao","Part":[{"Code":"${PART}","Order":"${ORDER}","stato":1}]}`,
-    `PUT /Orders/Order (0) {"Code":"${order.Code}","Note":null}`,
+    `POST /Orders/Order (9999) {"@s.type":"Orders.Order","Code":"${ORDER}","Note":"Ciao","Part":[{"Code":"${PART}","Order":"${ORDER}","stato":1}]}`,
+    `PUT /Orders/Order (0) {"@s.type":"Orders.Order","Code":"${order.Code}","Note":null}`,
     'GET /Orders/Order?Note=%C3%A8&$top=5 (1)',
     'GET /Orders/Order?Code=.',
   ])

@@ -1,7 +1,7 @@
 // Speaks with a service on the web that keeps documents: a class is a path, a document that path with its keys, and each
 // change a request. Other ways to speak derive from this one and replace single steps.
 
-import { isNull, isRecord, parseJson } from '../../../common/values'
+import { isNull, isRecord } from '../../../common/values'
 import { plainText } from '../../../common/texts'
 import { documentLists } from '../../values/runtime'
 import type { DataType } from '../../values/convert'
@@ -20,6 +20,7 @@ import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
 import { noteStored } from '../../documents/saving/edits'
 import { childDocuments } from '../../documents/tree/childCollections'
+import { toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 
@@ -318,7 +319,6 @@ export class RestEndpoint implements RemoteSide {
 
   /** `isUpdate`: only what has changed is sent. */
   protected writeAttribute(object: Document | Collection, attribute: JsonAttribute, isUpdate: boolean): void {
-    if (attribute.name === '@s.type') attribute.name = ''
     const property = object instanceof Document && object.schema.getPropDefinition(attribute.name)
     if (!property) return
     const value = object.getColumn(property.name)
@@ -393,8 +393,7 @@ export class RestEndpoint implements RemoteSide {
     if (answer.error) throw answer.error
     const text = typeof answer.body === 'string' ? answer.body : ''
     const isJson = /^application\/json\b/i.test(answer.headers?.['content-type'] ?? '')
-    const read = isJson ? parseJson(text) : text
-    if (read === undefined) throw new Error('The service has sent JSON that can’t be read')
+    const read = isJson ? readJson(text) : text
     const { status = 0 } = answer
     if (status >= 400 && !expected.includes(status))
       throw new StatusError(this.readError(read, status), status)
@@ -404,5 +403,13 @@ export class RestEndpoint implements RemoteSide {
   protected readError(body: unknown, status: number): string {
     if (body === '') return `Error ${status}`
     return typeof body === 'string' ? body : JSON.stringify(body)
+  }
+}
+
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new Error(`Error while parsing JSON response: ${toError(error).message}`, { cause: error })
   }
 }

@@ -9,7 +9,7 @@ import { readAddress } from './askedResource'
 import type { AskedResource } from './askedResource'
 import { writeValue } from './documentBody'
 import type { Body, BodyForm } from './documentBody'
-import { SERVICE, typeName } from './metadata'
+import { SERVICE, typeName } from './openClasses'
 import type { OpenClass } from './openClasses'
 import { serviceError } from './serviceErrors'
 

@@ -92,7 +92,8 @@ async function readChildren(
       keys.length > 0 && keys.every(([name, key]) => sameKey(child.getColumn(name), key))
     const known = [...missing].find(isKnown)
     if (known) missing.delete(known)
-    await readDocument(known ?? list.insert(), body, open, isWhole)
+    const form = known ? open : open.classOf(body)
+    await readDocument(known ?? list.insert(new form.documentClass(list.app)), body, form, isWhole)
   }
   if (isWhole) for (const child of missing) child.deleted = true
 }

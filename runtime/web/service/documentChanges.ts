@@ -4,7 +4,6 @@ import { isNull, isRecord } from '../../../common/values'
 import type { CallDescription, SentType } from '../../documents/callDescription'
 import { Collection } from '../../documents/collection'
 import { Document } from '../../documents/document'
-import { findDocumentClass } from '../../documents/documentClasses'
 import { documentPlugin } from '../../documents/documentPlugin'
 import { DocumentProperty } from '../../documents/documentProperty'
 import { ALL_LEVELS } from '../../documents/levels'
@@ -15,15 +14,18 @@ import { readDocument, readValue, writeDocument, writeValue } from './documentBo
 import type { Body } from './documentBody'
 import { findDocument, levelsOf, loadByKey } from './documentLoads'
 import { typeOf } from './metadata'
-import { OpenClass, openClasses } from './openClasses'
+import { describedClass } from './openClasses'
+import type { OpenClass } from './openClasses'
 import { readOptions } from './queryOptions'
 import type { QueryOptions } from './queryOptions'
 import { serviceError } from './serviceErrors'
 
-export async function insertDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
-  if (!open.rights.insert) throw serviceError('notAllowedMethod', asked.method)
+export async function insertDocument(asked: Asked, addressed: OpenClass): Promise<WebApiAnswer> {
+  mustAllow(asked, addressed, 'insert')
   if (asked.resource.key !== undefined) throw serviceError('unexpectedKeyPredicate')
-  const options = readOptions(asked.resource.options, open, asked.session)
+  const options = readOptions(asked.resource.options, addressed, asked.session)
+  const open = addressed.classOf(asked.readBody())
+  mustAllow(asked, open, 'insert')
   const document = new open.documentClass(asked.session)
   document.inserted = true
   await change(document, asked, open)
@@ -31,22 +33,27 @@ export async function insertDocument(asked: Asked, open: OpenClass): Promise<Web
   return { ...(await answerSaved(asked, open, document, { status: 201, options })), headers }
 }
 
-export async function updateDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
-  if (!open.rights.update) throw serviceError('notAllowedMethod', asked.method)
+export async function updateDocument(asked: Asked, addressed: OpenClass): Promise<WebApiAnswer> {
+  mustAllow(asked, addressed, 'update')
   // Nobody waits for the database to hear that the body is missing.
-  asked.readBody()
-  const options = readOptions(asked.resource.options, open, asked.session)
+  const open = addressed.classOf(asked.readBody())
+  mustAllow(asked, open, 'update')
+  const options = readOptions(asked.resource.options, addressed, asked.session)
   const document = await findDocument(asked, open)
   await change(document, asked, open)
   return answerSaved(asked, open, document, { status: 200, options })
 }
 
 export async function deleteDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
-  if (!open.rights.delete) throw serviceError('notAllowedMethod', asked.method)
+  mustAllow(asked, open, 'delete')
   const document = await findDocument(asked, open)
   document.deleted = true
   await store(document)
   return { status: 204 }
+}
+
+function mustAllow({ method }: Asked, { rights }: OpenClass, right: 'insert' | 'update' | 'delete'): void {
+  if (!rights[right]) throw serviceError('notAllowedMethod', method)
 }
 
 async function change(document: Document, asked: Asked, open: OpenClass): Promise<void> {
@@ -123,12 +130,13 @@ async function readArgument(
   if (isNull(value)) return null
   if (typeof type === 'string')
     return readValue(value, new DocumentProperty(undefined, { name, type }), session, 'badValueParameter')
-  const open = describedClass(session, 'list' in type ? type.list : type.document)
+  const open = classNamed(session, type)
   const read = async (body: unknown): Promise<Document> => {
     if (!isRecord(body)) throw serviceError('badValueParameter', name, JSON.stringify(body))
-    const document = new open.documentClass(session)
+    const form = open.classOf(body)
+    const document = new form.documentClass(session)
     document.inserted = true
-    await readDocument(document, body, open)
+    await readDocument(document, body, form)
     return document
   }
   if ('document' in type) return read(value)
@@ -143,16 +151,15 @@ async function readArgument(
 function writeResult({ session, form }: Asked, result: unknown, type: SentType): Body {
   if (typeof type === 'string')
     return { value: writeValue(result, new DocumentProperty(undefined, { name: '', type }), session) }
-  const open = describedClass(session, 'list' in type ? type.list : type.document)
+  const open = classNamed(session, type)
   if (result instanceof Document) return writeDocument(result, open, form)
   if (!(result instanceof Collection)) throw new Error('The operation gives something else than it says')
   return { value: Array.from(result, (document) => writeDocument(document, open, form)) }
 }
 
-/** Operations may take and give documents of classes that are closed otherwise. */
-function describedClass({ application }: Session, name: string): OpenClass {
-  const open = openClasses(application).get(name)
-  const documentClass = findDocumentClass(application, name)
-  if (!open && !documentClass) throw new Error(`Class ${name} not found`)
-  return open ?? new OpenClass(application, documentClass!, {})
+function classNamed({ application }: Session, type: Exclude<SentType, string>): OpenClass {
+  const name = 'list' in type ? type.list : type.document
+  const found = describedClass(application, name)
+  if (!found) throw new Error(`Class ${name} not found`)
+  return found
 }

@@ -5,11 +5,8 @@ import { htmlEscape } from '../../../common/texts'
 import type { CallDescription, SentType } from '../../documents/callDescription'
 import type { DocumentProperty } from '../../documents/documentProperty'
 import type { DataType } from '../../values/convert'
-import { openClasses } from './openClasses'
+import { openClasses, SERVICE, typeName } from './openClasses'
 import type { OpenClass } from './openClasses'
-
-/** The namespace of the service itself, and of classes that have none. */
-export const SERVICE = 'odata'
 
 const TYPES: Readonly<Record<DataType, string>> = {
   vc: 'String',
@@ -26,10 +23,6 @@ const TYPES: Readonly<Record<DataType, string>> = {
   b: 'Boolean',
   bl: 'String',
   j: 'Untyped',
-}
-
-export function typeName(className: string): string {
-  return className.includes('.') ? className : `${SERVICE}.${className}`
 }
 
 export function typeOf(type: SentType): string {

@@ -12,6 +12,9 @@ import type { WebApiPart } from '../../documents/rights'
 import { isSecret } from '../../documents/secretColumns'
 import { serviceError } from './serviceErrors'
 
+/** The namespace of the service itself, and of classes that have none. */
+export const SERVICE = 'odata'
+
 type Calls = Readonly<Record<string, CallDescription>>
 
 export class OpenClass {
@@ -69,6 +72,20 @@ export class OpenClass {
     ) as Calls
   }
 
+  /** The class of a document that a program sends: this one, or one that extends it and that the body names. */
+  classOf({ '@odata.type': type }: Readonly<Record<string, unknown>>): OpenClass {
+    const { className } = this.documentClass.schema
+    const name = typeof type === 'string' ? type.replace(/^#/, '') : className
+    if (name === typeName(className) || name === className) return this
+    const named = describedClass(this.application, name.replace(`${SERVICE}.`, ''))
+    if (!(named?.documentClass.prototype instanceof this.documentClass))
+      throw serviceError(
+        'notValid',
+        named ? `Class ${name} not extend ${className}` : `Class ${name} not found`,
+      )
+    return named
+  }
+
   find(name: string): DocumentProperty {
     const property = this.properties.get(name)
     if (!property) throw serviceError('unknownProperty', name)
@@ -108,6 +125,17 @@ export function openClasses(application: Application): ReadonlyMap<string, OpenC
     known.set(application, classes)
   }
   return classes
+}
+
+/** Operations may take and give documents of classes that are closed otherwise. */
+export function describedClass(application: Application, name: string): OpenClass | undefined {
+  const open = openClasses(application).get(name)
+  const documentClass = findDocumentClass(application, name)
+  return open ?? (documentClass && new OpenClass(application, documentClass, {}))
+}
+
+export function typeName(className: string): string {
+  return className.includes('.') ? className : `${SERVICE}.${className}`
 }
 
 export function findSet(application: Application, name: string): OpenClass {

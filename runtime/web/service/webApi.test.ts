@@ -47,6 +47,15 @@ class Etichetta extends documentClass(
   }),
 ) {}
 
+/** A tag that writes itself in capitals. */
+class Insegna extends Etichetta {
+  static override readonly schema = defineSchema({ ...Etichetta.schema.definition, name: 'Test.Insegna' })
+
+  override onValidate(): void {
+    this.Tag = this.Tag!.toUpperCase()
+  }
+}
+
 const PAGE_OF_ANOTHER_CLASS = toBase64(
   JSON.stringify({ after: JSON.stringify({ '@s.type': 'Test.Bottega' }), size: 5 }),
 )
@@ -69,6 +78,8 @@ const botteghe = [
   }),
 ]
 
+const insegna = cloudPart(Insegna, { webApi: { load: 'parent', insert: everybody } })
+
 let cloud: AppCloud
 let ask: Program
 let shops: { own: string; foreign: string }
@@ -79,8 +90,8 @@ beforeAll(async () => {
   cloud = await openAppCloud({
     install: installTown,
     register(application) {
-      registerDocuments(application, [Comanda, Bottega, Etichetta])
-      if (!application.isOffline()) registerCloudParts(application, [comanda, riga, ...botteghe])
+      registerDocuments(application, [Comanda, Bottega, Etichetta, Insegna])
+      if (!application.isOffline()) registerCloudParts(application, [comanda, riga, ...botteghe, insegna])
     },
   })
   shops = await placeOrders(cloud.sql, 5)
@@ -193,7 +204,7 @@ test('programs add, change and delete documents, and get them as they are afterw
   const { own: IDNegozio } = shops
   const made = await gino('/Comanda', {
     method: 'POST',
-    body: { IDNegozio, Totale: 12.5, '@odata.type': '#x' },
+    body: { IDNegozio, Totale: 12.5, '@odata.type': '#Prova.Comanda' },
   })
   expect(made).toMatchObject({
     status: 201,
@@ -282,6 +293,18 @@ test('children in a body are changed, added, and with PUT the others go', async 
   }
   expect(pages).toEqual(['cb', 'a'])
   expect(await change('PUT', 'b')).toEqual(['b'])
+  // The body may name a class that extends that of the list.
+  const add = (type: string) =>
+    ask(`/Bottega(${shop!.Codice})`, {
+      method: 'PATCH',
+      body: { tag: [{ '@odata.type': type, Tag: 'saldi' }] },
+    })
+  expect((await add('#Test.Bottega')).body.error).toMatchObject({
+    message: 'Class Test.Bottega not extend Test.Etichetta',
+  })
+  expect((await add('#Test.Insegna')).body.tag).toEqual(
+    expect.arrayContaining([expect.objectContaining({ Tag: 'SALDI' })]),
+  )
 })
 
 test.each<[ProgramRequest & { path: string }, number, string?]>([
@@ -328,6 +351,7 @@ test.each<[ProgramRequest & { path: string }, number, string?]>([
     "not a valid value for property 'Totale'",
   ],
   [{ path: '/Comanda', method: 'POST', body: { Totale: 1 } }, 403, 'no right to insert'],
+  [{ path: '/Comanda', method: 'POST', body: { '@odata.type': '#Prova.X' } }, 400, 'Class Prova.X not found'],
   [{ path: '/Comanda', method: 'DELETE' }, 400, 'Unknown error'],
   [{ path: '/Comanda', method: 'TRACE' }, 501, 'TRACE'],
   [{ path: '/Comanda__daFare' }, 405, 'requires a POST'],
