@@ -61,6 +61,8 @@ worker.addEventListener('fetch', (event) => {
   const address = url.replace(/[?#].*/, '')
   if (method !== 'GET') return
   if (mode === 'navigate' && address === absoluteUrl('./')) event.respondWith(fresh(event, PLAIN_PAGE))
+  // The browser has asked for it already. Left alone, it would ask a second time, also for what can be done only once.
+  else if (mode === 'navigate') event.respondWith(fromNetwork(event))
   else if (address === CONFIGURATION) event.respondWith(fresh(event, CONFIGURATION))
   else if (address === FORGOTTEN) event.respondWith(forgotten(event.request))
   else if (!kept.has(address)) return
@@ -94,13 +96,17 @@ async function activate(): Promise<void> {
 /** From the network, or else as it was last stored. */
 async function fresh(event: RequestEvent, address: string): Promise<Response> {
   const cache = await caches.open(cacheName)
-  const asked = event.preloadResponse.then((answer) => answer ?? fetch(event.request))
+  const asked = fromNetwork(event)
   const first = await within(PATIENCE, asked).catch(() => undefined)
   // While the server starts anew, a proxy answers for it.
   const answer = first && first.status < SERVER_ERROR ? first : undefined
   if (address === PLAIN_PAGE) isPageStored = !answer
   if (answer?.ok && address === CONFIGURATION) event.waitUntil(cache.put(address, answer.clone()))
   return answer ?? (await cache.match(address)) ?? asked
+}
+
+async function fromNetwork({ preloadResponse, request }: RequestEvent): Promise<Response> {
+  return (await preloadResponse) ?? fetch(request)
 }
 
 /** Without a network the app opens all the same. A browser that empties a page's storage forgets this worker, too. */
