@@ -30,7 +30,7 @@ interface CookieRequest {
   name: string
   value: string
   /** Lifetime in days; zero or less deletes the cookie. */
-  options?: { exdays?: number; path?: string; secure?: boolean; samesite?: string }
+  options?: { exdays?: number; path?: string; secure?: boolean; samesite?: string; isSent?: boolean }
 }
 
 interface WindowMessage {
@@ -118,9 +118,9 @@ function evaluate(frame: MainFrame, { jscode, cbId }: { jscode: string; cbId?: s
 }
 
 function setCookie(frame: MainFrame, { name, value, options = {} }: CookieRequest): void {
-  const { exdays = LONG_LIFE, ...more } = options
+  const { exdays = LONG_LIFE, isSent, ...more } = options
   const { client, device } = frame
-  if (client.isOffline() || device.operatingSystem === 'ios') {
+  if (!isSent && (client.isOffline() || device.operatingSystem === 'ios')) {
     device.postToShell({ obj: 'device-lscookies', id: 'setCookie', cnt: { name, value, exdays } })
     return
   }

@@ -11,6 +11,7 @@ import { base64ToBuffer } from '../../common/buffers'
 import { generateUID36 } from '../../common/ids'
 import { logOfPhone } from '../log'
 import { TooLargeError } from './temporaryFiles'
+import { cookiesOf } from '../sessions/browserCookie'
 import type { Uploads } from './uploads'
 import type { AppWorker } from '../processes/worker'
 import type { WorkerPool } from '../processes/workerPool'
@@ -63,6 +64,7 @@ export class RestRequests {
       // something else, and never answer.
       query: Object.fromEntries([...query].toReversed()),
       remoteAddress,
+      cookies: cookiesOf(request),
     }))
   }
 
@@ -86,9 +88,9 @@ export class RestRequests {
     receive: () => Promise<HostRequest>,
   ): Promise<void> {
     try {
-      const request = await receive()
+      const { cookies, ...request } = await receive()
       this.wait(sid, worker, response)
-      if (!worker.send({ type: 'appmsg', sid, content: [], request })) this.answer(sid, RESTARTING)
+      if (!worker.send({ type: 'appmsg', sid, content: [], request, cookies })) this.answer(sid, RESTARTING)
     } catch (error) {
       if (error instanceof TooLargeError) {
         answerText(response, 413, error.message)

@@ -23,6 +23,7 @@ export const messageTypes = {
   perfLog: 'perfLog',
   ping: 'ping',
   pong: 'pong',
+  cookie: 'cookie',
 } as const
 
 /** Before the connection is complete, only these messages are sent, and the phone's commands. */

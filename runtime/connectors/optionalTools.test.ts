@@ -245,10 +245,17 @@ test('a document is filled and comes back as a file, for whoever has agreed hims
   const redirectURL = 'http://shop.test/back'
   const back = await agree(asking.generateAuthURL({ redirectURL, state: 'Perla' }))
   // His browser comes back with a request of its own.
-  const client = new GAC(session.application.createSession('request'), { clientId, clientSecret })
+  const request = session.application.createSession('request')
+  const client = new GAC(request, { clientId, clientSecret })
   const [code, state] = [back.get('code')!, back.get('state')!]
+  const refused = /no question that this browser/
+  for (const browser of [{}, { consent: 'of somebody else' }]) {
+    request.cookies = browser
+    await expect(client.generateToken(code, state)).rejects.toThrow(refused)
+  }
+  request.cookies = session.cookies
   for (const forged of ['', 'forged', `x${state}`, state.slice(0, -1)])
-    await expect(client.generateToken(code, forged)).rejects.toThrow('no question of this app')
+    await expect(client.generateToken(code, forged)).rejects.toThrow(refused)
   await client.generateToken(code, state)
   expect(client.state).toBe('Perla')
   const file = session.fs.file('receipt.pdf')

@@ -22,6 +22,8 @@ export interface Channel {
   onPause(): void
   onResume(): void
   handleAppTerminate(): Promise<void>
+  /** Tells the other end. */
+  sendToProxy(id: string, params?: unknown): boolean
   /** Handles a message of the other end. */
   onProxyMessage(envelope: SyncEnvelope): Promise<void>
   /** Whether a message of another session surely doesn't concern this one. */

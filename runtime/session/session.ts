@@ -57,6 +57,8 @@ export interface CookieOptions {
   path?: string
   secure?: boolean
   samesite?: string
+  /** The browser keeps it and sends it with its requests, also where a shell or the page's storage keeps the others. */
+  isSent?: boolean
 }
 
 export class Session {
@@ -281,7 +283,9 @@ export class Session {
   setCookie(name: string, value: unknown, options: CookieOptions = {}): void {
     if (options.exdays !== undefined && options.exdays <= 0) delete this.cookies[name]
     else this.cookies[name] = value
-    this.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }])
+    const cookie = { name, value, options }
+    if (this.servesPhone && options.isSent) this.sync?.sendToProxy('cookie', cookie)
+    else this.sendCommands([{ id: 'setCookie', cnt: cookie }])
   }
 
   /** Must be called when the network is back. */

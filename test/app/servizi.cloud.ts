@@ -1,6 +1,7 @@
 // The services of the cloud at work. Each operation shows how its code is written.
 
 import { moveFiles } from '../../app/library/files'
+import { readText } from '../../app/library/sent'
 import { generateUID36 } from '../../common/ids'
 import { as, cloudPart, fn, set, source, tableOf, value } from '../../runtime'
 import type { Database, File, Session } from '../../runtime'
@@ -67,18 +68,16 @@ async function messaggio(session: Session): Promise<Result> {
   }
 }
 
-/** People agree on a page of the service. The stand-in's page has one link. */
-async function agree(client: GAC | Gmail): Promise<void> {
-  const page = await (await fetch(client.generateAuthURL())).text()
-  const { searchParams } = new URL(/href="([^"]+)"/.exec(page)![1]!.replaceAll('&amp;', '&'))
-  await client.generateToken(searchParams.get('code')!, searchParams.get('state')!)
-}
-
 const { clientId, clientSecret } = SAMPLE_ACCOUNT
 
 async function documento(session: Session): Promise<Result> {
+  const address = new GAC(session, { clientId, clientSecret }).generateAuthURL()
+  return { text: 'Manca solo il tuo consenso', address }
+}
+
+async function compila(session: Session, code: unknown, state: unknown): Promise<Result> {
   const client = new GAC(session, { clientId, clientSecret })
-  await agree(client)
+  await client.generateToken(readText(code), readText(state))
   const file = session.fs.file(`${generateUID36()}.txt`)
   await client.exec({ load: 'Scontrino', save: 'Ordine 42', set: { totale: '14,50' }, export: file })
   return { text: 'Il documento è compilato', address: await shown(file) }
@@ -86,7 +85,10 @@ async function documento(session: Session): Promise<Result> {
 
 async function posta(session: Session): Promise<Result> {
   const mailbox = new Gmail(session, { clientId, clientSecret })
-  await agree(mailbox)
+  // The mailbox is the shop's own, so the cloud agrees for it. The stand-in's page has one link.
+  const page = await (await fetch(mailbox.generateAuthURL())).text()
+  const { searchParams } = new URL(/href="([^"]+)"/.exec(page)![1]!.replaceAll('&amp;', '&'))
+  await mailbox.generateToken(searchParams.get('code')!, searchParams.get('state')!)
   const question = await mailbox.getMessage('m1')
   const answer = mailbox.gmailNewMessage({
     threadId: question.threadId,
@@ -137,6 +139,7 @@ export const servizi = cloudPart(Servizi, {
     codice: everybody(codice),
     messaggio: everybody(messaggio),
     documento: everybody(documento),
+    compila: { by: 'everybody', run: compila },
     posta: everybody(posta),
     magazzino: everybody(magazzino),
     diario: everybody(diario),

@@ -4,7 +4,7 @@ import { dataClass } from '../../app/data/base/dataClass'
 import { Negozio as table } from '../../app/tables/shopTables'
 import { onCloud } from '../../runtime'
 
-/** `address`: a file to open. */
+/** `address`: a file or page to open. */
 export interface Result {
   readonly text: string
   readonly address?: string
@@ -20,7 +20,9 @@ export class Servizi extends dataClass(table, {
     foto: service(),
     codice: service(),
     messaggio: service(),
+    /** Asks for the consent of whoever presses the button. `compila` goes on when he comes back. */
     documento: service(),
+    compila: onCloud<[code: string, state: string], Result>(),
     posta: service(),
     magazzino: service(),
     diario: service(),

@@ -8,6 +8,7 @@ import type { Claim } from '../../app/session/visitor'
 import { createStylePayload } from '../../app/style/payload'
 import { widgetSheets } from '../../runtime'
 import type { AppRequest, Session, StylePayload } from '../../runtime'
+import { Servizi } from './servizi'
 import { sendScript } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { css } from './style'
@@ -44,8 +45,11 @@ export class SampleSession extends AppSession {
     this.show(Shell)
   }
 
-  override onCommand({ query }: AppRequest): unknown {
-    return query && sendScript(this, query.script)
+  override async onCommand({ query }: AppRequest): Promise<void> {
+    if (query?.cmd === 'gauth') {
+      const { text } = await Servizi.compila(this, query.code ?? '', query.state ?? '')
+      this.sendResponse(200, text)
+    } else if (query) await sendScript(this, query.script)
   }
 
   /** What the next one who joins may do. */

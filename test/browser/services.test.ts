@@ -63,7 +63,7 @@ test.each([
   ['Rimpicciolisci la foto', 'Più piccola e girata: 75 × 150', ''],
   ['Fai un codice QR', 'Il codice dell’ordine', ''],
   ['Parla alla cucina', 'La cucina ha sentito: due margherite', ''],
-  ['Compila un documento', 'Il documento è compilato', 'text/plain'],
+  ['Compila un documento', 'Manca solo il tuo consenso', 'text/html'],
   ['Rispondi alla posta', 'Risposto a «Siete aperti?»', ''],
   ['Guarda in magazzino', 'Farina: 120\nMozzarella: 34\nPomodori: 58', 'text/plain'],
   ['Scrivi nel diario', 'Righe nel diario: 1', ''],
@@ -78,8 +78,24 @@ test.each([
   }
   await expect.poll(hear, { interval: 1000 }).toBe(outcome)
   if (!type) return
-  const address = await page.getByText('Apri il file').getAttribute('href')
+  const address = await page.getByRole('link', { name: 'Apri' }).getAttribute('href')
   expect((await fetch(address!)).headers.get('content-type')).toContain(type)
+})
+
+test('a document is filled for whoever agrees in the browser in which he has asked', async () => {
+  await page.getByRole('button', { name: 'Compila un documento' }).click()
+  const link = page.getByRole('link', { name: 'Apri' })
+  await expect.poll(() => link.getAttribute('href')).toContain('consent')
+  const agree = async (tab: Page): Promise<string> => {
+    await tab.getByText('Consenti').click()
+    await tab.waitForURL(/gauth/)
+    return tab.innerText('body')
+  }
+  const stranger = await browser.newPage()
+  await stranger.goto((await link.getAttribute('href'))!)
+  expect(await agree(stranger)).toContain('no question that this browser')
+  const [own] = await Promise.all([page.waitForEvent('popup'), link.click()])
+  expect(await agree(own)).toBe('Il documento è compilato')
 })
 
 test('whoever asks a store whose program was killed is told', async () => {

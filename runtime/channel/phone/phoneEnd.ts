@@ -2,6 +2,7 @@
 // acknowledged them. Sessions of the cloud that nobody is connected to have this end, too.
 
 import type { SyncEnvelope } from '../../../common/hostProtocol'
+import type { CookieOptions } from '../../session/session'
 import type { ChannelEnd } from '../end'
 import { acknowledged, contentOf, isPersistent, messageArrived } from '../messages/messages'
 import { BOOKKEEPING_ROW, updateStoredMessage } from '../messages/storedMessages'
@@ -23,6 +24,10 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   [messageTypes.syncEnd]: (end, params) => {
     const { class: handler, lastId } = params as { class?: string; lastId: number }
     return end.replayEnded(handler ?? '', lastId)
+  },
+  [messageTypes.cookie]({ sync: { app } }, params) {
+    const { name, value, options } = params as { name: string; value: unknown; options: CookieOptions }
+    app.setCookie(name, value, options)
   },
 }
 

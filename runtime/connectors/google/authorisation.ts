@@ -61,7 +61,7 @@ export class GoogleClient {
     return openHostsOf(this.app.application)
   }
 
-  /** The address of the page on which the user agrees. */
+  /** The address of the page on which the user agrees. It is for the browser that shows the session, and for no other one. */
   generateAuthURL({
     scopes = this.usualScopes,
     redirectURL = this.redirectURL,
@@ -73,7 +73,7 @@ export class GoogleClient {
     address.search = new URLSearchParams({
       access_type: access_type ?? 'offline',
       scope: scopes.join(' '),
-      state: sealed({ redirectURL, state }, this.clientSecret),
+      state: sealed(this.app, { redirectURL, state }, this.clientSecret),
       approval_prompt: 'force',
       response_type: 'code',
       client_id: this.clientId,
@@ -82,11 +82,14 @@ export class GoogleClient {
     return address.href
   }
 
-  /** Exchanges the code with which the user has come back. `state`: the text that came with it. */
+  /**
+   * Exchanges the code with which the user has come back, in the session of the request that brought it. `state`: the text that
+   * came with it.
+   */
   async generateToken(code: string, state: string): Promise<OAuthToken> {
     if (!this.clientId || !this.clientSecret) throw new Error(NO_CLIENT)
-    const question = unsealed(state, this.clientSecret)
-    if (!question) throw new Error('The answer belongs to no question of this app')
+    const question = unsealed(this.app, state, this.clientSecret)
+    if (!question) throw new Error('The answer belongs to no question that this browser has brought')
     this.state = question.state
     const fields = { grant_type: 'authorization_code', code, redirect_uri: question.redirectURL }
     this.token = await this.askToken(fields, 'Error while trying to retrieve access token: ')

@@ -25,7 +25,7 @@ export class Services extends screenOf('Services', {
         },
       }),
       outcome: box({ tag: 'p' }),
-      file: link({ text: 'Apri il file', target: '_blank', visible: false }),
+      file: link({ text: 'Apri', target: '_blank', visible: false }),
       picture: image({ visible: false }),
     },
   }),
