@@ -57,6 +57,22 @@ test('a browser gets the smallest form that it takes, and never one of an earlie
   expect(await encodings()).toEqual([undefined, undefined, undefined, undefined])
 })
 
+test('a file that stays in memory is sent anew when it has changed, and in parts', async () => {
+  const { root, ask } = await serveFolder((root) =>
+    answerBy([publicFiles([{ prefix: '/', root, headers: {} }], () => '')]),
+  )
+  const path = join(root, 'menu.txt')
+  const change = async (content: string, hour: number): Promise<void> => {
+    await writeFile(path, content)
+    await utimes(path, hour, hour)
+  }
+  const read = async (headers = {}): Promise<string> => text(await ask('/menu.txt', headers))
+  await change('pizza', 3600)
+  expect([await read(), await read({ range: 'bytes=1-2' })]).toEqual(['pizza', 'iz'])
+  await change('pasta', 7200)
+  expect([await read(), await read()]).toEqual(['pasta', 'pasta'])
+})
+
 test('a film comes in the parts that a browser asks for', async () => {
   const { root, ask } = await serveFolder()
   await writeFile(join(root, 'film.mp4'), '0123456789')

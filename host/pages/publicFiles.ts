@@ -7,6 +7,7 @@ import { extname, join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { Address } from '../addresses'
 import { Crowd } from '../limits/crowd'
+import { KeptFiles } from './keptFiles'
 import type { PageHeaders } from './pagePolicy'
 
 const TYPES: Record<string, string> = {
@@ -83,15 +84,15 @@ export function publicFiles(
   addressOf: (request: IncomingMessage) => string,
   mostOfNetwork = MOST_OF_NETWORK,
 ): Address {
-  const crowd = new Crowd(mostOfNetwork)
+  const [crowd, kept] = [new Crowd(mostOfNetwork), new KeptFiles()]
   return {
     path: '/*',
     answer({ request, response, pathname }) {
       response.setTimeout(LONGEST_REST)
       const path = pathname.replace(/\/$/, FOLDER_PAGE)
-      return sendPublicFile(folders, request, response, path, (size) =>
-        crowd.admit(addressOf(request), response, Math.min(size, MOST_HELD)),
-      )
+      const admit = (size: number): boolean =>
+        crowd.admit(addressOf(request), response, Math.min(size, MOST_HELD))
+      return sendPublicFile(folders, request, response, path, admit, kept)
     },
   }
 }
@@ -103,15 +104,13 @@ export async function sendPublicFile(
   response: ServerResponse,
   pathname: string,
   admit: (size: number) => boolean = () => true,
+  kept = new KeptFiles(),
 ): Promise<boolean> {
   const folder = folders.find(({ prefix }) => pathname.startsWith(prefix))
   const path = folder && filePath(folder, pathname.slice(folder.prefix.length))
   const found = path ? await stat(path).catch(() => null) : null
   if (!folder || !path || !found?.isFile()) return false
-  const { sent, size, encoding } = (await compressedForm(path, found.mtimeMs, request)) ?? {
-    sent: path,
-    size: found.size,
-  }
+  const { path: sent, size, encoding, content } = await kept.formOf(path, found, acceptedBy(request))
   const tag = `"${size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`
   const headers = {
     'cache-control': cacheControl(path),
@@ -145,6 +144,7 @@ export async function sendPublicFile(
     ...(encoding ? { 'content-encoding': encoding } : { 'accept-ranges': 'bytes' }),
   })
   if (request.method === 'HEAD') response.end()
+  else if (content) response.end(part ? content.subarray(part.start, part.end + 1) : content)
   else await pipeline(createReadStream(sent, part ?? {}), response)
   return true
 }
@@ -183,31 +183,12 @@ function cacheControl(path: string): string {
 /** Ends the names of compressed forms. The build writes them beside their originals. */
 export const COMPRESSED = /\.(br|gz)$/
 
-interface SentForm {
-  sent: string
-  size: number
-  encoding?: string
-}
-
-const ENCODINGS = { br: '.br', gzip: '.gz' }
-
-/** The smallest compressed form that the browser takes. A form that is older than its file is left out. */
-async function compressedForm(
-  path: string,
-  changed: number,
-  { headers }: IncomingMessage,
-): Promise<SentForm | null> {
-  const accepted = (headers['accept-encoding'] ?? '')
+function acceptedBy({ headers }: IncomingMessage): string[] {
+  return (headers['accept-encoding'] ?? '')
     .replaceAll(' ', '')
     .split(',')
     .filter((one) => !one.endsWith(';q=0'))
-    .map((one) => one.split(';')[0])
-  for (const [encoding, ending] of Object.entries(ENCODINGS)) {
-    if (!accepted.includes(encoding)) continue
-    const form = await stat(path + ending).catch(() => null)
-    if (form && form.mtimeMs >= changed) return { sent: path + ending, size: form.size, encoding }
-  }
-  return null
+    .map((one) => one.split(';')[0]!)
 }
 
 /** The file below the folder, or null for an address that leads out of it or into what is hidden. */
