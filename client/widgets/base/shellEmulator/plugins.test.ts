@@ -234,6 +234,30 @@ test.each([
   expect(await ask(await openDevice(), plugin, method, parameters)).toEqual(answer)
 })
 
+test('what is held to the phone comes with its type and its bytes, and not only as a text', async () => {
+  const page = await openDevice()
+  await page.evaluate(() => {
+    class NDEFReader extends EventTarget {
+      async scan(): Promise<void> {
+        const data = new DataView(Uint8Array.of(0, 255, 66, 0).buffer, 1, 2)
+        const message = { records: [{ recordType: 'mime', mediaType: 'image/x', data }] }
+        this.dispatchEvent(Object.assign(new Event('reading'), { serialNumber: '04:a2', message }))
+      }
+    }
+    Object.assign(window, { NDEFReader })
+    kit.device.processRequest({ obj: 'device-nfc', id: 'listen', cnt: {} })
+  })
+  const read = () =>
+    page.evaluate(() => kit.sent.flatMap(({ id, content }) => (id === 'onTag' ? content : [])))
+  await expect.poll(read).toMatchObject([
+    {
+      id: '04a2',
+      ndefMessage: { records: [{ recordType: 'mime', mediaType: 'image/x', data: [255, 66] }] },
+      textMessage: ['\u{fffd}B'],
+    },
+  ])
+})
+
 test.each([
   ['alert', { buttonName: 'Bene' }, 'Bene', undefined],
   ['confirm', { buttonLabels: ['Sì', 'No'] }, 'No', 2],

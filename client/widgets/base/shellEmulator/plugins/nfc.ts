@@ -2,9 +2,16 @@
 
 import type { PluginRequest } from '../pluginRequest'
 
+interface NdefRecord {
+  readonly recordType: string
+  readonly mediaType?: string
+  readonly id?: string
+  readonly data?: DataView
+}
+
 interface Reading extends Event {
   readonly serialNumber: string
-  readonly message: { readonly records: readonly { readonly data?: DataView }[] }
+  readonly message: { readonly records: readonly NdefRecord[] }
 }
 
 /** The type library doesn't know it. */
@@ -40,10 +47,16 @@ export class Nfc {
 
 /** The browser's own object can't be sent. */
 function recordOf({ serialNumber, message: { records } }: Reading): object {
-  const texts = records.map(({ data }) => new TextDecoder().decode(data))
+  const read = records.map(({ recordType, mediaType, id, data }) => ({
+    recordType,
+    mediaType,
+    id,
+    data: data ? [...new Uint8Array(data.buffer, data.byteOffset, data.byteLength)] : [],
+    text: new TextDecoder().decode(data),
+  }))
   return {
     id: serialNumber.replaceAll(':', ''),
-    ndefMessage: { records: texts.map((text) => ({ text })) },
-    ...(texts.length > 0 && { textMessage: texts }),
+    ndefMessage: { records: read },
+    ...(read.length > 0 && { textMessage: read.map(({ text }) => text) }),
   }
 }
