@@ -171,6 +171,25 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     return this.sync.cloudSide.acceptedJson(this.sync.app, json, content)
   }
 
+  /** Days for which the cloud keeps its notes of changes. Phones that stay away longer load their copies anew. */
+  get maxAge(): number {
+    return this.sync.app.application.copies?.maxAge ?? 30
+  }
+
+  /** Counts for all sessions of the application, because a note is for the phones of all. */
+  set maxAge(days: number) {
+    const { copies } = this.sync.app.application
+    if (copies) copies.maxAge = days
+  }
+
+  /**
+   * Makes one change of several that follow each other in the same document: on a phone of those that still wait, on the
+   * cloud of those that phones still ask for. Gives how many have gone of each class.
+   */
+  async minimizeVariations(): Promise<Record<string, number>> {
+    return (await this.sync.app.application.copies?.minimize?.(this)) ?? {}
+  }
+
   mustAllowSave(document: Document): Promise<void> {
     return this.sync.cloudSide.mustAllowSave(this.sync.app, document)
   }

@@ -228,6 +228,28 @@ test('many changes come in pieces, and a phone that was away for too long begins
   const name = store.quote(store.compiler.normalizeName('z_syncDO'))
   await store.executeSQL(`update ${name} set ts = ts - interval '30 days'`, false)
   expect(await ask(position)).toMatchObject({ isLost: true, documents: [] })
+  // The app may want to keep the notes for longer.
+  office.sync!.DO.maxAge = 60
+  expect(await ask(position)).toMatchObject({ documents: [{ Nome: 'Vecchio' }] })
+})
+
+test('several notes of one document can become one, from which everybody hears what concerns him', async () => {
+  const [forno, vini] = [await open('Forno'), await open('Vini')]
+  await open('Altro')
+  const siena = await phoneIn('Siena')
+  const { position } = await siena()
+  await change(forno, { Nome: 'Forno Rossi' })
+  await change(vini, { IDApp: 'Pisa' })
+  await change(forno, { Nome: 'Forno Bianchi' })
+  await change(vini, { Nome: 'Lontano' })
+  office.sync!.maxMessages = 2
+  expect(await office.sync!.DO.minimizeVariations()).toEqual({ 'Test.Bottega': 4 })
+  expect(await office.sync!.DO.minimizeVariations()).toEqual({})
+  expect(await siena(position)).toMatchObject({
+    documents: [{ Nome: 'Forno Bianchi' }],
+    gone: [vini.getDNA()],
+  })
+  expect(await (await phoneIn('Pisa'))(position)).toMatchObject({ documents: [{ Nome: 'Lontano' }] })
 })
 
 test('notes of a class that has no copies any more hold up nobody', async () => {

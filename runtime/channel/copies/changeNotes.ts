@@ -24,23 +24,22 @@ import type { Changes, Standing } from './copyKeeper'
 import { loadCopies } from './copyPackages'
 
 const DAY = 86_400
-const NOTE_LIFE = 30 * DAY
 /**
- * Seconds for which a phone may stay away without having to load everything anew. Notes of one moment don't end in the
- * order of their ids, so this is less than their life.
+ * The part of the notes' life for which a phone may stay away without having to load everything anew. Notes of one moment
+ * don't end in the order of their ids, so this is less than all of it.
  */
-const LONGEST_ABSENCE = NOTE_LIFE - DAY
+const LONGEST_ABSENCE = 29 / 30
 
 type Values = Readonly<Record<string, unknown>>
 
-interface Note {
+export interface Note {
   readonly dna: string
   readonly stt: 'I' | 'U' | 'D'
   /**
    * What the document held before, and holds now, in the columns on which the right to load it depends. Only who can load
    * it, or could before, hears of it.
    */
-  readonly was?: Values
+  readonly was?: Values | readonly Values[]
   readonly is?: Values
 }
 
@@ -61,7 +60,7 @@ export async function record(
   if (topics === undefined) return undefined
   for (const body of copied.flatMap((other) => notesOf(document, other))) {
     // In another database the note could be lost while the change is stored.
-    const message = { class: plugin.id, ttl: NOTE_LIFE, topics, body, dataStore } as SyncMessage
+    const message = { class: plugin.id, ttl: plugin.maxAge * DAY, topics, body, dataStore } as SyncMessage
     await plugin.sync.sendMessage(message)
   }
   return topics
@@ -121,7 +120,7 @@ export async function findChanges(
   // The note at the phone's position is read again. Without it, later ones may be gone as well. The first row is no note, and
   // tells since when there have been any.
   const [known] = notes
-  const earliest = sync.ports.clock.now().getTime() - LONGEST_ABSENCE * 1000
+  const earliest = sync.ports.clock.now().getTime() - plugin.maxAge * DAY * LONGEST_ABSENCE * 1000
   const options = { resync: known?.id !== from || known.ts!.getTime() < earliest }
   await plugin.onResyncRequired?.(options)
   if (options.resync) {
@@ -156,7 +155,7 @@ async function wantedNotes(sync: Sync, notes: readonly SyncMessage[]): Promise<S
 
 export function concerns(session: Session, { body }: SyncMessage): boolean {
   const { dna, was, is } = body as Note
-  return [was, is].some((values) => values !== undefined && couldLoad(session, dna, values))
+  return [was, is].flat().some((values) => values !== undefined && couldLoad(session, dna, values))
 }
 
 /** The names of the changed documents, each with what it was before its changes. */
@@ -166,7 +165,7 @@ function byDocument(notes: readonly SyncMessage[]): Map<string, Values[]> {
     const { dna, was } = body as Note
     const befores = found.get(dna) ?? []
     found.set(dna, befores)
-    if (was) befores.push(was)
+    if (was) befores.push(...[was].flat())
   }
   return found
 }

@@ -13,10 +13,11 @@ import { findRows, mayWrite } from '../cloud/documentAccess'
 import { getLastSynchronization, openDataStore } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { concerns, findChanges, record } from './changeNotes'
-import { CONFLICT, copiedClasses, copiedModels, NEWS } from './copyKeeper'
+import { CONFLICT, copiedClasses, copiedModels, NEWS, ofAllModels } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { findCurrent, loadPackage } from './copyPackages'
 import { tableEntry } from './dataStoreHash'
+import { minimizeNotes } from './minimizedNotes'
 
 const OTHER_USER = 'Somebody else has signed in'
 /** Milliseconds in which all phones that a change concerns hear of it. They don't all ask at once. */
@@ -50,6 +51,7 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
   const told = { own: new WeakSet<SyncDO>(), others: new WeakSet<SyncDO>() }
   application.copies = {
     record: (plugin, document) => record(plugin, document, classes),
+    minimize: (plugin) => ofAllModels(models, (model) => minimizeNotes(plugin, notesIn(plugin, model))),
     cloud: {
       commands: {
         changes: (plugin, { from, model: asked }) =>

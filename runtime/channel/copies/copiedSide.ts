@@ -16,7 +16,7 @@ import { childDocuments, withDescendants } from '../../documents/tree/childColle
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import type { SyncDO } from '../syncDO'
-import { copiedClasses, copiedModels } from './copyKeeper'
+import { copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
 import { PhoneCopies } from './phoneCopies'
 
 /** By the names of their databases. */
@@ -51,6 +51,8 @@ export function copyToPhone(application: Application): void {
     exchange({ sync }, isOwn) {
       for (const model of copiedModels(application)) copiesOf(sync.app, model).hear(isOwn)
     },
+    minimize: ({ sync }) =>
+      ofAllModels(copiedModels(application), (model) => copiesOf(sync.app, model).minimizeVariations()),
   }
   for (const [name, model] of classes)
     documentsOf(application).keepers.set(name, (session) => new CopiedSide(session.sync!.DO, model))

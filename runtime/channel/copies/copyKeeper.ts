@@ -2,6 +2,7 @@
 // carry nothing of it. `cloudCopies.ts` is the cloud's half, and `phoneCopies.ts` that of the phone.
 
 import type { Application } from '../../application/application'
+import { allDone } from '../../documents/allDone'
 import type { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
@@ -24,6 +25,10 @@ export interface CopyKeeper {
    * an operation.
    */
   exchange?(plugin: SyncDO, isOwn?: boolean): void
+  /** Makes one change of several that follow each other in the same document. Gives how many have gone of each class. */
+  minimize?(plugin: SyncDO): Promise<Record<string, number>>
+  /** Days for which the cloud keeps its notes of changes. */
+  maxAge?: number
   readonly cloud?: CloudCopies
 }
 
@@ -97,6 +102,14 @@ export interface Package extends Standing {
 /** The databases of the copied classes. Each has notes, an outbox and a position of its own. */
 export function copiedModels(application: Application): string[] {
   return [...new Set(copiedClasses(application).flatMap(({ schema }) => schema.datamodel ?? []))]
+}
+
+/** What each of them gives, by the names of its classes. */
+export async function ofAllModels(
+  models: readonly string[],
+  find: (model: string) => Promise<Record<string, number>>,
+): Promise<Record<string, number>> {
+  return Object.assign({}, ...(await allDone(models, find))) as Record<string, number>
 }
 
 export function copiedClasses(application: Application): DocumentClass[] {

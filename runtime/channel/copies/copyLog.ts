@@ -13,6 +13,8 @@ import type { Changes } from './copyKeeper'
 const PAUSE = 1000
 
 export class CopyLog {
+  /** The app has asked for the classes that are copied next. */
+  isManual = false
   private isAsking = false
   private isLoading = false
   private changes: ChangesProgress | undefined
@@ -67,7 +69,12 @@ export class CopyLog {
   begun(name: string, isResumed: boolean): void {
     if (!this.isLoading) {
       this.isLoading = true
-      this.note({ startTS: new Date(this.now()), ...(isResumed && { resumed: true }) })
+      this.note({
+        startTS: new Date(this.now()),
+        ...(this.isManual && { manual: true }),
+        ...(isResumed && { resumed: true }),
+      })
+      this.isManual = false
       this.tell({ status: 'started', full: true })
     }
     if (!this.known(name).startTS) this.note({ startTS: new Date(this.now()) }, name)

@@ -688,6 +688,7 @@ test('a class comes in pieces, goes on where it was broken off, and later only b
   expect([...differences].map(({ deleted }) => deleted)).toEqual([true])
   await copies.reload()
   expect(await copiesOn(phone)).toHaveLength(1249)
+  expect(full.at(-1)).toMatchObject({ manual: true })
   switchOff(phone)
 })
 
@@ -728,7 +729,7 @@ test('changes that follow each other in the same document leave as one', async (
   expect(await owner.save()).toBe(true)
   const copies = copiesOf(session)
   expect(await copies.state()).toMatchObject({ waiting: 14 })
-  expect(await copies.minimizeVariations()).toEqual({ 'Test.Copied': 9 })
+  expect(await session.sync!.DO.minimizeVariations()).toEqual({ 'Test.Copied': 9 })
   phone.link.unreachable = false
   session.sync!.DO.commandTimeout = PATIENCE
   await exchangeAtLast(phone)

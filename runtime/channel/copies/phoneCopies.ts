@@ -273,6 +273,7 @@ export class PhoneCopies {
   /** Loads all copies of the class anew, or of all classes. Those that are there stay until then. */
   async reload(className?: string): Promise<void> {
     const names = className === undefined ? [...this.store.classes.keys()] : [className]
+    this.log.isManual = true
     await this.store.transaction(async (step) => step.advance({ toLoad: await step.loadAnew(names) }))
     await this.exchange()
   }

@@ -81,7 +81,9 @@ export class FormServer {
       ...(connectionTimeout > 0 && { timeOut: connectionTimeout * SECOND }),
     })
     if (answer.error) throw answer.error
-    const read = parseJson(plainText(answer.body ?? ''))
+    const text = plainText(answer.body ?? '')
+    this.session.dttobj.log(`Received ${text.length} chars from server`)
+    const read = parseJson(text)
     const root = isRecord(read) ? read[element] : undefined
     if (!isRecord(root)) throw new Error('The server’s answer can’t be read')
     const worked = Number(root.elapsedMS ?? 0)

@@ -6,7 +6,7 @@ import { buffer } from 'node:stream/consumers'
 import { tmpdir } from 'node:os'
 import { XMLParser } from 'fast-xml-parser'
 import initSqlJs from 'sql.js'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { SqlJsEngine } from '../../../../common/sqlite/sqlJsEngine'
 import { openSession } from '../../../../test/support/session'
 import { townModel } from '../../../../test/support/town'
@@ -205,7 +205,14 @@ test('changes go there once, others come in as many exchanges as the server want
   })
   expect([await sync.variationNumber(), await sync.lastSynchronization()]).toEqual([0, null])
 
+  const trace = vi.spyOn(session.dttobj, 'log')
   expect(await sync.synchronize()).toBe(true)
+  expect(trace.mock.calls.flat()).toEqual([
+    'Start synchronization from ID=5',
+    expect.stringMatching(/^Received \d+ chars from server$/),
+    'Total documents to sync = 0',
+    'End synchronization. Server MaxID=5',
+  ])
   expect(asked.at(-1)!.do).toBeUndefined()
   expect(await sync.lastSynchronization()).toBeInstanceOf(Date)
 })

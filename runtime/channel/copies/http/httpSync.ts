@@ -288,12 +288,21 @@ export class HttpSync implements Counts {
         position: known,
         entries: (await outbox.waiting(this.user)).filter((entry) => this.mustLeave(entry)),
       }))
+      this.session.dttobj.log(`Start synchronization from ID=${position.from}`)
       const root = await this.server.post('ss', this.describe(position), this.contentOf(entries))
       if (!root || this.hasLeft) return false
       isComplete = root.completed !== 'no' || !this.testSessionFlag(sessionFlags.receive)
       isRight = (await this.take(root, { position, entries, isComplete, isRight })) && isRight
+      this.tellEnd(root, isComplete)
     }
     return isRight && this.clientErrors.length === 0 && !this.aborted
+  }
+
+  private tellEnd({ maxid }: SentDocument, isComplete: boolean): void {
+    const { dttobj } = this.session
+    if (this.totalDocuments >= 0) dttobj.log(`Total documents to sync = ${this.totalDocuments}`)
+    dttobj.log(`End synchronization. Server MaxID=${plainText(maxid)}`)
+    if (!isComplete) dttobj.log('Synchronization is not yet completed. Running again.')
   }
 
   private mustLeave({ body }: Entry): boolean {
