@@ -25,7 +25,7 @@ export class CategorieNegozio extends screenOf('CategorieNegozio', {
                 detail: 'none',
                 children: {
                   circle: box({
-                    className: 'category-circle mr-3 ml-0',
+                    className: 'category-circle my-1 mr-3 ml-0',
                     children: { icon: image({ width: 34 }) },
                   }),
                   label: label({

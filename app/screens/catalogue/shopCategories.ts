@@ -17,7 +17,10 @@ export const shopCategories = (className: string) =>
         type: 'button',
         detail: 'none',
         children: {
-          circle: box({ className: 'category-circle mr-3 ml-0', children: { icon: image({ width: 34 }) } }),
+          circle: box({
+            className: 'category-circle my-1 mr-3 ml-0',
+            children: { icon: image({ width: 34 }) },
+          }),
           label: label({ className: 'font-weight-semibold' }),
         },
       }),

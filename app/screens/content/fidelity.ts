@@ -51,7 +51,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
                       txtDisponibilita: text({ type: 'p', className: 'font-13' }),
                     },
                   }),
-                  txtPunti: text({ type: 'p', className: 'font-weight-bold text-nowrap' }),
+                  txtPunti: text({ type: 'span', className: 'font-weight-bold text-nowrap' }),
                 },
               }),
             },

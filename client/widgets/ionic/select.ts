@@ -186,7 +186,8 @@ export class IonSelect extends Element {
       client,
       {
         ...Object.fromEntries(BOX_SETTINGS.map((name) => [name, settings[name]])),
-        title: settings.title || htmlEscape(this.field.name),
+        // The star says that the field must be filled.
+        title: settings.title || htmlEscape(this.field.name.replace(/ \*$/, '')),
         ...(settings.popupClass && { style: settings.popupClass }),
         ...(settings.inplace && { rect: this.placeOfBox() }),
         inputs: options.map(({ value, text }) => ({
