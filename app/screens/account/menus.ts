@@ -3,6 +3,8 @@
 import { box, button, content, icon, item, label, list, page, screenOf, text, toggle } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { signOut } from '../../session/identity'
+import { receivedOrders } from '../../session/newOrders'
+import { isOrderNews } from '../../session/orderNews'
 import { vlAppID, vlTipoLogin } from '../../valueLists/app'
 import { Negozio } from '../../data/shops/negozio'
 import { NegozioLingua } from '../../data/shops/negozioLingua'
@@ -119,7 +121,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
             noLines: true,
             children: {
               itmMieiDati: entry('vyk-user', 'I miei dati'),
-              itmOrdini: entry('vyk-bag', 'Ordini ricevuti'),
+              itmOrdini: entry('vyk-bag', ''),
               itmCambiaPassword: entry('vyk-chiave', 'Modifica password'),
               itmDarkMode: darkMode(),
               itmLogout: entry('vyk-logout', 'Logout'),
@@ -143,9 +145,25 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     entries.itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     entries.itmLogout.onClick = () => actions.run(() => logout(this.app))
     switchesDarkMode(this.app, entries.itmDarkMode)
+    this.countNew()
     boxAttivita.btnInfo.onClick = () =>
       this.shop && actions.open('NegozioInfo', { objNeg: this.shop, objLin: this.texts })
     await actions.fill(this.page.content, () => this.loadShop())
+  }
+
+  override onBack(): void {
+    this.countNew()
+  }
+
+  override onMessage(message: unknown): void {
+    if (isOrderNews(message)) this.countNew()
+  }
+
+  /** The message about a new order is gone when the merchant looks at his phone again. */
+  private countNew(): void {
+    const { icon, label } = this.page.content.list.itmOrdini
+    label.innerText = receivedOrders(this.app)
+    icon.color = label.color = this.app.newOrders.size > 0 ? 'primary' : null
   }
 
   private async loadShop(): Promise<void> {

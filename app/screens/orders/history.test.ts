@@ -11,6 +11,7 @@ import { Ordine } from '../../data/orders/ordine'
 import { Appl } from '../../data/tenants/appl'
 import { signOut } from '../../session/identity'
 import { ORDERS_CHANGED, showOrderNews } from '../../session/orderNews'
+import { MenuAccountEsercente } from '../account/menus'
 import { Main } from '../navigation/main'
 import { MieiOrdini } from './history'
 
@@ -23,7 +24,10 @@ let cloud: AppCloud
 beforeAll(async () => {
   cloud = await openAppCloud({
     install: installTown,
-    register: ({ classes }) => classes.register('MieiOrdini', MieiOrdini),
+    register: ({ classes }) => {
+      classes.register('MieiOrdini', MieiOrdini)
+      classes.register('MenuAccountEsercente', MenuAccountEsercente)
+    },
   })
 })
 afterAll(() => cloud.close())
@@ -108,6 +112,13 @@ test('each order stands once, with its present state, and keeps its row while ot
     phone.head.getList().flatMap(({ headType, value }) => (headType === 'title' ? [value] : []))
   expect(tab()).toEqual([expect.stringMatching(/^\(1\) /)])
   expect(screen.page.header.navbar.title.innerText).toBe('Ordini ricevuti · 1 nuovo')
+  const menu = phone.createView('MenuAccountEsercente', {}).show() as MenuAccountEsercente
+  const entry = (): unknown => menu.page.content.list.itmOrdini.label.innerText
+  expect(entry()).toBe('Ordini ricevuti · 1 nuovo')
+  showOrderNews(phone, latest)
+  menu.onMessage({ type: ORDERS_CHANGED })
+  expect(entry()).toBe('Ordini ricevuti')
+  showOrderNews(phone, latest, true)
   const kept = new Set(rows().map(({ id }) => id))
   const stillOpen = before.filter(({ text }) => !text.startsWith('#2700001'))
   expect(stillOpen.filter(({ id }) => !kept.has(id))).toEqual([])

@@ -5,7 +5,7 @@ import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
-import { noteOrder } from '../../session/newOrders'
+import { noteOrder, receivedOrders } from '../../session/newOrders'
 import { isOrderNews } from '../../session/orderNews'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
@@ -21,9 +21,6 @@ import { band } from './parts'
 
 const { Nuovo, PrenotazioneAperta } = vlStatoOrdine
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
-const RICEVUTI = { t: 'Ordini ricevuti' }
-const UNO_NUOVO = { t: '1 nuovo' }
-const NUOVI = { t: '@n nuovi' }
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
 const NAVIGA = { t: "Naviga all'interno dell'app per trovare quel che cerchi" }
 const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non essere aggiornato."
@@ -104,7 +101,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     const translate = translatorOf(this.app)
     const { title } = this.page.header.navbar
     if (esercente) {
-      title.innerText = translate(RICEVUTI)
+      title.innerText = receivedOrders(this.app)
       // Who doesn't see the list hears how many are new, and when nobody tells of new ones.
       title.setAttribute('aria-live', 'polite')
       txtNonAggiornati.setAttribute('role', 'alert')
@@ -136,15 +133,8 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     this.lastShown = now
     this.aperti.show(open)
     this.showOthers()
-    if (this.app.esercente) this.countNew()
-  }
-
-  /** A new row may stand far below what a phone shows. */
-  private countNew(): void {
-    const { size } = this.app.newOrders
-    const translate = translatorOf(this.app)
-    const count = size > 0 ? ` · ${translate(size === 1 ? UNO_NUOVO : NUOVI, { n: size })}` : ''
-    this.page.header.navbar.title.innerText = translate(RICEVUTI) + count
+    // A new row may stand far below what a phone shows.
+    if (this.app.esercente) this.page.header.navbar.title.innerText = receivedOrders(this.app)
   }
 
   private get others(): readonly Ordine[] {

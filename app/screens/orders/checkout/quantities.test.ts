@@ -25,8 +25,12 @@ async function openCheckout(products = 1): Promise<{
   phone: Session
   tap: (title: string, line?: number) => unknown
   shown: () => number | null | undefined
+  /** What the server's log says. */
+  log: string[]
 }> {
-  const { phone } = await signIn(cloud)
+  const { phone, cloud: application } = await signIn(cloud)
+  const log: string[] = []
+  application.logWriter = ({ message }) => void log.push(message)
   for (const { Codice } of (await findProducts(cloud)).slice(0, products))
     await addLine(phone, Codice, { Quantita: 10 })
   await loadCart(phone)
@@ -34,6 +38,7 @@ async function openCheckout(products = 1): Promise<{
   phone.createView('Carrello', {}).show()
   return {
     phone,
+    log,
     tap: (title, line = 0) => {
       const elements: { title?: unknown; onClick?: () => unknown }[] = [...phone.eleMap.values()]
       const buttons = elements.filter((element) => element.title === title && element.onClick)
@@ -49,11 +54,12 @@ async function stored(): Promise<number[]> {
 }
 
 test('each tap on "+" counts, also while the checkout is being loaded', async () => {
-  const { tap, shown } = await openCheckout()
+  const { tap, shown, log } = await openCheckout()
   await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
   for (let count = 1; count < 3; count++) tap('Uno in più')
   await expect.poll(shown).toBe(13)
   await expect.poll(stored).toEqual([13])
+  expect(log).toEqual([])
   await cloud.sql.query('delete from "Carrello"')
 })
 

@@ -56,7 +56,7 @@ export class Quantities {
     if (!line) return
     if (!known) this.lines.push(line)
     line.Quantita = Math.max(1, (line.Quantita ?? 0) + by)
-    priceLine(line)
+    showPrice(line)
   }
 
   private async store(): Promise<void> {
@@ -85,13 +85,19 @@ export class Quantities {
     const loaded = this.loaded(line)
     if (!loaded) return []
     loaded.Quantita = line.Quantita
-    priceLine(loaded)
+    showPrice(loaded)
     return [loaded]
   }
 
   private loaded(riga: Riga): Riga | undefined {
     return [...(this.checkout.app.carrello ?? [])].find((line) => isSame(line, riga))
   }
+}
+
+/** What the line costs by now. The cloud calculates that by itself, and would note each other price as a refused change. */
+function showPrice(line: Riga): void {
+  priceLine(line)
+  line.setOriginalValue('Totale', line.Totale)
 }
 
 const isSame = (one: Riga, other: Riga): boolean => sameKey(one.Codice, other.Codice)
