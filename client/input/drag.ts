@@ -64,8 +64,8 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
       }
       isDragging = true
     }
-    // Otherwise the page would scroll, too, or take the release for a tap.
-    if (event.cancelable) event.preventDefault()
+    // Otherwise the page would scroll under the finger, too, or take the release for a tap.
+    if (event.cancelable && event.type === 'touchmove') event.preventDefault()
     client.mainFrame.preventClick()
     handler.move(drag)
   }
