@@ -345,6 +345,13 @@ test('questions have the look of the set, and each gets its own answer', async (
   expect(await question.locator('b').textContent()).toBe('annulliamo')
   await page.keyboard.press('Escape')
   expect(await contents()).toEqual([{ res: false, cbId: 'first' }])
+  // Nobody can leave this one, but the app can take it back.
+  const options = { type: 'confirm', message: 'Resta?', onEscape: false }
+  await run({ id: 'popup', cnt: { options, cbId: 'stays' } })
+  await page.keyboard.press('Escape')
+  expect(await contents()).toEqual([])
+  await run({ id: 'closePopup', cnt: 'stays' })
+  expect(await contents()).toEqual([{ res: false, cbId: 'stays' }])
   // The mobile set answers what only it knows.
   await run({ id: 'popup', cnt: { options: { type: 'actionsheet', buttons: ['Chiama'] }, cbId: 'fourth' } })
   await page.getByRole('button', { name: 'Chiama' }).press('Enter')

@@ -19,6 +19,8 @@ export interface OverlayOptions {
   readonly place?: ChildNode
   /** Called when the user leaves without an answer. Without this function only the app can close the overlay. */
   readonly dismiss?: (event?: Event) => void
+  /** Called when the application side takes its question back, where the user may not leave. */
+  readonly withdraw?: () => void
   /** Called for a step back, where that means something else than a press on the backdrop. */
   readonly goBack?: () => void
 }
@@ -70,6 +72,12 @@ export class Overlay {
     if (goBack && !isScreen) this.takeBack(goBack)
     // A screen doesn't have its name yet.
     if (!isScreen) this.takeFocus()
+  }
+
+  /** The application side takes its question back. */
+  withdraw(): void {
+    const { dismiss, withdraw = dismiss } = this.options
+    withdraw?.()
   }
 
   /** Screen readers then say what the box is called. */

@@ -81,6 +81,7 @@ export function ask(
     role: 'alertdialog',
     label: title || body.textContent || '',
     cbId,
+    withdraw: () => end(),
     ...(canLeave && { dismiss: () => end() }),
   })
   field.addEventListener('keydown', (event) => {
@@ -125,7 +126,8 @@ export function installQuestions(
       ),
     closePopup(frame: MainFrame, cbId?: unknown) {
       if (!cbId) others?.(frame, cbId)
-      else for (const { options } of overlaysOf(frame.client)) if (options.cbId === cbId) options.dismiss?.()
+      else
+        for (const overlay of overlaysOf(frame.client)) if (overlay.options.cbId === cbId) overlay.withdraw()
     },
   }
   for (const [name, command] of Object.entries(own)) commands.set(name, command as AppCommand)

@@ -78,9 +78,13 @@ export function installPopups({ mainFrame: { commands } }: Client): void {
      * Closes the popup with this id. Without an id it closes all popups, but neither pages nor the panels of fields.
      */
     closePopup({ client }: MainFrame, cbId?: unknown) {
-      for (const { options, node } of overlaysOf(client).slice())
-        if (cbId ? options.cbId === cbId : !node.matches('ion-modal, ion-picker-cmp, .screen-box'))
-          options.dismiss?.()
+      for (const overlay of overlaysOf(client).slice())
+        if (
+          cbId
+            ? overlay.options.cbId === cbId
+            : !overlay.node.matches('ion-modal, ion-picker-cmp, .screen-box')
+        )
+          overlay.withdraw()
     },
   }
   for (const [name, command] of Object.entries(own)) commands.set(name, command as AppCommand)
