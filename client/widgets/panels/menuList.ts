@@ -3,7 +3,7 @@
 import { plainText } from '../../../common/texts'
 import { panelWidgets } from '../../../common/widgets/panels'
 import { declareCommands, declareProperties, Element } from '../../widget'
-import type { PropertySet, PropertyTable } from '../../widget'
+import type { PropertySet, PropertyTable, TreeNode } from '../../widget'
 import { Container, containerCommands } from '../base/container'
 import { create } from '../kit/create'
 import { likeMenu, openBeside } from '../kit/dropDown'
@@ -17,10 +17,12 @@ const listProperties = declareProperties<MenuList>({
   whisker: ({ arrow }, isShown: unknown) => (arrow.hidden = isShown !== true),
 })
 
-const ARROW = 9
+/** Its height, in pixels. */
+const ARROW = 8
 
 export class MenuList extends Container {
   readonly arrow = create('div', 'menu-list__arrow')
+  private readonly rows = create('div', 'menu-list__rows')
 
   override get commands(): ReadonlySet<string> {
     return commands
@@ -32,10 +34,14 @@ export class MenuList extends Container {
 
   protected override createNode(): HTMLElement {
     this.arrow.hidden = true
-    const node = create('div', 'menu-list', this.arrow)
+    const node = create('div', 'menu-list', this.arrow, this.rows)
     node.popover = 'auto'
     likeMenu(node)
     return node
+  }
+
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    this.rows.append(node)
   }
 
   show(elementId: string): void {
