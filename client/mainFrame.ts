@@ -65,6 +65,8 @@ export class MainFrame {
   /** Set by the development preview while its feedback form is on. */
   feedbackEnabled = false
   readonly feedback: FeedbackState = { settings: {} }
+  /** What the page still says when its user leaves it. The session hears it before it ends. */
+  readonly lastWords = new Set<() => void>()
   /** Handles a swipe from a side of the screen. The widget that turns the pages sets it. */
   edgeGesture: ((side: 'left' | 'right') => void) | undefined
   private readonly startUp: StartUp

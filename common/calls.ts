@@ -1,13 +1,30 @@
-// How two renderers of one session find each other for a call. The session passes it on and doesn't read it.
+// How two renderers find each other for a call. What is between them passes it on.
 
-/** "renderer/call": the call of a widget has the widget's id, the one of a shared session none. */
+/** Each call draws its own, so that nobody guesses it. */
 export type PeerId = string
 
 export interface CallSignal {
   from: PeerId
-  to: PeerId
+  /** Another call, or the name under which an app lets people be called. Several may have the same name. */
+  to: string
   /** The other side has hung up. */
   ends?: true
+  /** Of those with that name, this one has answered. */
+  answeredBy?: PeerId
   description?: { type: 'offer' | 'answer' | 'pranswer' | 'rollback'; sdp?: string }
   candidate?: object | null
+  /** The cloud writes it: the name of the caller, or of whoever answers. */
+  as?: string
+  /** The cloud writes it: the sender may only answer. */
+  isReply?: boolean
+  /** The cloud writes it, without a sender: this call has no valid pass. */
+  isRefused?: true
+}
+
+/** What a renderer says of a call. */
+export interface CallLine {
+  readonly peerId: PeerId
+  /** It may reach other sessions with this pass, which the app has given it. Without one it stays in its own. */
+  readonly pass?: string
+  readonly isClosed?: boolean
 }

@@ -2,6 +2,8 @@
 
 export { inOwnSession } from './application/serverSessions'
 export { keepCopies } from './channel/copies/cloudCopies'
+export { callPass } from './channel/cloud/callLines'
+export type { CallRights } from './channel/cloud/callLines'
 export { forNetwork, giveBack, mayUse } from './channel/cloud/limits'
 export type { Limit } from './channel/cloud/limits'
 export { ActiveDirectory } from './connectors/activeDirectory'

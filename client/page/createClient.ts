@@ -22,6 +22,7 @@ export function createClient(options: Partial<ClientOptions> & Pick<ClientOption
     else link.addEventListener('load', show)
   }
   window.addEventListener('pagehide', ({ persisted }) => {
+    for (const say of client.mainFrame?.lastWords ?? []) say()
     // The browser may keep the page and show it again later, with its session.
     if (!persisted) client.mainFrame?.onTerminate()
   })

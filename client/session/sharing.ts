@@ -3,11 +3,11 @@
 
 import type { CallSignal } from '../../common/calls'
 import type { ClientSettings } from '../../common/screens'
-import { webAddress } from '../browser/addresses'
 import type { Client } from '../client'
 import type { MainFrame } from '../mainFrame'
 import type { SharedCall } from '../ports'
 import { nodeById } from '../element/nodes'
+import { leaveSession } from './termination'
 
 interface RoleMessage {
   client: 'owner' | 'guest'
@@ -24,7 +24,7 @@ export const sharingCommands = {
   },
   closeGuest({ client }: MainFrame) {
     client.sharedCall?.end()
-    if (client.clientType === 'guest' && webAddress(client.exitUrl)) location.assign(client.exitUrl)
+    if (client.clientType === 'guest') leaveSession(client)
   },
   setWebRTCProperties({ client }: MainFrame, { parent }: { parent?: string }) {
     const node = parent ? nodeById(client, parent) : null

@@ -1,6 +1,7 @@
 // Ends the renderer, and tells the session when the page goes away.
 
 import { webAddress } from '../browser/addresses'
+import type { Client } from '../client'
 import type { MainFrame } from '../mainFrame'
 import { tabStorage } from '../browser/storage'
 
@@ -33,6 +34,13 @@ export function terminate(frame: MainFrame, skipClose = false): void {
     if (!skipClose) window.top?.close()
     if (client.exitUrl) location.assign(client.exitUrl)
   }
+}
+
+/** The page leaves another's session: for the address that the app has named, or else for a session of its own. */
+export function leaveSession({ exitUrl }: Client): void {
+  for (const name of KEPT_IDS) tabStorage()?.removeItem(name)
+  if (webAddress(exitUrl)) location.assign(exitUrl)
+  else location.reload()
 }
 
 export function sendTermination(frame: MainFrame): void {

@@ -10,7 +10,7 @@ export interface LocalPicture {
 }
 
 export const callWidgets = {
-  /** A call between two people who share a session. */
+  /** A call between two people. Without a pass it only reaches those who share the session. */
   WebRTC: {
     tag: 'div',
     words: 'call',
@@ -19,8 +19,10 @@ export const callWidgets = {
       localVideo: given<LocalPicture>(),
       sendAudio: { own: 'flag' },
       sendVideo: { own: 'flag' },
-      /** It tells its own, and calls the one that it gets. */
+      /** It tells its own, and calls the one that it gets, or whoever answers for a name. */
       peerId: { own: 'text' },
+      /** Lets it reach people with phones of their own. The cloud's part of the app makes it with `callPass`. */
+      pass: { own: 'text' },
       /** Takes calls without asking. */
       autoRespond: { own: 'flag' },
       /** Servers that connect people in different networks. */

@@ -49,7 +49,8 @@ export class Phones {
         })
       }
     })
-    socket.on('disconnect', () => this.close(sid))
+    // Last words arrive together with the end, and come first.
+    socket.on('disconnect', () => opened?.then(() => this.close(sid)))
   }
 
   /** The process that has the phone's session. */

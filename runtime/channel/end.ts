@@ -1,6 +1,7 @@
 // What the two ends of a channel do differently. Every session begins with that of the phone, in `phone/`. When a phone
 // comes to a session of the cloud, this one takes the end in `cloud/` until the phone has gone.
 
+import type { CallSignal } from '../../common/calls'
 import type { SyncEnvelope } from '../../common/hostProtocol'
 import type { Collection } from '../documents/collection'
 import type { Document } from '../documents/document'
@@ -54,8 +55,17 @@ export interface ChannelEnd {
   release?(): void
 }
 
+/** The calls of a phone, as its session on the cloud knows them. */
+export interface CallLines {
+  /** The phone tells of a call, or says something to the other side. */
+  take(message: SyncMessage): void
+  /** What the phone may hear of a message of another session. */
+  heardOf(message: SyncMessage): CallSignal[]
+}
+
 /** What only the cloud has of the channel. No phone loads it. */
 export interface CloudSide {
+  callLines(sync: Sync): CallLines
   /** The end that serves a phone. */
   serve(sync: Sync): ChannelEnd
   /** Removes from a phone's document all that a phone may not say. */

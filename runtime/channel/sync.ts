@@ -2,6 +2,7 @@
 // session that serves the phone. Plugins send their messages over it: commands with answers, operations on documents,
 // and log lines. Here is what both ends share; `end` does what they do differently.
 
+import type { CallSignal, PeerId } from '../../common/calls'
 import type { Clock } from '../../common/clock'
 import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
@@ -10,7 +11,6 @@ import type { Session } from '../session/session'
 import { inBackground as startRoutine } from '../errors/inBackground'
 import { TurnQueue } from '../database/transactions/turnQueue'
 import { isNote } from './copies/copyKeeper'
-import { isDocumentNotice } from './documentNotices'
 import type { ChannelEnd, CloudSide } from './end'
 import { broadcast, receiveBroadcast } from './messages/broadcast'
 import { sendMessage } from './messages/messages'
@@ -23,6 +23,7 @@ import { requestStoredMessages, sendStoredMessages } from './messages/replay'
 import type { MessagesLoading } from './messages/messageStore'
 import { openDataStore, storedMessageCount } from './messages/storedMessages'
 import type { DataStoreChoice } from './messages/storedMessages'
+import { SyncCalls } from './syncCalls'
 import { SyncCmd } from './syncCmd'
 import { SyncDO } from './syncDO'
 import { SyncLog } from './syncLog'
@@ -104,6 +105,7 @@ export class Sync {
   readonly cmdDO: SyncCmd
   readonly DO: SyncDO
   readonly log: SyncLog
+  readonly calls: SyncCalls
   /** Where a phone leaves what it records. */
   readonly trace = new PhoneTrace(this)
   private readonly pluginMap = new Map<string, SyncPlugin>()
@@ -130,6 +132,7 @@ export class Sync {
     this.cmdDO = this.addPlugin(new SyncCmd(this, 'cmdDO'))
     this.DO = this.addPlugin(new SyncDO(this, this.cmdDO))
     this.log = this.addPlugin(new SyncLog(this))
+    this.calls = this.addPlugin(new SyncCalls(this))
   }
 
   addPlugin<P extends SyncPlugin>(plugin: P): P {
@@ -294,14 +297,21 @@ export class Sync {
     const { application } = this.app
     const sent = message as SyncMessage
     if (isNote(sent)) return application.copies?.cloud?.concerns(this.app, sent) !== true
-    // Phones hear of changed documents in another way.
-    if (isDocumentNotice(sent)) return !application.innerChannels.has(this.app.id)
-    return application.mayHear?.(this.app, sent) === false
+    const isForPhone = this.plugin(sent.class)?.mayHear?.(sent)
+    return isForPhone === undefined ? application.mayHear?.(this.app, sent) === false : !isForPhone
   }
 
   /** Handles a message of another session of the application. */
   handleMessage(message: BroadcastContent['msg']): Promise<void> {
     return receiveBroadcast(this, message as SyncMessage)
+  }
+
+  setCallPass(peerId: PeerId, pass: string | undefined): void {
+    this.calls.setPass(peerId, pass)
+  }
+
+  carryCall(signal: CallSignal): boolean {
+    return this.calls.carry(signal)
   }
 
   onPause(): void {

@@ -133,6 +133,12 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     else if (message.type === NEWS) this.startSynchronization(message.isOwn === true)
   }
 
+  /** What it says of a document is cut to what the visitor may see. Phones hear of changes in another way. */
+  override mayHear(message: SyncMessage): boolean | undefined {
+    const { application, id } = this.sync.app
+    return isDocumentNotice(message) ? application.innerChannels.has(id) : undefined
+  }
+
   override handleMessage(message: SyncMessage): void {
     if (!isDocumentNotice(message)) return
     if (this.sync.isServer) this.notices.passOn(message)

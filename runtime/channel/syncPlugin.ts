@@ -75,6 +75,9 @@ export class SyncPlugin {
     return undefined
   }
 
+  /** On the cloud: whether a message of another session is for this one's phone. When nothing is said, the app decides. */
+  mayHear?(message: SyncMessage): boolean | undefined
+
   /** A message that another session has broadcast. */
   handleMessage(_message: SyncMessage): unknown {
     return undefined

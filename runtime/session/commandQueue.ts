@@ -48,8 +48,17 @@ export class CommandQueue {
 
   /** What `send` queues goes to all clients, even if the commands around it are for one. */
   forAll(send: () => void): void {
+    this.along(ALL_CLIENTS, send)
+  }
+
+  /** What `send` queues goes to this client alone. */
+  forOne(client: string | undefined, send: () => void): void {
+    this.along({ cidr: client, cide: true }, send)
+  }
+
+  private along(way: ClientRoute, send: () => void): void {
     const { route } = this
-    this.route = ALL_CLIENTS
+    this.route = way
     send()
     this.route = route
   }

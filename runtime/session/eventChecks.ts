@@ -26,6 +26,7 @@ const NOT_FROM_RENDERERS: ReadonlySet<string> = new Set(['onUpload'])
 
 /** What a guest that may only read still says about the whole session. The device is its owner's. */
 const READER_EVENTS: ReadonlySet<string> = new Set([
+  'callLine',
   'callSignal',
   'defineStyle',
   'onDisconnectingGuest',

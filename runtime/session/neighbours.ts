@@ -1,5 +1,6 @@
 // Parts that a session works with when the application has them. They are built elsewhere.
 
+import type { CallSignal, PeerId } from '../../common/calls'
 import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
 
@@ -30,6 +31,10 @@ export interface Channel {
   isForOthers(message: BroadcastContent['msg']): boolean
   /** Handles a message of another session. */
   handleMessage(message: BroadcastContent['msg']): Promise<void>
+  /** With a pass, a call of this session reaches others. */
+  setCallPass(peerId: PeerId, pass: string | undefined): void
+  /** Takes what a call with a pass says to the other side. False when it has none. */
+  carryCall(signal: CallSignal): boolean
 }
 
 /** What sessions and the schema preparation need of a database. */

@@ -29,6 +29,7 @@ import { View } from '../view/view'
 import type { ViewClass } from '../view/view'
 import { sendResponse } from './answers'
 import type { AppRequest, ResponseBody } from './answers'
+import { Calls } from './calls'
 import { CommandQueue } from './commandQueue'
 import { DocumentNews } from '../view/documentNews'
 import type { FailureOptions } from '../errors/exceptions'
@@ -78,6 +79,7 @@ export class Session {
   readonly elementChanges = new ElementChanges(this)
   readonly questions = new Questions(this)
   readonly guests = new Guests(this)
+  readonly calls = new Calls(this)
   readonly locale = new Locale()
   readonly device = new Device(this)
   readonly dttobj: Trace = new SessionTrace(this)

@@ -19,15 +19,17 @@ import { Scripts } from './screens/scripts'
 import { Services } from './screens/services'
 import { Shell } from './screens/shell'
 import { Shops } from './screens/shops'
+import { Telephone } from './screens/telephone'
 import { Welcome } from './screens/welcome'
 import { Servizi } from './servizi'
 import { SampleSession } from './session'
 import { Genere, Insegna } from './tascabili'
+import { Telefono } from './telefono'
 
 export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
-  registerDocuments(application, [Banco, Bottega, Comanda, Genere, Insegna, Servizi])
+  registerDocuments(application, [Banco, Bottega, Comanda, Genere, Insegna, Servizi, Telefono])
   if (application.isOffline()) copyToPhone(application)
   classes.register('Session', SampleSession)
   for (const screen of [
@@ -43,6 +45,7 @@ export function register(application: Application): void {
     Scripts,
     Services,
     Counter,
+    Telephone,
   ])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

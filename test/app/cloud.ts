@@ -12,6 +12,7 @@ import { diario } from './diario'
 import { magazzino } from './magazzino'
 import { servizi } from './servizi.cloud'
 import { genere, insegna } from './tascabili.cloud'
+import { telefono } from './telefono.cloud'
 
 export function register(application: Application): void {
   registerApp(application)
@@ -22,6 +23,6 @@ export function register(application: Application): void {
     database.setRemoteConnector('magazzino/scorte'),
   )
   registerDatabase(application, 'Postgres', diario)
-  registerCloudParts(application, [banco, bottega, comanda, genere, insegna, riga, servizi])
+  registerCloudParts(application, [banco, bottega, comanda, genere, insegna, riga, servizi, telefono])
   keepCopies(application, ({ user }) => user)
 }

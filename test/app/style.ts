@@ -98,6 +98,8 @@ export const css = `
 .notices li { gap: .75rem; padding: .75rem; border: 0; border-radius: .625rem; background: #fdf1e4; margin-bottom: .5rem; }
 .notices p { flex: 1; margin: 0; }
 .list .sign { color: #7a6f60; font-size: .8125rem; letter-spacing: .05em; }
+.talk { height: 18rem; margin: 1rem 0; border-radius: .625rem; overflow: hidden; }
+.talk.quiet { height: 0; margin: 0 0 .75rem; }
 .card .hint { margin: .5rem 0 1.25rem; color: #7a6f60; font-size: .875rem; }
 @media (max-width: 30rem) {
   .pages { width: 100%; gap: 0; }

@@ -6,6 +6,9 @@ import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
+/** A lost connection is noticed after some 15 seconds. */
+const SOON = 12_000
+
 let server: TestHost
 let browser: Browser
 
@@ -140,7 +143,7 @@ test('a chosen file reaches the handler of its field', async () => {
   await page.getByText('Arrivata: portone.png').waitFor()
 })
 
-test('two people see each other until one hangs up', async () => {
+async function openCall(): Promise<{ owner: Page; guest: Page }> {
   const { owner, guest } = await openShared('Parla con qualcuno')
   const isMoving = (page: Page): Promise<boolean> =>
     page
@@ -150,6 +153,20 @@ test('two people see each other until one hangs up', async () => {
     await page.locator('.call__remote').waitFor()
     await expect.poll(() => isMoving(page)).toBe(true)
   }
+  return { owner, guest }
+}
+
+test('two people see each other until one hangs up', async () => {
+  const { owner, guest } = await openCall()
   await guest.getByRole('button', { name: 'Chiudi la chiamata' }).click()
   for (const page of [owner, guest]) await page.locator('.call__remote').waitFor({ state: 'hidden' })
+})
+
+test('when one closes the page during a call, it ends at once, and an owner takes his guests along', async () => {
+  const first = await openCall()
+  await first.guest.close()
+  await first.owner.locator('.call__remote').waitFor({ state: 'hidden', timeout: SOON })
+  const second = await openCall()
+  await second.owner.close()
+  await second.guest.waitForURL(`${server.origin}/`, { timeout: SOON })
 })

@@ -3,7 +3,7 @@
 import type { CallSignal, PeerId } from '../../../common/calls'
 import type { Client } from '../../widget'
 import { create } from '../kit/create'
-import { closeLine, openLine, say } from './lines'
+import { closeLine, openLine, say, tellLine } from './lines'
 
 export interface CallHandlers {
   onIncoming(): void
@@ -13,6 +13,12 @@ export interface CallHandlers {
 }
 
 const NO_MEDIA = 'Error on audio/video access'
+const NO_CAPTURE = 'GetUserMedia not supported by your browser'
+const NO_ANSWER = 'Nobody has answered'
+const NO_PASS = 'This call has no valid pass'
+
+/** Milliseconds that a call rings, and that the two sides may take to find each other once it is answered. */
+const PATIENCE = 60_000
 
 export class Call {
   readonly local = create('video', 'call__local')
@@ -20,24 +26,27 @@ export class Call {
   readonly peerId: PeerId
   sendAudio = true
   sendVideo = true
-  /** Whom the next call is for. */
+  /** Whom the next call is for: another call, or a name that the pass allows. */
   remoteId = ''
   iceServers: RTCIceServer[] = []
   private media: MediaStream | undefined
   private connection: RTCPeerConnection | undefined
+  /** The other side. It is a name until somebody answers for it. */
   private other: PeerId | undefined
   /** What a caller has said before his call was taken. */
   private waiting: CallSignal[] = []
   /** Ways to the other side that came before its answer. */
   private ways: (RTCIceCandidateInit | undefined)[] = []
   private isOffering = false
+  private patience: number | undefined
+  private readonly hangUpWithPage = (): void => this.end()
 
   constructor(
     private readonly client: Client,
-    id: string,
     private readonly handlers: CallHandlers,
   ) {
-    this.peerId = openLine(client, id, (signal) => this.hear(signal))
+    this.peerId = openLine(client, (signal) => this.hear(signal))
+    client.mainFrame.lastWords.add(this.hangUpWithPage)
     for (const picture of [this.local, this.remote])
       Object.assign(picture, { autoplay: true, playsInline: true })
     this.local.muted = true
@@ -48,18 +57,27 @@ export class Call {
     return this.connection !== undefined
   }
 
+  /** What the app allows this call to do outside its session. */
+  set pass(pass: string) {
+    tellLine(this.client, { peerId: this.peerId, pass })
+  }
+
   /** Takes the call that waits, or calls the other side. */
   async start(): Promise<void> {
     const to = this.waiting[0]?.from ?? this.remoteId
-    if (!to || this.connection) return
+    if (!to || this.other) return
     this.other = to
     if (!(await this.takeMedia())) {
       // Others can still call, and whoever waits can still be answered.
       this.other = undefined
       return
     }
-    if (this.other !== to) return
-    this.connect(to)
+    if (this.other !== to) {
+      // It has ended while its user was asked for the camera.
+      if (!this.other) this.hangUp()
+      return
+    }
+    this.connect()
     for (const signal of this.waiting.splice(0)) await this.answer(signal)
   }
 
@@ -89,10 +107,12 @@ export class Call {
 
   close(): void {
     this.end()
+    this.client.mainFrame.lastWords.delete(this.hangUpWithPage)
     closeLine(this.client, this.peerId)
   }
 
   private hangUp(): void {
+    clearTimeout(this.patience)
     this.connection?.close()
     this.connection = undefined
     this.other = undefined
@@ -104,7 +124,21 @@ export class Call {
     this.local.srcObject = this.remote.srcObject = null
   }
 
+  /** Nobody waits for ever, whatever has become of the other side. */
+  private limitWait(): void {
+    clearTimeout(this.patience)
+    this.patience = window.setTimeout(() => {
+      this.end()
+      this.handlers.onEnd()
+      this.handlers.onError(NO_ANSWER)
+    }, PATIENCE)
+  }
+
   private async takeMedia(): Promise<boolean> {
+    if (!(navigator as Partial<Navigator>).mediaDevices) {
+      this.handlers.onError(NO_CAPTURE)
+      return false
+    }
     const before = this.media
     try {
       const wanted = { audio: this.sendAudio, video: this.sendVideo }
@@ -122,18 +156,18 @@ export class Call {
 
   // --- The connection ---
 
-  private connect(to: PeerId): void {
+  private connect(): void {
+    this.limitWait()
     const connection = new RTCPeerConnection({ iceServers: this.iceServers })
     this.connection = connection
-    const tell = (signal: Partial<CallSignal>): void => say(this.client, { ...signal, from: this.peerId, to })
     connection.addEventListener('icecandidate', ({ candidate }) =>
-      tell({ candidate: candidate?.toJSON() ?? null }),
+      this.tell({ candidate: candidate?.toJSON() ?? null }),
     )
     connection.addEventListener('negotiationneeded', () => {
       this.isOffering = true
       connection
         .setLocalDescription()
-        .then(() => tell({ description: connection.localDescription!.toJSON() }))
+        .then(() => this.tell({ description: connection.localDescription!.toJSON() }))
         .catch((error: unknown) => this.fail(error))
         .finally(() => (this.isOffering = false))
     })
@@ -143,6 +177,7 @@ export class Call {
       this.handlers.onStart()
     })
     connection.addEventListener('connectionstatechange', () => {
+      if (connection.connectionState === 'connected') clearTimeout(this.patience)
       // The other side has gone without a word.
       if (connection.connectionState === 'failed' && this.connection === connection) this.ended()
     })
@@ -168,9 +203,25 @@ export class Call {
         connection.addTransceiver(kind, { direction: 'recvonly' })
   }
 
+  private tell(signal: Partial<CallSignal>): void {
+    if (this.other) say(this.client, { ...signal, from: this.peerId, to: this.other })
+  }
+
   private hear(signal: CallSignal): void {
+    if (signal.isRefused) {
+      if (this.other) this.ended()
+      this.handlers.onError(NO_PASS)
+      return
+    }
+    if (signal.answeredBy === this.peerId) return
+    const ends = signal.ends ?? signal.answeredBy !== undefined
+    if (this.other && signal.as === this.other) {
+      // The first who says something has answered for that name. Elsewhere it stops ringing.
+      this.tell({ answeredBy: signal.from })
+      this.other = signal.from
+    }
     if (signal.from === this.other) {
-      if (signal.ends) this.ended()
+      if (ends) this.ended()
       else if (this.connection) this.answer(signal).catch((error: unknown) => this.fail(error))
       else this.waiting.push(signal)
       return
@@ -180,11 +231,12 @@ export class Call {
     const caller = this.waiting[0]?.from
     if (caller === undefined) {
       // A call begins with an offer. What else comes belongs to one that has been refused.
-      if (signal.description?.type !== 'offer') return
+      if (signal.description?.type !== 'offer' || signal.isReply) return
       this.waiting.push(signal)
+      this.limitWait()
       this.handlers.onIncoming()
     } else if (caller !== signal.from) return
-    else if (signal.ends) this.ended()
+    else if (ends) this.ended()
     else this.waiting.push(signal)
   }
 
@@ -205,11 +257,7 @@ export class Call {
     if (description.type !== 'offer') return
     this.sendMedia()
     await connection.setLocalDescription()
-    say(this.client, {
-      from: this.peerId,
-      to: this.other!,
-      description: connection.localDescription!.toJSON(),
-    })
+    this.tell({ description: connection.localDescription!.toJSON() })
   }
 
   private ended(): void {

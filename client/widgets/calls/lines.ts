@@ -1,6 +1,7 @@
-// The calls of a page, by their ids. What other renderers of the session say reaches the call that it is for.
+// The calls of a page, by their ids. What the other side says reaches the call that it is for.
 
-import type { CallSignal, PeerId } from '../../../common/calls'
+import type { CallLine, CallSignal, PeerId } from '../../../common/calls'
+import { generateUID36 } from '../../../common/ids'
 import type { Client } from '../../widget'
 
 type Hear = (signal: CallSignal) => void
@@ -13,14 +14,20 @@ function linesOf(client: Client): Map<PeerId, Hear> {
   return known
 }
 
-export function openLine(client: Client, id: string, hear: Hear): PeerId {
-  const peerId = `${client.id}/${id}`
+export function openLine(client: Client, hear: Hear): PeerId {
+  const peerId = generateUID36()
   linesOf(client).set(peerId, hear)
+  tellLine(client, { peerId })
   return peerId
 }
 
 export function closeLine(client: Client, peerId: PeerId): void {
   linesOf(client).delete(peerId)
+  tellLine(client, { peerId, isClosed: true })
+}
+
+export function tellLine(client: Client, content: CallLine): void {
+  client.mainFrame.sendEvents([{ id: 'callLine', content }])
 }
 
 export function passOn(client: Client, signal: CallSignal): void {

@@ -15,6 +15,7 @@ interface Sending {
 
 export class CallPopup {
   private call_: Call | undefined
+  private readonly leaveWithPage = (): void => this.tellSession()
   private readonly bar = create('div', 'rtc-controls-box')
   private readonly videos = create('div', 'dialog-int call')
   private readonly box = create('div', 'rtc-popup-default', this.videos, this.bar)
@@ -24,13 +25,14 @@ export class CallPopup {
   /** `settings`: styles of the parts, as class words or as JSON, and the id of the node that holds the window. */
   open(sending: Sending, settings: unknown): void {
     if (this.call_) return
-    const call = new Call(this.client, '', {
+    const call = new Call(this.client, {
       onIncoming: () => this.start(),
       onStart: () => (this.box.hidden = false),
       onEnd: () => this.hide(),
       onError: (text) => console.warn(`The call of this session failed: ${text}`),
     })
     this.call_ = call
+    this.client.mainFrame.lastWords.add(this.leaveWithPage)
     Object.assign(call, sending)
     this.videos.replaceChildren(call.remote, call.local)
     this.drawBar(call)
@@ -61,6 +63,7 @@ export class CallPopup {
   }
 
   end(): void {
+    this.client.mainFrame.lastWords.delete(this.leaveWithPage)
     this.call_?.close()
     this.call_ = undefined
     this.box.remove()
@@ -116,14 +119,16 @@ export class CallPopup {
 
   /** The owner ends the call for all. The session answers with what they do then. */
   private leave(): void {
-    const { clientType, exitUrl, mainFrame } = this.client
-    if (clientType === 'owner') {
-      mainFrame.sendEvents([{ id: 'closeAllGuests' }])
-      return
-    }
-    mainFrame.sendEvents([{ id: 'onDisconnectingGuest' }])
+    const { clientType, exitUrl } = this.client
+    this.tellSession()
+    if (clientType === 'owner') return
     this.end()
     if (/^https?:/.test(exitUrl)) location.assign(exitUrl)
+  }
+
+  private tellSession(): void {
+    const { clientType, mainFrame } = this.client
+    mainFrame.sendEvents([{ id: clientType === 'owner' ? 'closeAllGuests' : 'onDisconnectingGuest' }])
   }
 
   private dress(style: Record<string, unknown>): void {

@@ -17,13 +17,14 @@ const properties = declareProperties<WebRTC>({
   sendAudio: ({ call }, isOn: unknown) => call.change({ sendAudio: isOn !== false }),
   sendVideo: ({ call }, isOn: unknown) => call.change({ sendVideo: isOn !== false }),
   peerId: ({ call }, id: unknown) => (call.remoteId = plainText(id ?? '')),
+  pass: ({ call }, pass: unknown) => (call.pass = plainText(pass ?? '')),
   autoRespond: (widget, isOn: unknown) => (widget.autoRespond = isOn === true),
   iceServers: ({ call }, servers: unknown) => (call.iceServers = (servers ?? []) as RTCIceServer[]),
 })
 
 export class WebRTC extends Element {
   autoRespond = false
-  readonly call = new Call(this.client, this.id, {
+  readonly call = new Call(this.client, {
     onIncoming: () => {
       this.tell('onIncomingCall', {})
       if (this.autoRespond) this.startCall()

@@ -4,7 +4,6 @@ import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { asRecord, isRecord } from '../../../common/values'
 import { onConnect, onDisconnect } from '../connectChain'
 import { isNote } from '../copies/copyKeeper'
-import { isDocumentNotice } from '../documentNotices'
 import type { ChannelEnd } from '../end'
 import { serializeError } from '../errors'
 import type { MessageFilters, StoreProgress } from '../messages/messageStore'
@@ -208,9 +207,9 @@ export class CloudEnd implements ChannelEnd {
 
   async mayHear(message: SyncMessage): Promise<boolean> {
     const { app } = this.sync
-    // What it says of a document is cut to what the visitor may see.
-    if (isDocumentNotice(message)) return app.application.innerChannels.has(app.id)
-    return !isNote(message) && (await app.application.mayHear?.(app, message)) === true
+    if (isNote(message)) return false
+    const isForPhone = this.sync.plugin(message.class)?.mayHear?.(message)
+    return isForPhone ?? (await app.application.mayHear?.(app, message)) === true
   }
 
   hear(message: SyncMessage): unknown {

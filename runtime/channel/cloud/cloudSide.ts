@@ -2,11 +2,13 @@
 
 import type { CloudSide } from '../end'
 import { lastRowBefore } from '../phone/remoteLoad'
+import { callLines } from './callLines'
 import { CloudEnd } from './cloudEnd'
 import { keysOfParent, mustAllowSave } from './documentAccess'
 import { acceptedJson, visibleJson, withoutSecrets } from './documentFilter'
 
 export const cloudSide: CloudSide = {
+  callLines,
   serve: (sync) => new CloudEnd(sync),
   acceptedJson,
   visibleJson: (session, json) => visibleJson(session, json),

@@ -17,6 +17,7 @@ const pageNames = [
   'Scripts',
   'Services',
   'Counter',
+  'Telephone',
 ] as const
 
 export class Shell extends screenOf('Shell', {
@@ -43,6 +44,7 @@ export class Shell extends screenOf('Shell', {
               Scripts: plainButton({ text: 'Script' }),
               Services: plainButton({ text: 'Servizi' }),
               Counter: plainButton({ text: 'Banco' }),
+              Telephone: plainButton({ text: 'Telefono' }),
             },
           }),
         },
@@ -64,6 +66,7 @@ export class Shell extends screenOf('Shell', {
     pages.Shops.visible =
       pages.Services.visible =
       pages.Counter.visible =
+      pages.Telephone.visible =
         this.app.sync?.isClientProxy() ?? false
     pages.Pocket.visible = pages.Shops.visible && this.app.runsLocally()
   }

@@ -1,0 +1,67 @@
+// A customer calls a shop. Both have phones of their own, which different hosts serve.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { installTown, PASSWORDS } from '../support/borgochiaro'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+let hosts: TestHost[]
+let browser: Browser
+
+beforeAll(async () => {
+  const first = await startTestHost({ workers: 1, install: installTown })
+  const database = { ...first.database, drop: () => Promise.resolve() }
+  hosts = [first, await startTestHost({ workers: 1, database })]
+  // A played camera and microphone, which nobody has to allow.
+  browser = await launchBrowser('--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream')
+})
+
+afterAll(async () => {
+  await browser.close()
+  for (const host of hosts.toReversed()) await host.stop()
+})
+
+async function openPhone(host: TestHost, name: keyof typeof PASSWORDS): Promise<Page> {
+  const context = await browser.newContext()
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.goto(host.origin)
+  await page.getByRole('button', { name: 'Telefono' }).click()
+  await page.getByTitle('Nome utente').fill(name)
+  await page.getByTitle('Parola segreta').fill(PASSWORDS[name])
+  await page.getByRole('button', { name: 'Entra', exact: true }).click()
+  await page.getByText(name === 'gino' ? 'I clienti ti possono chiamare' : 'Chi vuoi chiamare?').waitFor()
+  return page
+}
+
+async function expectPictures(...pages: Page[]): Promise<void> {
+  for (const page of pages)
+    await expect
+      .poll(() =>
+        page
+          .locator('.call__remote')
+          .evaluate(
+            (video) => (video as HTMLVideoElement).videoWidth > 0 && !(video as HTMLVideoElement).paused,
+          ),
+      )
+      .toBe(true)
+}
+
+test('a customer and a shop on two hosts see each other, until one closes the page', async () => {
+  const [customer, shop, till] = [
+    await openPhone(hosts[0]!, 'ada'),
+    await openPhone(hosts[1]!, 'gino'),
+    await openPhone(hosts[0]!, 'gino'),
+  ]
+  await customer.getByRole('button', { name: 'Da Gino' }).click()
+  await till.getByText('Un cliente ti chiama').waitFor()
+  await shop.getByRole('button', { name: 'Rispondi' }).click()
+  // The shop's other phone stops ringing.
+  await till.getByText('La chiamata è finita').waitFor()
+  await expectPictures(customer, shop)
+  await customer.close()
+  // A lost connection is noticed after some 15 seconds.
+  await shop.getByText('La chiamata è finita').waitFor({ timeout: 12_000 })
+})
