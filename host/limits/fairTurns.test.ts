@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { FairTurns } from './fairTurns'
 
 test('whoever asks for masses waits alone, and nobody waits for those who have gone', async () => {
-  const turns = new FairTurns(1)
+  const turns = new FairTurns((goOn) => setTimeout(goOn, 1))
   const order: string[] = []
   const ask = (address: string, isWanted = true): void => {
     turns

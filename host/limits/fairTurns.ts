@@ -13,32 +13,32 @@ export class FairTurns {
   private readonly lines = new Map<string, Waiting[]>()
   private isPause = false
 
-  /** `pause`: milliseconds from one beginning to the next. */
-  constructor(private readonly pause: number) {}
+  /** `whenNext`: calls back when the next one may begin. */
+  constructor(private readonly whenNext: (goOn: () => void) => unknown) {}
 
   /** Resolves when it is the caller's turn, or never when he has gone by then. */
-  async take(remoteAddress: string, isWanted: () => boolean): Promise<void> {
+  async take(remoteAddress: string, isWanted = (): boolean => true): Promise<void> {
     if (!this.isPause) this.letOthersWait()
     else await new Promise<void>((goOn) => this.lineOf(networkOf(remoteAddress)).push({ goOn, isWanted }))
   }
 
   private letOthersWait(): void {
     this.isPause = true
-    setTimeout(() => {
+    this.whenNext(() => {
       this.isPause = false
       const next = this.next()
       if (!next) return
       this.letOthersWait()
       next.goOn()
-    }, this.pause)
+    })
   }
 
   private next(): Waiting | undefined {
     for (const [network, line] of this.lines) {
       this.lines.delete(network)
-      const wanted = line.filter(({ isWanted }) => isWanted())
-      const next = wanted.shift()
-      if (wanted.length > 0) this.lines.set(network, wanted)
+      let next = line.shift()
+      while (next && !next.isWanted()) next = line.shift()
+      if (line.length > 0) this.lines.set(network, line)
       if (next) return next
     }
     return undefined

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { Pace } from './pace'
 
 test('whoever sends too fast waits, and nobody in another network does', async () => {
-  const pace = new Pace(1000)
+  const pace = new Pace(1000, Infinity)
   const done: string[] = []
   const send = async (address: string, times: number): Promise<void> => {
     await Promise.all(Array.from({ length: times }, () => pace.wait(address, 100)))

@@ -1,4 +1,4 @@
-// Keeps what one network sends at a pace at which others notice nothing. Whoever sends faster has to wait.
+// Keeps what one network begins at a pace at which others notice nothing. Whoever comes faster has to wait.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { networkOf } from '../../common/networks'
@@ -15,7 +15,7 @@ export class Pace {
   /** `longest`: milliseconds that somebody waits at most. */
   constructor(
     private readonly perSecond: number,
-    private readonly longest = Infinity,
+    private readonly longest: number,
   ) {}
 
   /** Resolves with true when so much more may come, and at once with false when that would take too long. */

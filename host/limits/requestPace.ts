@@ -1,20 +1,20 @@
-// Keeps the requests of one network at a pace at which others notice nothing.
+// Keeps the requests of one network from holding up others.
 
 import type { IncomingMessage } from 'node:http'
 import type { Address } from '../addresses'
-import { Pace } from './pace'
+import { SpareTime } from './spareTime'
 
-/** Requests in a second. All customers of a mobile carrier may share a network. */
-const PACE = 2000
+/** Requests in a second that wait for nobody. */
+const PACE = 1000
 
 /** Comes before all other addresses. */
 export function requestPace(addressOf: (request: IncomingMessage) => string): Address {
-  const pace = new Pace(PACE)
+  const spare = new SpareTime(PACE)
   return {
     path: '/*',
     methods: 'all',
     async answer({ request }) {
-      await pace.wait(addressOf(request), 1)
+      await spare.wait(addressOf(request), 1)
       return false
     },
   }

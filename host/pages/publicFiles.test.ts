@@ -90,7 +90,7 @@ test('a film comes in the parts that a browser asks for', async () => {
   expect(await part('bytes=2-', { 'if-range': '"another"' })).toEqual([200, undefined, '0123456789'])
 })
 
-test('whoever asks for files and reads none gets no more, until he goes', async () => {
+test('whoever asks for files and reads none waits with his next ones, until he goes', async () => {
   const { root, ask } = await serveFolder((root) => {
     const addressOf = ({ headers }: IncomingMessage): string => headers.from!
     return answerBy([publicFiles([{ prefix: '/', root, headers: {} }], addressOf, 4_000_000)])
@@ -102,7 +102,10 @@ test('whoever asks for files and reads none gets no more, until he goes', async 
   const status = async (from: string): Promise<number | undefined> =>
     (await askFrom('/short.txt', from)).resume().statusCode
   const unread = [await askFrom('/long.txt', '10.0.0.1'), await askFrom('/long.txt', '10.0.0.1')]
-  expect([await status('10.0.0.1'), await status('10.0.0.2')]).toEqual([503, 200])
+  const statuses: (number | undefined)[] = []
+  const own = status('10.0.0.1').then((answer) => statuses.push(answer))
+  expect([await status('10.0.0.2'), statuses]).toEqual([200, []])
   for (const answer of unread) answer.destroy()
-  await expect.poll(() => status('10.0.0.1')).toBe(200)
+  await own
+  expect(statuses).toEqual([200])
 })

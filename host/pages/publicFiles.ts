@@ -90,7 +90,7 @@ export function publicFiles(
     answer({ request, response, pathname }) {
       response.setTimeout(LONGEST_REST)
       const path = pathname.replace(/\/$/, FOLDER_PAGE)
-      const admit = (size: number): boolean =>
+      const admit = (size: number): Promise<boolean> =>
         crowd.admit(addressOf(request), response, Math.min(size, MOST_HELD))
       return sendPublicFile(folders, request, response, path, admit, kept)
     },
@@ -103,7 +103,7 @@ export async function sendPublicFile(
   request: IncomingMessage,
   response: ServerResponse,
   pathname: string,
-  admit: (size: number) => boolean = () => true,
+  admit: (size: number) => boolean | Promise<boolean> = () => true,
   kept = new KeptFiles(),
 ): Promise<boolean> {
   const folder = folders.find(({ prefix }) => pathname.startsWith(prefix))
@@ -130,7 +130,7 @@ export async function sendPublicFile(
     response.writeHead(416, { ...headers, 'content-range': `bytes */${size}` }).end()
     return true
   }
-  if (request.method !== 'HEAD' && !admit(size)) {
+  if (request.method !== 'HEAD' && !(await admit(size))) {
     response.writeHead(503, { 'retry-after': '1' }).end()
     return true
   }

@@ -28,6 +28,19 @@ test('one network can’t fill the disk, through whichever hosts its files come,
   expect(await hosts[0]!.create('2001:db8:1:3::1', '.jpg')).toMatch(/\.jpg$/)
 })
 
+test('a file that nobody uses any more makes room for the next one of its network', async () => {
+  const { folder, files } = await openFolder()
+  const host = files()
+  const create = (): Promise<string> => host.create('10.0.0.1', '.jpg')
+  const first = await create()
+  for (let i = 1; i < 100; i++) await create()
+  await expect(create()).rejects.toThrow('Troppi file')
+  const earlier = Date.now() / 1000 - 3600
+  await utimes(join(folder, first), earlier, earlier)
+  await create()
+  expect(await readdir(folder)).not.toContain(first)
+})
+
 test('files that a killed process has left go after a day', async () => {
   const { folder, files } = await openFolder()
   const yesterday = Date.now() / 1000 - 90_000

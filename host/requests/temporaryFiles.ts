@@ -12,6 +12,8 @@ import { log } from '../log'
 const MOST_OF_NETWORK = 100
 /** Bytes that must stay free. The database often lies on the same disk. */
 const SPARE = 1024 ** 3
+/** Milliseconds for which the application needs a file at most, if others want its place. */
+const IN_USE = 10 * 60_000
 const HOUR = 3_600_000
 /** Processes that are killed leave their files behind. No session needs them for longer. */
 const KEPT = 24 * HOUR
@@ -50,13 +52,23 @@ export class TemporaryFiles {
     // It stands there before the others are counted. Otherwise any number could come at once.
     await writeFile(join(this.folder, name), '')
     const ofNetwork = (await readdir(this.folder)).filter((other) => other.startsWith(network))
-    if (ofNetwork.length <= MOST_OF_NETWORK) return name
+    if (ofNetwork.length <= MOST_OF_NETWORK || (await this.removeForgotten(ofNetwork))) return name
     await this.remove(name)
     throw new TooLargeError('Troppi file in una volta. Riprova tra poco.')
   }
 
   remove(name: string): Promise<void> {
     return rm(join(this.folder, name), { force: true })
+  }
+
+  /** Otherwise somebody whom no application serves could keep out all who share his network. False when all are in use. */
+  private async removeForgotten(names: readonly string[]): Promise<boolean> {
+    const found = await Promise.all(names.map((name) => stat(join(this.folder, name)).catch(() => null)))
+    const times = found.map((file) => file?.mtimeMs ?? Infinity)
+    const oldest = Math.min(...times)
+    if (oldest > Date.now() - IN_USE) return false
+    await this.remove(names[times.indexOf(oldest)]!)
+    return true
   }
 
   private async removeOld(): Promise<void> {

@@ -9,7 +9,7 @@ import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { networkOf } from '../../common/networks'
 import type { UploadedFile } from '../../common/protocol'
-import { Pace } from '../limits/pace'
+import { SpareTime } from '../limits/spareTime'
 import { TooLargeError } from './temporaryFiles'
 import type { TemporaryFiles } from './temporaryFiles'
 
@@ -19,7 +19,7 @@ const MOST_FIELDS = 1000
 const MOST_FIELD_BYTES = 1024 * 1024
 /** Most bytes of all bodies that are in memory at a time. */
 const MOST_IN_MEMORY = 32 * 1024 * 1024
-/** Bytes a second from one network. Few people's lines are faster. */
+/** Bytes that one network sends in a second without waiting for others. */
 const PACE = 10 * 1024 * 1024
 
 const FORM_TOO_LARGE = 'Il modulo è troppo grande.'
@@ -47,7 +47,7 @@ export class Uploads {
   private inMemory = 0
   /** The part of each network. */
   private readonly ofNetworks = new Map<string, number>()
-  private readonly pace = new Pace(PACE)
+  private readonly spare = new SpareTime(PACE)
 
   constructor(private readonly target: UploadTarget) {}
 
@@ -79,7 +79,7 @@ export class Uploads {
 
   private async *paced(content: Readable, remoteAddress: string): AsyncGenerator<Uint8Array> {
     for await (const piece of content as AsyncIterable<Uint8Array>) {
-      await this.pace.wait(remoteAddress, piece.length)
+      await this.spare.wait(remoteAddress, piece.length)
       yield piece
     }
   }

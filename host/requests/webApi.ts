@@ -9,7 +9,7 @@ import { originFor } from '../startValues'
 
 const WEB_API_ADDRESS = '/odata'
 
-/** Requests of one network that are answered at a time. Further ones are told to come again. */
+/** Requests of one network that are answered at a time. Further ones wait, and are told to come again when that takes long. */
 const MOST_OF_NETWORK = 30
 
 /** What the application wants to know of a request. */
@@ -40,7 +40,7 @@ export function webApi(
         return true
       }
       const remoteAddress = addressOf(request)
-      if (!crowd.admit(remoteAddress, response)) {
+      if (!(await crowd.admit(remoteAddress, response))) {
         response.writeHead(429, { 'retry-after': '1' }).end()
         return true
       }

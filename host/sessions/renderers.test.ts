@@ -26,7 +26,10 @@ function startRenderers() {
       return true
     },
   }
-  const pool = { whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool
+  const pool = {
+    whenRunning: () => Promise.resolve(worker),
+    sessions: () => [worker.sessions],
+  } as unknown as WorkerPool
   const renderers = new Renderers(pool, () => '/', 'secret')
   onTestFinished(() => renderers.endAll())
   const open = (remoteAddress: string): Opened => {

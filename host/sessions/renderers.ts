@@ -22,7 +22,7 @@ const ABANDONED_AFTER = 5 * 60_000
  * memory.
  */
 const MOST_ABANDONED = 1000
-/** Milliseconds from the start of one session to the next. Each keeps its process busy, while others wait. */
+/** Milliseconds from the start of one session to the next in the same process. Each keeps it busy, while others wait. */
 const START_PAUSE = 100
 /** Sessions that may be open from one network at a time. Each takes as much memory as many phones. */
 const MOST_OF_NETWORK = 200
@@ -68,7 +68,9 @@ export class Renderers {
   private readonly sessions = new Map<string, OnlineSession>()
   /** Ids of the sessions that no browser shows, the oldest first. */
   private readonly abandoned = new Set<string>()
-  private readonly starts = new FairTurns(START_PAUSE)
+  private readonly starts = new FairTurns((goOn) =>
+    setTimeout(goOn, START_PAUSE / Math.max(1, this.workers.sessions().length)),
+  )
   private readonly crowd = new Crowd(MOST_OF_NETWORK)
 
   constructor(
