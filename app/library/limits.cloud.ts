@@ -6,8 +6,7 @@ import { forNetwork, giveBack, mayUse } from '../../runtime/cloud'
 import { dbVyk } from '../tables/dbVyk'
 import { refusal } from './esitoFx'
 import type { Esito } from './esitoFx'
-
-export const TROPPI_TENTATIVI = 'Troppi tentativi: riprova tra qualche minuto.'
+import { TROPPI_TENTATIVI } from './tooMany'
 
 const WINDOW = { minutes: 15 }
 const TRIES_FOR_NAME = 10
@@ -38,6 +37,8 @@ export async function limited<A extends Esito>(
     countAll = false,
     /** The account has signed in on this phone before. So it is counted by itself, whatever others of the network try. */
     isKnown = false,
+    /** Answers when there were too many failures. */
+    instead = (): Esito | Promise<Esito> => refusal(TROPPI_TENTATIVI),
   } = {},
 ): Promise<A | Esito> {
   const account = `tries ${session.appAttiva?.Codice} ${name.slice(0, 200)}`
@@ -46,7 +47,7 @@ export async function limited<A extends Esito>(
     : [...forNetwork(session, account, TRIES_FOR_NAME), ...forNetwork(session, 'tries', TRIES_FROM_NETWORK)]
   const database = dbVyk(session)
   // The failure is noted before the outcome is known. Otherwise any number of tries could run at once.
-  if (!(await mayUse(session, database, limits, WINDOW))) return refusal(TROPPI_TENTATIVI)
+  if (!(await mayUse(session, database, limits, WINDOW))) return instead()
   let isFailure = countAll
   try {
     const answer = await attempt()

@@ -35,6 +35,8 @@ export const english: Readonly<Record<string, string>> = {
   'Testo troppo lungo: al massimo @n caratteri.': 'This text is too long: @n characters at most.',
   'Campo obbligatorio': 'Required',
   'Troppi tentativi: riprova tra qualche minuto.': 'Too many attempts. Please try again in a few minutes.',
+  "Troppi tentativi. Se l'indirizzo è registrato, la mail con la password temporanea arriva comunque.":
+    'Too many attempts. If the address is registered, the email with a temporary password will arrive anyway.',
   'Ver. @n': 'Ver. @n',
 
   // --- The menu ---

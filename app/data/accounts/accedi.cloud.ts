@@ -13,8 +13,12 @@ import { Utente } from './utente'
 import type { LoginAnswer, SignedIn } from './utente'
 
 const HOUR = 3_600_000
-/** The length of a temporary password. People copy it from a mail by hand. */
-const TEMPORARY_LENGTH = 10
+/**
+ * The length of a temporary password. People copy it from a mail by hand, and nobody guesses it in years, however many tries he
+ * has.
+ */
+const TEMPORARY_LENGTH = 14
+const TEMPORARY = new RegExp(`^[0-9a-f]{${TEMPORARY_LENGTH}}$`)
 
 export async function accedi(
   session: Session,
@@ -40,6 +44,11 @@ export async function accedi(
     if ((user.Ruolo ?? Infinity) > vlRuolo.Esercente)
       return refusal("Ruolo non abilitato per effettuare il login nell'app")
     return { EsitoBool: true, Testo: '', login: await signIn(session, user) }
+  }
+  // Somebody who guesses would otherwise keep its owner out for as long as he goes on.
+  if (TEMPORARY.test(password.trim())) {
+    const user = await findUser(session, { Username: username })
+    if (user && (await isTemporary(session, user, password))) return attempt()
   }
   return limited(session, username, attempt, { isKnown })
 }
@@ -69,9 +78,14 @@ export async function findUser(
   return users.length === 1 ? [...users][0] : undefined
 }
 
-/** Whether it is the stored password, or a temporary one of this hour or the last. */
+/** Whether it is the stored password, or a temporary one. */
 export async function knowsPassword(session: Session, user: Utente, password: string): Promise<boolean> {
-  if (await comparePassword(password, user.Pwd, session.application.cloudServices.cipherKey)) return true
+  const { cipherKey } = session.application.cloudServices
+  return (await comparePassword(password, user.Pwd, cipherKey)) || isTemporary(session, user, password)
+}
+
+/** Those of this hour and the last count. */
+async function isTemporary(session: Session, user: Utente, password: string): Promise<boolean> {
   const temporary = await Promise.all([0, 1].map((hours) => temporaryPassword(session, user, hours)))
   return temporary.includes(password.trim())
 }

@@ -216,6 +216,23 @@ test('whoever has used a phone before gets in there while others of his network 
   expect(await Promise.all(answers)).toEqual([false, false, true])
 })
 
+test('on a phone that is new to him, the owner gets in by mail while others of his network guess passwords', async () => {
+  await register('ada')
+  const [stranger, own] = [await cloud.connect({ launcher }), await cloud.connect({ launcher })]
+  const recover = async (name: string) =>
+    (await Utente.recuperaPassword(own.phone, `${name}@town.test`)).Testo
+  for (const name of ['ada', 'nobody']) await recover(name)
+  for (let i = 0; i < 10; i++) await signIn(stranger, 'ada', `Sbagliata${i}!`)
+  await cloud.sql.query(`update z_limit set until = now() + interval '15 minutes'`)
+  expect((await signIn(own, 'ada')).Testo).toContain('Troppi tentativi')
+  const sent = mails.length
+  expect([await recover('ada'), await recover('nobody')]).toEqual(
+    Array(2).fill(expect.stringContaining('arriva comunque')),
+  )
+  await expect.poll(() => mails.length).toBe(sent + 1)
+  expect((await signIn(own, 'ada', temporaryOf(mails.at(-1)!))).EsitoBool).toBe(true)
+})
+
 test('who registers gets no free hand with mails: neither in number nor in what they say', async () => {
   const { phone, cloud: application } = await cloud.connect({ launcher })
   const names = [
@@ -300,12 +317,11 @@ test('nobody fills the mailbox of somebody else, who can sign in meanwhile', asy
   const ask = () => Utente.recuperaPassword(link.phone, 'dora@town.test')
   const answers = await Promise.all(Array.from({ length: 15 }, ask))
   expect(answers.filter(({ EsitoBool }) => EsitoBool)).toHaveLength(10)
-  expect(mails).toHaveLength(10)
   for (const address of ['192.0.2.1', '192.0.2.2', '2001:db8::1']) {
     link.cloudSession().device.ipAddress = address
     await Promise.all(Array.from({ length: 15 }, ask))
   }
-  expect(mails).toHaveLength(20)
+  await expect.poll(() => mails.length).toBe(20)
   expect((await signIn(link, 'dora')).EsitoBool).toBe(true)
 })
 

@@ -5,7 +5,8 @@ import type { Session } from '../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
-import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
+import { limited } from '../../library/limits.cloud'
+import { TROPPI_TENTATIVI } from '../../library/tooMany'
 import { readNewKey, readText } from '../../library/sent'
 import { translatorOf } from '../../library/translation'
 import { offeredLanguage } from '../../session/identity.cloud'
@@ -79,13 +80,13 @@ async function findFirst(session: Session, IDCodice: string): Promise<Utente | u
   return user
 }
 
-/** This checks a password, so tries are limited as at the normal sign-in. */
+/** This checks a password, so tries are limited. Only the phone that has registered knows the code of the form. */
 function signInAgain(session: Session, user: Utente, password: string): Promise<LoginAnswer> {
-  return limited(session, user.Username ?? '', async () =>
+  const attempt = async (): Promise<LoginAnswer> =>
     (await knowsPassword(session, user, password))
       ? { EsitoBool: true, Testo: '', login: await signIn(session, user) }
-      : refusal(VERIFICARE.t),
-  )
+      : refusal(VERIFICARE.t)
+  return limited(session, user.Username ?? '', attempt, { isKnown: true })
 }
 
 function errorsOf({ columnsErrors }: Cliente): Record<string, string> {

@@ -1,13 +1,14 @@
 // What the cloud does with logins.
 
-import { cloudPart } from '../../../runtime'
+import { cloudPart, inBackground } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
-import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
+import { limited } from '../../library/limits.cloud'
+import { TROPPI_TENTATIVI } from '../../library/tooMany'
 import { translatorOf } from '../../library/translation'
 import { readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
@@ -71,6 +72,9 @@ type Passwords = [oldPwd: string, newPwd: string, confPwd: string]
 /** Mails to one person in an hour, whoever asks for them. Then he has got some that still open his account. */
 const MOST_MAILS = 20
 
+const ARRIVA_COMUNQUE =
+  "Troppi tentativi. Se l'indirizzo è registrato, la mail con la password temporanea arriva comunque."
+
 /** Anybody may ask for this mail. The number of mails to one person is limited, so that nobody can fill his mailbox. */
 async function recuperaPassword(session: Session, email: string): Promise<Esito> {
   const send = async (): Promise<Esito> => {
@@ -84,7 +88,12 @@ async function recuperaPassword(session: Session, email: string): Promise<Esito>
       ? { EsitoBool: true, Testo: '' }
       : refusal('Non è stato possibile inviare la mail')
   }
-  return limited(session, `mail ${email}`, send, { countAll: true })
+  // Somebody who goes on trying can't keep the owner from his mail. He isn't told, either, who has an account.
+  const instead = (): Esito => {
+    inBackground(session, send)
+    return refusal(ARRIVA_COMUNQUE)
+  }
+  return limited(session, `mail ${email}`, send, { countAll: true, instead })
 }
 
 /** The temporary password from the mail is accepted as the old one. */
