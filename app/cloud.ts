@@ -2,6 +2,7 @@
 
 import { plainText } from '../common/texts'
 import { isRecord } from '../common/values'
+import { hasGuestCart } from './data/orders/cart/carrello.cloud'
 import { inBackground, registerCloudParts } from '../runtime'
 import type { Application } from '../runtime'
 import { register as registerApp } from './app'
@@ -33,6 +34,7 @@ export function registerCloud(application: Application): void {
   application.identify = identify
   application.confirmIdentity = confirmIdentity
   application.userOf = ({ user }) => user
+  application.knowsGuest = hasGuestCart
   application.admitProgram = admitProgram
   application.mayHear = mayHear
   application.relayUsage = relayUsage

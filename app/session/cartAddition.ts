@@ -4,6 +4,7 @@ import { sameKey } from '../../common/ids'
 import { htmlEscape } from '../../common/texts'
 import type { Session } from '../../runtime'
 import { formatData, inTown } from '../library/dates'
+import { isTooMuch, TROPPI_TENTATIVI } from '../library/tooMany'
 import { translatorOf } from '../library/translation'
 import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { DescribedOption } from '../data/catalogue/productPrice'
@@ -103,8 +104,9 @@ async function add(
   const reason = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => line.getError(name)).find(Boolean)
   // If only the answer was lost, the cloud can tell it now.
   if (!reason && (await save())) return undefined
+  const other = isTooMuch(line.saveError()) ? { t: TROPPI_TENTATIVI } : ERRORE
   // Another phone of the customer may have changed the cart meanwhile.
-  return (await refusalOf(session, prodotto)) ?? { text: reason ?? translatorOf(session)(ERRORE) }
+  return (await refusalOf(session, prodotto)) ?? { text: reason ?? translatorOf(session)(other) }
 }
 
 /**

@@ -4,7 +4,7 @@
 import type { Application, Session } from '../../runtime'
 import { hashPassword } from '../../runtime/cloud'
 import type { Admission, Login } from '../../runtime/cloud'
-import { TROPPI_TENTATIVI } from '../library/limits.cloud'
+import { TROPPI_TENTATIVI } from '../library/tooMany'
 import { vlRuolo } from '../valueLists/app'
 import { Utente } from '../data/accounts/utente'
 import type { LoginAnswer } from '../data/accounts/utente'

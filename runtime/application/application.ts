@@ -119,6 +119,8 @@ export class Application {
   confirmIdentity: ((session: Session) => Promise<void>) | null = null
   /** What stands for somebody who has signed in. Nothing for guests. */
   userOf: ((visitor: Visitor) => string | undefined) | null = null
+  /** Whether a guest has something here already, such as a cart. */
+  knowsGuest: ((session: Session) => Promise<boolean>) | null = null
   readonly serverSessions = new SessionManager(this)
   /** Gives what passes on the words of testers. Only their apps load it. */
   loadFeedbackDesk: (() => Promise<FeedbackDesk>) | null = null

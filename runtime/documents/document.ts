@@ -74,6 +74,8 @@ export interface DocumentState extends InternalState {
   validating?: boolean
   /** Levels of children that the running save reaches. */
   savingLevel?: number | undefined
+  /** What was thrown while it was saved last. */
+  saveError?: Error | undefined
   /** How often `stopEvents` was called without a `startEvents` after it. */
   stopEvents?: number
   freezeEvents?: boolean
@@ -664,6 +666,11 @@ export class Document extends DataRow {
 
   getDocErrors(childLevel = ALL_LEVELS): string {
     return listing.getDocErrors(this, childLevel)
+  }
+
+  /** Why it isn't stored, for whoever throws that. */
+  saveError(): Error {
+    return this.intProps.saveError ?? new Error(this.getDocErrors())
   }
 
   findPropByName(name: string, tests: PropertyTests = {}): string {

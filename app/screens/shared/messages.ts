@@ -5,6 +5,7 @@ import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
 import { inBackground, InterruptedError, NotSupportedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import { isTooMuch, TROPPI_TENTATIVI } from '../../library/tooMany'
 import { translatorOf } from '../../library/translation'
 import { vlMessage } from '../../valueLists/app'
 
@@ -47,6 +48,7 @@ export function fxNonDisponibile(session: Session): Promise<void> {
 /** What the user reads about an error. */
 export function failureText(error: unknown): TranslatableText {
   if (error instanceof NotSupportedError) return NON_DISPONIBILE
+  if (isTooMuch(error)) return { t: TROPPI_TENTATIVI }
   return error instanceof InterruptedError ? SENZA_RETE : ERRORE
 }
 

@@ -22,10 +22,15 @@ import { DOCUMENT_FORM, notText, serializeObject } from '../taggedValues'
 
 /** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
-/** Documents that somebody may save in an hour. All guests of a network count as one. */
+/** Documents that a user may save in an hour, and all guests of a network together. It may be that of a mobile carrier. */
 const MOST_SAVED = 5000
-/** The same for all together who have signed in from one network. It may be that of a mobile carrier. */
+/** The same for all together who have signed in from one network. */
 const MOST_OF_USERS = 20_000
+/** The same for one guest. */
+const MOST_OF_GUEST = 1000
+const SHARE_OF_GUEST = 25
+/** What a guest with a cart may save when others of his network have used up its limit. */
+const MOST_OF_KNOWN = 200
 /** A document counts once for each piece of so many characters. */
 const PIECE = 4000
 
@@ -115,18 +120,31 @@ async function saveOnce(
 
 /** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */
 async function mustHaveRoom(session: Session, store: Database, documents = 1): Promise<void> {
-  if (!(await mayUse(session, store, limitsOf(session), { amount: documents })))
-    throw new StatusError('Too many saves: try again later', 429)
+  const use = { amount: documents }
+  if (await mayUse(session, store, limitsOf(session), use)) return
+  if (await session.application.knowsGuest?.(session)) {
+    const own = { id: `saves of known guest ${nameOf(session)}`, most: MOST_OF_KNOWN }
+    if (await mayUse(session, store, [own], use)) return
+  }
+  throw new StatusError('Too many saves: try again later', 429)
 }
 
-/** A guest who saves without end keeps other guests of his network from saving, but nobody who has signed in. */
+/**
+ * Whoever saves without end is stopped by himself. A guest can become another one each time, and then keeps those from
+ * beginning who are new in his network, but nobody who has signed in or filled a cart.
+ */
 function limitsOf(session: Session): Limit[] {
   const user = session.application.userOf?.(session.visitor)
-  if (user === undefined) return forNetwork(session, 'save', MOST_SAVED)
-  return [
-    { id: `saves of ${user}`, most: MOST_SAVED },
-    ...forNetwork(session, 'saves of users', MOST_OF_USERS),
-  ]
+  return user === undefined
+    ? [
+        { id: `saves of guest ${nameOf(session)}`, most: MOST_OF_GUEST, share: SHARE_OF_GUEST },
+        ...forNetwork(session, 'save', MOST_SAVED),
+      ]
+    : [{ id: `saves of ${user}`, most: MOST_SAVED }, ...forNetwork(session, 'saves of users', MOST_OF_USERS)]
+}
+
+function nameOf({ visitor }: Session): string {
+  return JSON.stringify(visitor)
 }
 
 /**

@@ -78,6 +78,7 @@ async function attempt<T>(
   { childLevel = ALL_LEVELS, revalidate = true, dataStore }: DocumentSaveOptions,
   routine: () => Promise<T>,
 ): Promise<T | null> {
+  document.intProps.saveError = undefined
   try {
     return await lendStore(document, dataStore, async () => {
       await outlastTransactions(withDescendants(document, childLevel), document.dataStore)
@@ -90,6 +91,7 @@ async function attempt<T>(
     const error = toError(thrown)
     document.app.dttobj.addException('', error)
     document.setError(textForOthers(error))
+    document.intProps.saveError = error
     return null
   }
 }

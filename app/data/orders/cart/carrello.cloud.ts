@@ -83,6 +83,11 @@ export async function cartLines(session: Session): Promise<Carrello[]> {
   return [...lines].toSorted((a, b) => (a.DataCreazione?.getTime() ?? 0) - (b.DataCreazione?.getTime() ?? 0))
 }
 
+export async function hasGuestCart(session: Session): Promise<boolean> {
+  const { user } = session.visitor
+  return !user && (await cartLines(session)).length > 0
+}
+
 /**
  * Gives a customer who signs in the cart that he has filled as a guest. It replaces his earlier one. Merchants have no
  * cart, so theirs is emptied.

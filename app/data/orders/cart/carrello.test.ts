@@ -7,6 +7,7 @@ import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, findProducts, newLine, signIn, TOWN_LAUNCHER } from '../../../../test/support/customers'
 import { addTowns, SECOND } from '../../../../test/support/moreTowns'
 import type { Session } from '../../../../runtime'
+import { isTooMuch } from '../../../library/tooMany'
 import { vlTipoCarrello } from '../../../valueLists/app'
 import { readOrderChoices } from '../checkout/orderRequest'
 import { Ordine } from '../ordine'
@@ -197,16 +198,29 @@ test('nobody fills the disk with what the cloud keeps to answer a save once more
   await expect(addLine(phone, product)).resolves.toBeTruthy()
 })
 
-test('a guest who saves without end keeps no customer of his network from filling a cart', async () => {
+test('guests who save without end keep nobody of their network from filling a cart that he has begun', async () => {
   ;({ phone } = await signIn(cloud))
   await cloud.sql.query('truncate z_limit')
-  const IDUtente = crypto.randomUUID()
-  const { phone: guest } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest: IDUtente })
-  guest.utente = phone.utente
-  const ofGuest = { Tipo: vlTipoCarrello.Ospite, IDUtente, TestoBundle: 'x'.repeat(900_000) }
-  let saves = 0
-  while (saves < 100 && (await newLine(guest, product, ofGuest).save())) saves++
-  expect(saves).toBeLessThan(30)
-  expect(saves).toBeGreaterThan(0)
-  await expect(addLine(phone, product, { TestoBundle: ofGuest.TestoBundle })).resolves.toBeTruthy()
+  const text = { TestoBundle: 'x'.repeat(900_000) }
+  const joinGuest = async () => {
+    const IDUtente = crypto.randomUUID()
+    const { phone: guest } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest: IDUtente })
+    guest.utente = phone.utente
+    return (more = {}): Carrello =>
+      newLine(guest, product, { Tipo: vlTipoCarrello.Ospite, IDUtente, ...more })
+  }
+  const modest = await joinGuest()
+  expect(await modest().save()).toBe(true)
+  // Each of them has a limit of his own, too.
+  const saves = [0]
+  for (let line = await joinGuest(); saves.at(-1)! < 10 && saves.length < 20;) {
+    if (await line(text).save()) saves[saves.length - 1]! += 1
+    else if (saves.at(-1) === 0) break
+    else [line] = [await joinGuest(), saves.push(0)]
+  }
+  expect(saves.at(-1)).toBe(0)
+  const late = (await joinGuest())()
+  expect([await late.save(), isTooMuch(late.saveError())]).toEqual([false, true])
+  expect(await modest().save()).toBe(true)
+  await expect(addLine(phone, product, text)).resolves.toBeTruthy()
 })

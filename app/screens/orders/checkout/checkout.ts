@@ -258,7 +258,7 @@ export class Carrello extends screenOf('Carrello', design) {
       return answer
     })
     if (!this.app.carrello?.length) return this.leave(SVUOTATO)
-    if (!isStored) throw new Error(riga.getDocErrors())
+    if (!isStored) throw riga.saveError()
   }
 
   get shop(): string {

@@ -74,7 +74,7 @@ export class Quantities {
       }
       await checkout.refresh()
       if (!checkout.app.carrello?.length) return
-      if (refused) throw new Error(refused.getDocErrors())
+      if (refused) throw refused.saveError()
       const changed = this.lines.filter((line) => stored.get(line) !== line.Quantita)
       this.lines = changed.flatMap((line) => this.takeOver(line))
     }
