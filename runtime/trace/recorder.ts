@@ -38,6 +38,8 @@ export class Recorder {
   constructor(
     private readonly session: Session,
     private readonly store: TraceStore,
+    /** False once the app wants the session to stay out of the files. */
+    private readonly mayTell: () => boolean,
   ) {
     this.entry = {
       sessionID: generateUID36(),
@@ -189,6 +191,7 @@ export class Recorder {
    */
   private isWanted(): boolean {
     const { entry, isAskedFor } = this
+    if (!this.mayTell()) return false
     if (isAskedFor || entry.exceptions || entry.warnings || entry.refusals) return true
     const { sessionName, isWebApi, application } = this.session
     if (!sessionName || isWebApi) return false

@@ -17,6 +17,8 @@ import { withoutValues } from './withoutValues'
 export interface Trace {
   /** Whether somebody is shown what each event causes. */
   readonly enabled: boolean
+  /** Set by the app: the files tell nothing of this session, whatever happens in it. */
+  dontTrace: boolean
   /** Begins a request with the renderer's events. These may hold passwords. */
   beginRequest(events: readonly ClientEvent[]): void
   /** A handler begins, or without an id an operation of the cloud. The caller says when it has ended. */
@@ -62,6 +64,7 @@ const TRANSACTION_STEPS: ReadonlySet<string> = new Set(['begin', 'commit', 'roll
 const nothing = (): void => undefined
 
 export class SessionTrace implements Trace {
+  dontTrace = false
   private lines = 0
   private counting = performance.now()
   private kept: Recorder | undefined
@@ -194,7 +197,8 @@ export class SessionTrace implements Trace {
 
   private get recorder(): Recorder | undefined {
     const { traceStore } = this.session
-    return traceStore ? (this.kept ??= new Recorder(this.session, traceStore)) : undefined
+    if (!traceStore || this.dontTrace) return undefined
+    return (this.kept ??= new Recorder(this.session, traceStore, () => !this.dontTrace))
   }
 
   /** Gives the item's id. */

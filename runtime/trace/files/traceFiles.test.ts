@@ -84,6 +84,19 @@ test('processes that share a folder, one of them killed, lose and mix up nothing
   expect(await told(traces)).toMatchObject({ ada: [['first }', '…'], ['second']], gino: [['first']] })
 })
 
+test('a session that the app wants to leave out stays out, with its errors and what it has done before', async () => {
+  const traces = await openFolder()
+  const { open, files } = traces.start()
+  const [ada, gino] = [open('ada'), open('gino')]
+  for (const trace of [ada, gino]) trace.log('first')
+  ada.dontTrace = true
+  for (const trace of [ada, gino]) trace.addException('', new Error('x'))
+  expect(ada.keep()).toBe('')
+  ada.ended()
+  await files.written()
+  expect(Object.keys(await told(traces))).toEqual(['gino'])
+})
+
 test('what a disk doesn’t take comes later, each at its place', async () => {
   const traces = await openFolder()
   const { open, files, warnings } = traces.start()
