@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { stores } from '../../../test/support/databases'
+import { set, value } from '../query'
 
 test("the types of a company's own columns are known", async () => {
   const store = await stores.Oracle()
@@ -31,4 +32,30 @@ test("the types of a company's own columns are known", async () => {
     'CHECKED dt',
     'SOLD dt',
   ])
+})
+
+test('a table that counts by a sequence takes new rows without a key', async () => {
+  const store = await stores.Oracle()
+  onTestFinished(() => store.close())
+  const fields = [
+    { id: 'i', name: 'Id', datatype: 'ai', pk: true },
+    { id: 'n', name: 'Name', datatype: 'vc' },
+  ] as const
+  const tables = [{ id: 't', name: 'Stock', fields }]
+  const database = store.open({ id: 'm', name: 'Stock', type: 'Stock', cs: false, tables })
+  // The database in Oracle's place tells quoted names from plain ones.
+  for (const statement of [
+    'create table Stock (Id number(9) primary key, Name varchar2(40))',
+    'create sequence Stock_Id start with 41 nocache',
+    'create table "GOODS" ("ID" number(9) primary key, "NAME" varchar2(40))',
+    'create sequence "GOODS_ID" start with 1 nocache',
+  ])
+    await database.executeSQL(statement, false)
+  const insert = async (...keys: number[]): Promise<unknown> => {
+    const select = [set('Name', value('new')), ...keys.map((key) => set('Id', value(key)))]
+    return (await database.write({ type: 'i', table: 'Stock', counter: 'Id', select })).insertId
+  }
+  expect([await insert(), await insert(7), await insert()]).toEqual([41, 7, 42])
+  const { tables: found } = await database.importSchema({ tables: ['Goods'] })
+  expect(found![0]!.fields!.map(({ dataType }) => dataType)).toEqual(['ai', 'vc'])
 })

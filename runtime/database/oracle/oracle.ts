@@ -1,6 +1,9 @@
 // Oracle, for databases that an application finds on its customers' servers. No real one has been tried yet.
 
 import type { Session } from '../../session/session'
+import type { StatementResult } from '../driver'
+import { set, sql } from '../query'
+import type { QueryObject } from '../query'
 import type { ListOptions } from '../schema/catalogue'
 import { StepwiseUpdate } from '../stepwiseUpdate'
 import { OracleCompiler } from './compiler'
@@ -12,6 +15,29 @@ export abstract class Oracle extends StepwiseUpdate<OracleOptions> {
 
   override readonly compiler = new OracleCompiler(this)
   protected override readonly ddl = new OracleDdl(this.compiler)
+  /** Whether they exist, by the question for them. */
+  private readonly sequences = new Map<string, Promise<boolean>>()
+
+  /** New rows get their keys from the table's sequence, if it has one. */
+  override async write(query: QueryObject): Promise<StatementResult> {
+    const { type, table, schema, counter, select = [] } = query
+    const isCounted = type === 'i' && table && counter && !select.some(({ field }) => field === counter)
+    if (!isCounted) return super.write(query)
+    const name = `${table}_${this.compiler.getObjDMCode(table, counter)}`
+    if (!(await this.hasSequence(name, schema))) return super.write(query)
+    const next = sql(`${schema ? `${this.quote(schema)}.` : ''}${this.quote(name)}.nextval`)
+    return super.write({ ...query, select: [...select, set(counter, next)] })
+  }
+
+  /** Tables of other programs, and older ones, may count by a sequence that is named after table and column. */
+  private hasSequence(name: string, schema: string | undefined): Promise<boolean> {
+    const text = `select 1 from all_sequences
+where sequence_name = ${this.catalogueName(name)} and sequence_owner = ${this.owner(schema)}`
+    const known = this.sequences.get(text) ?? this.executeSQL(text, true).then(({ rows }) => rows.length > 0)
+    this.sequences.set(text, known)
+    known.catch(() => this.sequences.delete(text))
+    return known
+  }
 
   protected override listObjectsSQL({ type, schema, filter }: ListOptions): string {
     const kind = type === 'view' ? 'view' : 'table'
@@ -34,8 +60,13 @@ order by column_id`
   }
 
   protected override countingColumnsSQL(table: string, schema: string): string {
+    const [name, owner] = [this.catalogueName(table), this.owner(schema)]
     return `select column_name as "name" from all_tab_identity_cols
-where table_name = ${this.catalogueName(table)} and owner = ${this.owner(schema)}`
+where table_name = ${name} and owner = ${owner}
+union
+select C.column_name as "name" from all_tab_columns C
+inner join all_sequences S on S.sequence_name = C.table_name || '_' || C.column_name and S.sequence_owner = C.owner
+where C.table_name = ${name} and C.owner = ${owner}`
   }
 
   protected override keyColumnsSQL(table: string, schema: string): string {

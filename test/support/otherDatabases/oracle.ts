@@ -33,6 +33,8 @@ const CATALOGUE = [
     numeric_scale data_scale, ordinal_position column_id from information_schema.columns`,
   `create view all_tab_identity_cols as select table_schema owner, table_name, column_name from information_schema.columns
     where is_identity = 'YES'`,
+  `create view all_sequences as select sequence_schema sequence_owner, upper(sequence_name) sequence_name
+    from information_schema.sequences`,
   `create view all_constraints as select TC.constraint_schema owner, TC.constraint_name, TC.table_name,
     decode(TC.constraint_type, 'PRIMARY KEY', 'P', 'FOREIGN KEY', 'R', 'U') constraint_type,
     RC.unique_constraint_schema r_owner, RC.unique_constraint_name r_constraint_name,
