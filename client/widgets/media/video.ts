@@ -1,4 +1,5 @@
-// Plays a film, and tells what the user does with it. What the application side does isn't told back.
+// Plays a film, and tells what the user does with it. Of what the application side does, it only hears when the film
+// begins and stops.
 
 import { mediaWidgets } from '../../../common/widgets/media'
 import { abs, declareProperties, Element } from '../../widget'
@@ -63,7 +64,7 @@ export class Video extends Element {
 
   private tell(event: string, values: Partial<Record<Watched, unknown>>): void {
     const news = Object.entries(values).filter(([name, value]) => this.known[name as Watched] !== value)
-    if (news.length === 0) return
+    if (news.length === 0 && event !== 'onPlayingChange') return
     Object.assign(this.known, values)
     this.client.mainFrame.sendEvents([
       ...news.map(([name, value]) => this.changeEvent(name, value)),

@@ -101,6 +101,7 @@ export class AppBanner extends Element {
       return `https://apps.apple.com/app/id${encodeURIComponent(itunesAppId)}`
     if (this.platform === 'android' && gplayAppId)
       return `https://play.google.com/store/apps/details?id=${encodeURIComponent(gplayAppId)}`
+    if (this.platform === 'windows') return windowsStore() ?? this.settings.argument ?? undefined
     return undefined
   }
 
@@ -122,6 +123,12 @@ export class AppBanner extends Element {
     document.addEventListener('visibilitychange', () => clearTimeout(toStore), { once: true })
     location.assign(argument)
   }
+}
+
+/** Pages name their app for Windows in a tag of this kind. */
+function windowsStore(): string | undefined {
+  const tag = document.querySelector<HTMLMetaElement>('meta[name="msApplication-PackageFamilyName" i]')
+  return tag?.content ? `ms-windows-store://pdp/?PFN=${encodeURIComponent(tag.content)}` : undefined
 }
 
 /** Without a number of days, a banner that was closed comes back with the next visit. */

@@ -131,3 +131,24 @@ test('a banner leaves it to Android to open the app or the store, and stays away
   await show('second')
   expect(await link.count()).toBe(0)
 })
+
+test('a banner for Windows shows on any device, and leads to the store that the page names, or to the app', async () => {
+  const page = await openWidgets(browser, [], { fixture: 'client/widgets/others.fixture.ts' })
+  const link = page.getByRole('link', { name: 'Open' })
+  const show = async (id: string): Promise<string | null> => {
+    const child = { class: 'AppBanner', id, force: 'windows', argument: 'town://start' }
+    await page.evaluate(
+      ([shown]) => fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child: shown } }]),
+      [child] as const,
+    )
+    return link.last().getAttribute('href')
+  }
+  expect(await show('first')).toBe('town://start')
+  await page.evaluate(() =>
+    document.head.insertAdjacentHTML(
+      'beforeend',
+      '<meta name="msApplication-PackageFamilyName" content="Town_1">',
+    ),
+  )
+  expect(await show('second')).toBe('ms-windows-store://pdp/?PFN=Town_1')
+})
