@@ -40,8 +40,12 @@ export class AppFiles {
   async getFilePublicUrl(file: NamedFile): Promise<string> {
     const resource = await resourceAddress(this.app, file)
     if (resource) return resource
-    const { uri } = await Filesystem.stat(await this.place(file))
-    return fileAddress(uri)
+    return fileAddress(await this.uri(file))
+  }
+
+  /** As the phone's plugins name the file. */
+  async uri(file: NamedPlace): Promise<string> {
+    return (await Filesystem.stat(await this.place(file))).uri
   }
 
   /** Creates or empties the file, and leaves it open for writing. */

@@ -83,11 +83,15 @@ export function uploadForApp(
   command: string,
   { path, name, type }: { path: string; name: string; type: string },
 ): Promise<AppResponse> {
-  return requestForApp(files, `${url.split('?')[0]}?mode=rest&${command}`, 'UPLOAD', {
+  return requestForApp(files, uploadAddress(url, command), 'UPLOAD', {
     _file: { path },
     _fileName: name,
     _fileContentType: type,
   })
+}
+
+export function uploadAddress(url: string, command: string): string {
+  return `${url.split('?')[0]}?mode=rest&${command}`
 }
 
 async function bodyOf(

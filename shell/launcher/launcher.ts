@@ -32,10 +32,13 @@ export class Launcher {
   readonly development = new Development(this)
   readonly controls = new Controls(this)
   isOffline = false
+  debugMode: boolean
   /** The first start has just asked for the parameters. Gives whether they have come. */
   private firstParameters: Promise<boolean> | undefined
 
-  constructor(readonly configuration: LauncherConfiguration) {}
+  constructor(readonly configuration: LauncherConfiguration) {
+    this.debugMode = configuration.debugMode
+  }
 
   /** Names the app that the launcher came with, and its version. */
   get rootVersion(): string {

@@ -10,8 +10,9 @@ import { asRecord, isRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { fileAddress } from '../files/addresses'
-import { uploadForApp } from '../files/http'
 import { readLent } from '../files/lent'
+import { uploadWatched } from '../files/watchedUpload'
+import type { Progress } from '../files/watchedUpload'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
@@ -110,11 +111,12 @@ async function deliver(
   const path = `${FOLDER}/${named}`
   await files.store({ path }, new Uint8Array(await content.arrayBuffer()))
   const file = { path, name: named, type: content.type || 'image/jpeg' }
+  const tell = (progress: Progress): void => call.event('Progress', progress)
 
   if (isOnline(app)) {
     const target = isRecord(upload) && upload.url ? plainText(upload.url) : app.config.url!
     const command = `msgType=device-camera&sid=${app.sid}`
-    const { status, body, error } = await uploadForApp(files, target, command, file)
+    const { status, body, error } = await uploadWatched(files, target, command, file, tell)
     await files.deleteFile({ path })
     if (error) throw new Error(error)
     return { bytesSent: content.size, responseCode: status, response: body }
@@ -123,7 +125,7 @@ async function deliver(
   call.event('PreUpload', { file: [{ path, publicUrl }], id })
   if (!isRecord(upload)) return undefined
   const [url, command] = [plainText(upload.url), plainText(upload.cmd ?? '')]
-  const { status, body, error } = await uploadForApp(files, url, command, file)
+  const { status, body, error } = await uploadWatched(files, url, command, file, tell)
   const sent = { id, fileName: named, byteSent: content.size, responseCode: status, responseText: body }
   call.event('Transfer', error ? { error } : sent)
   return undefined

@@ -272,11 +272,29 @@ test('a screenshot has the format and the size that the app wants', async () => 
   expect(await sizeWith({ format: 'png' })).toEqual(['uploaded/screen.png', expect.any(Number)])
 })
 
+interface SentFile {
+  url: string
+  path: string
+  mimeType: string
+  fileKey: string
+}
+
+/** As the phone does it, which tells how far it has got. */
+async function sendFile(phone: PlayedPhone, { url, path, mimeType, fileKey }: SentFile): Promise<object> {
+  await phone.fire('FileTransfer', 'progress', { url, bytes: 1, contentLength: 2, lengthComputable: true })
+  const form = new FormData()
+  const content = await readFile(path.replace('file://', ''))
+  form.append(fileKey, new Blob([content], { type: mimeType }), path.replace(/^.*\//, ''))
+  const answer = await fetch(url, { method: 'POST', body: form })
+  return { responseCode: String(answer.status), response: await answer.text() }
+}
+
 test('pictures and sounds are sent where the app wants them', async () => {
   const server = await startTestServer()
   onTestFinished(() => server.close())
   const { phone, app } = await open({
     Camera: { takePhoto: () => ({ uri: `file://${taken}`, webPath: `/_capacitor_file_${taken}` }) },
+    FileTransfer: { uploadFile: (options: SentFile) => sendFile(phone, options) },
   })
   const taken = join(phone.files, 'taken.png')
   await copyFile('resources/app-icon.png', taken)
@@ -285,6 +303,8 @@ test('pictures and sounds are sent where the app wants them', async () => {
   await callPlugin(app, 'camera', 'getPicture', { options: { id: '7', upload: { url, cmd: 'shop=1' } } })
   const sent = (await heardBy(app, 'device-camera')).find(({ id }) => id === 'onTransfer')!
   expect(sent.content).toMatchObject({ id: '7', fileName: 'taken.png', responseCode: 200 })
+  const halfway = { loaded: 1, total: 2, lengthComputable: true }
+  expect(await heardBy(app, 'device-camera')).toContainEqual({ id: 'onProgress', content: halfway })
   const { responseText } = sent.content as { responseText: string }
   expect(JSON.parse(responseText)).toMatchObject({
     url: '/echo?mode=rest&shop=1',

@@ -3,6 +3,9 @@
 
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
+import { inBackground } from '../launcher/background'
+import { readDebugMode } from '../launcher/debugMode'
+import type { Launcher } from '../launcher/launcher'
 import type { Adapter, AdapterOf, Operation, Parameters } from './adapter'
 
 type Result = Readonly<Record<string, unknown>>
@@ -49,7 +52,7 @@ export const touchid = (): AdapterOf<'touchid'> =>
   })
 
 /** Settings of the phone that concern the launcher, and values that it keeps there. */
-export function preferences(): AdapterOf<'preferences'> {
+export function preferences(launcher: Launcher): AdapterOf<'preferences'> {
   const values = passOn('Preferences', {
     fetch: { to: 'get', options: keyOf, answer: ({ value }) => value },
     store: { to: 'set', options: ({ key, value }) => ({ key, value: plainText(value) }) },
@@ -78,7 +81,13 @@ export function preferences(): AdapterOf<'preferences'> {
     if (Capacitor.getPlatform() !== 'ios') throw new Error('The phone doesn’t tell')
   }
   const answered = { ...values.operations, ...pages.operations, ...battery.operations }
-  return { operations: { ...answered, isIgnoringDataSaver } }
+  return {
+    operations: { ...answered, isIgnoringDataSaver },
+    init() {
+      if (launcher.system === 'ios')
+        inBackground(readDebugMode(launcher, (key) => launcher.plugins.ask('preferences', 'fetch', { key })))
+    },
+  }
 }
 
 /** The phone's own program for text messages opens with the message. */

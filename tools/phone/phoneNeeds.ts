@@ -59,7 +59,12 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
     },
   },
   Camera: {
-    packages: ['@capacitor/camera', '@capacitor-community/media', '@capawesome/capacitor-screenshot'],
+    packages: [
+      '@capacitor/camera',
+      '@capacitor/file-transfer',
+      '@capacitor-community/media',
+      '@capawesome/capacitor-screenshot',
+    ],
     ios: {
       NSCameraUsageDescription: 'Per le tue foto',
       NSPhotoLibraryUsageDescription: 'Per scegliere le tue foto',

@@ -1,0 +1,98 @@
+// Uploads that tell how far they have got. Of a phone's plugins only one does, and of the requests of pages only the older kind.
+
+import { Capacitor, registerPlugin } from '@capacitor/core'
+import type { PluginListenerHandle } from '@capacitor/core'
+import { errorText } from '../plugins/errors'
+import { plainText } from '../../common/texts'
+import { asRecord } from '../../common/values'
+import type { AppFiles } from './appFiles'
+import { uploadAddress, uploadForApp } from './http'
+import type { AppResponse } from './http'
+
+export interface Progress {
+  loaded: number
+  total: number
+  lengthComputable: boolean
+}
+
+interface Upload {
+  /** Its last part is also the name under which the file is sent. */
+  path: string
+  name: string
+  type: string
+}
+
+interface PhoneProgress {
+  url: string
+  bytes: number
+  contentLength: number
+  lengthComputable: boolean
+}
+
+/** Its package belongs to shell/package.json. */
+const FileTransfer = registerPlugin<{
+  uploadFile(options: object): Promise<{ responseCode: string; response?: string }>
+  addListener(event: 'progress', hear: (progress: PhoneProgress) => void): Promise<PluginListenerHandle>
+}>('FileTransfer')
+
+/** The same as `uploadForApp`, for a file that has the name under which it is sent. */
+export async function uploadWatched(
+  files: AppFiles,
+  url: string,
+  command: string,
+  file: Upload,
+  tell: (progress: Progress) => void,
+): Promise<AppResponse> {
+  const address = uploadAddress(url, command)
+  if (Capacitor.isNativePlatform()) return sendByPhone(address, await files.uri(file), file.type, tell)
+  // Another site would have to allow it first, and then refuses the file.
+  const isOwn = new URL(address, location.href).origin === location.origin
+  return isOwn
+    ? sendByPage(address, file, await files.read(file), tell)
+    : uploadForApp(files, url, command, file)
+}
+
+async function sendByPhone(
+  url: string,
+  path: string,
+  mimeType: string,
+  tell: (progress: Progress) => void,
+): Promise<AppResponse> {
+  const listener = await FileTransfer.addListener('progress', (progress) => {
+    const { bytes: loaded, contentLength: total, lengthComputable } = progress
+    if (progress.url === url) tell({ loaded, total, lengthComputable })
+  })
+  try {
+    const options = { url, path, mimeType, fileKey: 'file', progress: true }
+    const { responseCode, response = '' } = await FileTransfer.uploadFile(options)
+    return { status: Number(responseCode), body: response }
+  } catch (error) {
+    // The phone takes an answer of the site that refuses for a failure.
+    const { httpStatus, body } = asRecord(asRecord(error).data)
+    return httpStatus
+      ? { status: Number(httpStatus), body: plainText(body ?? '') }
+      : { error: errorText(error) }
+  } finally {
+    await listener.remove()
+  }
+}
+
+function sendByPage(
+  url: string,
+  { name, type }: Upload,
+  content: Blob,
+  tell: (progress: Progress) => void,
+): Promise<AppResponse> {
+  const form = new FormData()
+  form.append('file', new Blob([content], { type }), name)
+  return new Promise((resolve) => {
+    const request = new XMLHttpRequest()
+    request.upload.addEventListener('progress', ({ loaded, total, lengthComputable }) =>
+      tell({ loaded, total, lengthComputable }),
+    )
+    request.addEventListener('load', () => resolve({ status: request.status, body: request.responseText }))
+    request.addEventListener('error', () => resolve({ error: 'unknown error' }))
+    request.open('POST', url)
+    request.send(form)
+  })
+}
