@@ -33,7 +33,10 @@ test('an app hears that the film plays and stands still, also when it has asked 
   const page = await openWidgets(browser, [film], { fixture: 'client/widgets/others.fixture.ts' })
   await page.locator('video').waitFor({ state: 'attached' })
   const set = async (playing: boolean): Promise<unknown[]> => {
-    await page.evaluate((on) => fixture.run([{ obj: 'film', id: 'updateElement', cnt: { playing: on } }]), playing)
+    await page.evaluate(
+      (on) => fixture.run([{ obj: 'film', id: 'updateElement', cnt: { playing: on } }]),
+      playing,
+    )
     const heard: unknown[] = []
     await expect.poll(async () => heard.push(...(await told(page)))).toBeGreaterThan(0)
     return heard
