@@ -15,6 +15,9 @@ import type { Reply, TicketCommand } from './ticket'
 
 export const OFF = 'Il servizio di feedback non è abilitato'
 
+/** The developer's page shows it in place of the tickets. */
+const NOT_LISTED = 'Only whoever runs the server that keeps these tickets can read and change them:'
+
 /** Milliseconds for a server elsewhere. */
 const TIME_LIMIT = 60_000
 
@@ -65,7 +68,10 @@ async function forward(session: Session, command: TicketCommand, picture?: File)
       timeOut: TIME_LIMIT,
     }),
   ) as Record<string, unknown>
-  return { res, ...(typeof err === 'string' && { err }) }
+  if (typeof err !== 'string') return { res }
+  // To apps elsewhere, servers like this one only answer that they have taken a ticket.
+  const isTold = err !== OFF || command.op === 'addticket'
+  return { err: isTold ? err : `${NOT_LISTED} ${new URL(feedback.serverUrl).origin}` }
 }
 
 function readBody({ error, status, body }: UrlResponse): unknown {

@@ -99,6 +99,14 @@ test('an app elsewhere leaves its tickets here over HTTP, and no file but pictur
   })
   await page.getByRole('button', { name: 'Add feedback' }).click()
   await page.getByText('Your number is').waitFor()
+  const answer = await page.evaluate(async () => {
+    const { session } = (window as unknown as { Client: { proxy: { session: Session } } }).Client.proxy
+    const ask = await session.application.loadFeedbackDesk!()
+    return ask(session, { op: 'gettickets' })
+  })
+  expect(answer.err).toBe(
+    `Only whoever runs the server that keeps these tickets can read and change them: ${server.origin}`,
+  )
   await page.close()
   const [filed] = await readTickets()
   expect(filed).toMatchObject({ authorname: 'Carla', buildformat: 'MOB', screenshot: expect.any(String) })
