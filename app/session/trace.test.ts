@@ -4,12 +4,16 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { turnEnded } from '../../common/turns'
 import { TraceFiles } from '../../runtime/trace/files/traceFiles'
-import type { TraceRequest } from '../../runtime/trace/items'
+import type { TracedSession, TraceRequest } from '../../runtime/trace/items'
 import type { Recorder } from '../../runtime/trace/recorder'
 import { openAppCloud } from '../../test/support/appCloud'
 import { installTown } from '../../test/support/borgochiaro'
+import { signIn } from '../../test/support/customers'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { Utente } from '../data/accounts/utente'
+import type { OrderRequest } from '../data/orders/checkout/orderRequest'
+import { Ordine } from '../data/orders/ordine'
+import { isUnsure } from '../screens/trace/orderFate'
 import { readDirLog } from '../screens/trace/records.cloud'
 import { vlRuolo } from '../valueLists/app'
 import { PATIENCE } from '../../test/support/patience'
@@ -72,4 +76,26 @@ test('what a phone records without a connection reaches the trace with the next 
       { type: 'x', params: [{ _v: 'silent' }, {}] },
     ])
   }, PATIENCE)
+})
+
+test('an order whose phone has gone before the answer is noted in the list of sessions', async () => {
+  const cloud = await openAppCloud({ install: installTown })
+  onTestFinished(() => cloud.close())
+  const link = await signIn(cloud)
+  let unheard: string | undefined
+  const store = {
+    expect: (recorder: Recorder) => void setTimeout(() => recorder.close()),
+    save: (entry: TracedSession) => (unheard = entry.unheard),
+    update() {},
+  }
+  Object.assign(link.cloud, { traceStore: store, params: { enableDttTrace: 'true' } })
+  await cloud.sql.query('begin; lock table "Carrello"')
+  const answer = Ordine.inviaOrdine(link.phone, { Codice: crypto.randomUUID() } as OrderRequest)
+  answer.catch(() => undefined)
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  await vi.waitFor(async () => expect((await cloud.sql.query(waiting)).rowCount).toBe(1), PATIENCE)
+  link.unreachable = true
+  link.cut()
+  await cloud.sql.query('commit')
+  await vi.waitFor(() => expect(isUnsure(unheard)).toBe(true), PATIENCE)
 })

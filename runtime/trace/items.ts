@@ -60,6 +60,8 @@ export interface TracedSession {
   refusals?: number
   /** The latest refusal, or without one the latest exception. */
   problem?: string
+  /** Methods whose outcome the phone hasn't heard, parted by commas. */
+  unheard?: string
   /** The session lasts as long as a phone's connection. */
   phone?: true
   dttFile?: true

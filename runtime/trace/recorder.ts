@@ -16,6 +16,12 @@ const MOST_EARLIER = 30
 const LONG = 250
 const LONGEST_VERSION = 60
 const LONGEST_PROBLEM = 200
+/** Outcomes of operations whose phone had gone before its answer. */
+const UNHEARD: ReadonlySet<string> = new Set(['unheard', 'late'])
+/** The name of a class, and of what was called there. Loads and saves have a blank between them. */
+const METHOD = /^[\w.]+\.\w+$/
+/** The entry of a session in the index has little room. */
+const LONGEST_UNHEARD = 100
 
 interface Operation {
   readonly name: string
@@ -78,6 +84,7 @@ export class Recorder {
     this.store.expect(this, false)
     return (outcome) => {
       this.running.delete(operation)
+      if (UNHEARD.has(outcome) && METHOD.test(name)) this.noteUnheard(name)
       this.note(operation, outcome)
     }
   }
@@ -140,6 +147,13 @@ export class Recorder {
   ended(): void {
     this.close()
     if (this.isWritten) this.endEntry()
+  }
+
+  /** What matters of it is for the reader to say. */
+  private noteUnheard(name: string): void {
+    this.beginDay()
+    const names = new Set([name, ...(this.entry.unheard?.split(',') ?? [])])
+    this.entry.unheard = [...names].join().slice(0, LONGEST_UNHEARD)
   }
 
   private noteRunning(): void {

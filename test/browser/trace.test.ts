@@ -85,6 +85,9 @@ test('the viewer says what has become of the order of a customer who has lost hi
   await viewer.goto(server.host.traceLink())
   await viewer.getByText('ada', { exact: true }).first().click()
   await viewer.getByText('non è arrivato nessun ordine').waitFor()
+  await viewer.getByText('‹ Elenco').click()
+  await viewer.getByText('Solo problemi').click()
+  await viewer.getByText('ada', { exact: true }).first().waitFor({ state: 'hidden' })
 })
 
 test('whoever runs the server reads what testers have told, and removes it', async () => {

@@ -9,17 +9,28 @@ const SENT = /\bOrdine\.inviaOrdine$/
 /** The phone has asked whether an order without an answer was placed. */
 const ASKED = /\bOrdine\.cercaInviato$/
 const NUMBER = /^Ordine (#\S+)$/
+const NESSUN_ORDINE = 'Aveva visto il totale, ma poi non è arrivato nessun ordine'
 
-/** `items`: of all sessions of a visit, in the order of time. Nothing when the customer knows it himself. */
+/** `unheard`: methods whose outcome a phone has missed, as the trace lists them. */
+export function isUnsure(unheard = ''): boolean {
+  return unheard.split(',').some((name) => SENT.test(name))
+}
+
+/** What is wrong with an order that was sent. Whoever has only looked at the total may have changed his mind. */
+export function problemOfOrder(items: readonly TraceItem[]): string {
+  const fate = fateOfOrder(items)
+  return fate === undefined || fate === NESSUN_ORDINE ? '' : fate
+}
+
+/** `items`: of all sessions of a visit. Nothing when the customer knows it himself. */
 export function fateOfOrder(items: readonly TraceItem[]): string | undefined {
   let fate: string | undefined
   let number = ''
-  for (const { kind, msg } of items) {
+  for (const { kind, msg } of items.toSorted((one, other) => one.timeStamp - other.timeStamp)) {
     const [name = '', outcome] = [msg].flat().map((value) => plainText(value ?? ''))
     number = NUMBER.exec(name)?.[1] ?? number
     if (kind !== 'operation') continue
-    if (TOTALS.test(name) && outcome === 'done')
-      fate = 'Aveva visto il totale, ma poi non è arrivato nessun ordine'
+    if (TOTALS.test(name) && outcome === 'done') fate = NESSUN_ORDINE
     else if (ASKED.test(name) && outcome === 'done') fate = undefined
     else if (SENT.test(name)) fate = fateOfSent(outcome, number)
   }

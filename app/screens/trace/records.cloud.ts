@@ -7,7 +7,7 @@ import type { FoundSession, TraceItem, TraceRequest } from '../../../runtime/clo
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { vlTypeReq } from '../../valueLists/makerLibrary'
-import { fateOfOrder } from './orderFate'
+import { fateOfOrder, isUnsure, problemOfOrder } from './orderFate'
 import { sentenceOf } from './sentences'
 import type { Visit } from './visits'
 
@@ -51,6 +51,18 @@ export async function readDirLog(session: Session, from: Date, to: Date): Promis
   return findSessions(session.fs, from, to)
 }
 
+/** Adds the problems of those who have sent an order, lost their line, and never heard of it. */
+export function withLostOrders(session: Session, visits: readonly Visit[]): Promise<Visit[]> {
+  checkReader(session)
+  return Promise.all(
+    visits.map(async (visit) => {
+      if (visit.problem || !visit.sessions.some(({ unheard }) => isUnsure(unheard))) return visit
+      const traces = await Promise.all(visit.sessions.map((one) => readTrace(session.fs, one)))
+      return { ...visit, problem: problemOfOrder(traces.flat().flatMap(({ items }) => items)) }
+    }),
+  )
+}
+
 export function visitsShown(session: Session, visits: readonly Visit[]): Collection<Sessione> {
   const shown = new Collection<Sessione>(session, Sessione)
   for (const { name: sessionName, problem: problema, start, end, sessions } of visits) {
@@ -76,7 +88,7 @@ export async function messagesOf(
   const latest = sessions.find(({ phone }) => phone)
   if (latest?.end) {
     const items = traces.flat().flatMap((request) => request.items)
-    const frase = fateOfOrder(items.toSorted((one, other) => one.timeStamp - other.timeStamp))
+    const frase = fateOfOrder(items)
     if (frase) messages.push(new MsgDebug(session, { dataora: latest.end, frase, grave: true }))
   }
   const shown = new Collection<MsgDebug>(session, MsgDebug)

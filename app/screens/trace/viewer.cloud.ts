@@ -7,7 +7,15 @@ import { formatData, inTown, ISO_DAY } from '../../library/dates'
 import { vlDateFormat } from '../../valueLists/makerLibrary'
 import { listOn } from '../shared/rows'
 import { ALARM, cell, FIELD, HEAD, NAME, PAGE, REST, ROW, ROWS, TIME } from './layout'
-import { jsonLogExist, messagesOf, MsgDebug, readDirLog, Sessione, visitsShown } from './records.cloud'
+import {
+  jsonLogExist,
+  messagesOf,
+  MsgDebug,
+  readDirLog,
+  Sessione,
+  visitsShown,
+  withLostOrders,
+} from './records.cloud'
 import { TicketList } from './tickets.cloud'
 import { visitsOf } from './visits'
 import type { Visit } from './visits'
@@ -115,7 +123,8 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   async load(): Promise<void> {
     this.cntPage.visible = true
     const day = inTown(String(this.cntPage.cntCerca.fldGiorno.value || formatData(new Date(), ISO_DAY)))
-    this.found = visitsOf(await readDirLog(this.app, day.toDate(), day.clone().endOf('day').toDate()))
+    const sessions = await readDirLog(this.app, day.toDate(), day.clone().endOf('day').toDate())
+    this.found = await withLostOrders(this.app, visitsOf(sessions))
     this.filter()
   }
 
