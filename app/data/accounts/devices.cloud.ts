@@ -16,8 +16,8 @@ import type { Utente } from './utente'
 /** The tokens of browsers are long. */
 const LONGEST_TOKEN = 2000
 const LONGEST_NAME = 200
-/** New phones from one network in an hour. */
-const mayRegister = perNetwork('devices', 200)
+/** New phones from one network in an hour: those of a whole town, when it comes through one phone company. */
+const mayRegister = perNetwork('devices', 5000)
 
 /** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {

@@ -11,10 +11,11 @@ import { vlTipoLog } from '../../valueLists/app'
 import { Log } from './log'
 
 /**
- * Pieces of text that one network may cause in an hour. An order is some ten of them. Strangers can cause entries, too, and
- * otherwise they could fill the disk.
+ * Pieces of text that the guests of one network may cause in an hour, and all who have signed in there. An order is some ten of
+ * them. Otherwise strangers could fill the disk.
  */
-const mayWrite = perNetwork('diary', 5000)
+const mayGuestsWrite = perNetwork('diary', 5000)
+const mayUsersWrite = perNetwork('diary of users', 50_000)
 const PIECE = 500
 /** How the steps are named: "Carrello - onBack()", "incassa ordine #26000012". */
 const STEP = /^[\p{L}\d #()._-]{1,60}$/u
@@ -58,6 +59,7 @@ async function writeEntry(
   const select = Object.entries(voce).map(([name, content]) => set(name, value(content)))
   try {
     const pieces = 1 + Math.floor(Descrizione.length / PIECE)
+    const mayWrite = session.visitor.user ? mayUsersWrite : mayGuestsWrite
     if (session.servesPhone && !(await mayWrite(session, pieces))) {
       reportGap(session)
       return undefined
