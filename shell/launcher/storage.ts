@@ -13,8 +13,6 @@ const KEYS = {
   parameters: 'app-params',
   /** For each app the group of users that this phone belongs to. */
   segments: 'user-segments',
-  /** The ids by which apps know contacts, where the phone has given others. */
-  contacts: 'contact-ids',
   profile: 'profile-data',
   server: 'connect-server',
   user: 'connect-username',

@@ -1,11 +1,11 @@
-// The phone's address book. The phone can't change a contact in place, so a changed one is made anew, with all that the phone
-// tells of it. Apps go on knowing it by its first id.
+// The phone's address book.
 
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
-import { store, storedJson } from '../launcher/storage'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
+import { changeContact } from './contactChanges'
 
 type Fields = Record<string, unknown>
 
@@ -58,7 +58,7 @@ const DEFAULT = [
 ]
 const NOT_FOUND = 'not found'
 
-export const contacts = (): AdapterOf<'contacts', 'pick'> => ({
+export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> => ({
   operations: {
     async pick() {
       const picked = await Contacts.pickContact({ projection: projection() }).catch(() => undefined)
@@ -82,15 +82,13 @@ export const contacts = (): AdapterOf<'contacts', 'pick'> => ({
     },
     async create({ info }) {
       if (!isRecord(info)) throw new Error('unknown error')
-      await Contacts.createContact({ contact: changed({}, info) })
+      await Contacts.createContact({ contact: changesOf({}, info) })
       return 'success'
     },
     async update({ id, info }) {
       const known = await find(id)
       if (!known) return NOT_FOUND
-      const { contactId } = await Contacts.createContact({ contact: changed(known, asRecord(info)) })
-      store('contacts', { ...asRecord(storedJson('contacts')), [contactId]: id })
-      await Contacts.deleteContact({ contactId: known.contactId })
+      await changeContact(system, plainText(id), changesOf(known, asRecord(info)))
       return 'success'
     },
     async delete({ id }) {
@@ -108,11 +106,7 @@ async function readAll(): Promise<Fields[]> {
 }
 
 async function find(id: unknown): Promise<Fields | undefined> {
-  return (await readAll()).find(({ contactId }) => idForApps(contactId) === id)
-}
-
-function idForApps(contactId: unknown): unknown {
-  return new Map(Object.entries(asRecord(storedJson('contacts')))).get(contactId as string) ?? contactId
+  return (await readAll()).find(({ contactId }) => contactId === id)
 }
 
 /** What the phone shall tell. */
@@ -135,7 +129,7 @@ function toApp({ contactId, name, organization, birthday, urls, image, ...lists 
   const company = translated(asRecord(organization), swapped(ORGANIZATION))
   const picture = asRecord(image).base64String
   return {
-    id: idForApps(contactId),
+    id: contactId,
     name: { ...translated(asRecord(name), swapped(NAME)), formatted: asRecord(name).display },
     ...Object.fromEntries(
       Object.entries(LISTS).map(([title, { list, names }]) => [
@@ -154,9 +148,9 @@ function toApp({ contactId, name, organization, birthday, urls, image, ...lists 
   }
 }
 
-/** The contact as the phone stores it, with what the app has changed. Entries without an id are new. */
-function changed({ contactId: _contactId, ...known }: Fields, info: Fields): Fields {
-  const contact: Fields = { ...known }
+/** What the app changes of the contact, as the phone stores it. Lists are complete. Entries without an id are new. */
+function changesOf(known: Fields, info: Fields): Fields {
+  const contact: Fields = {}
   if (isRecord(info.name)) contact.name = translated(info.name, NAME)
   for (const [title, { list, type, names }] of Object.entries(LISTS)) {
     const given = entriesOf(info[title]).map(({ id, ...entry }) => ({
@@ -173,15 +167,16 @@ function changed({ contactId: _contactId, ...known }: Fields, info: Fields): Fie
     ]
   }
   const urls = entriesOf(info.urls)
-  contact.urls = [
-    ...textsOf(known.urls).map((url, index) => urls.find(({ id }) => id === String(index))?.value ?? url),
-    ...urls.filter(({ id }) => id === undefined).map(({ value }) => value),
-  ]
+  if (urls.length > 0)
+    contact.urls = [
+      ...textsOf(known.urls).map((url, index) => urls.find(({ id }) => id === String(index))?.value ?? url),
+      ...urls.filter(({ id }) => id === undefined).map(({ value }) => value),
+    ]
   const [organization] = entriesOf(info.organizations)
   if (organization)
     contact.organization = { ...asRecord(known.organization), ...translated(organization, ORGANIZATION) }
   if (isRecord(info.birthday)) contact.birthday = info.birthday
-  const picture = entriesOf(info.photos)[0]?.value ?? asRecord(known.image).base64String
+  const picture = entriesOf(info.photos)[0]?.value
   // The phone tells the kind of the picture before its data, but doesn't want to hear it.
   if (picture) contact.image = { base64String: plainText(picture).replace(/^data:.*?,/, '') }
   return contact

@@ -337,58 +337,57 @@ test('the first tag that comes is written, and the next one read', async () => {
     .toMatchObject({ eventType: 'tag', id: '01ff', textMessage: ['Ciao'] })
 })
 
-test('a changed contact keeps its id, and what the app has not changed', async () => {
-  const ada: Record<string, unknown> = {
-    contactId: '7',
-    name: { given: 'Ada', family: 'Neri' },
-    phones: [{ type: 'custom', label: 'Casa al mare', number: '1' }],
-    note: 'Suona forte',
-    image: { base64String: 'data:image/png;base64,AAAA' },
-    emails: [{ type: 'home', address: 'ada@town.test' }],
-  }
-  let known = [ada]
-  let last = 7
+test('a contact is changed where it is, so that it keeps what the app doesn’t know', async () => {
+  let known: Record<string, unknown>[] = [
+    {
+      contactId: '7',
+      name: { given: 'Ada', family: 'Neri' },
+      phones: [{ type: 'custom', label: 'Casa al mare', number: '1' }],
+      emails: [{ type: 'home', address: 'ada@town.test' }],
+    },
+  ]
   const { phone, app } = await open({
     Contacts: {
       requestPermissions: () => ({ contacts: 'granted' }),
       getContacts: () => ({ contacts: known }),
-      createContact({ contact }: { contact: object }) {
-        const contactId = String(++last)
-        known.push({ ...contact, contactId })
-        return { contactId }
-      },
       deleteContact({ contactId }: { contactId: string }) {
         known = known.filter((each) => each.contactId !== contactId)
       },
     },
+    ContactRows: { replace: nothing },
   })
   const ask = (method: string, parameters: object): Promise<unknown> =>
     callPlugin(app, 'contacts', method, parameters)
   expect(await ask('find', { filter: 'neri', fieldsToReturn: ['id'] })).toEqual({ result: [{ id: '7' }] })
   const info = {
+    name: { givenName: 'Ada' },
     phoneNumbers: [
       { id: '0', value: '2' },
       { type: 'work', value: '3' },
     ],
+    birthday: { day: 1, month: 2 },
+    photos: [{ value: 'data:image/png;base64,AAAA' }],
   }
   expect(await ask('update', { id: '7', info })).toEqual({ result: 'success' })
-  const { options } = phone.asked.find(({ call }) => call === 'Contacts.createContact')!
-  expect(options).toMatchObject({
-    contact: {
-      name: { given: 'Ada', family: 'Neri' },
-      phones: [
-        { type: 'custom', label: 'Casa al mare', number: '2' },
-        { type: 'work', number: '3' },
+  const kind = (name: string): string => `vnd.android.cursor.item/${name}`
+  expect(phone.asked.at(-1)).toEqual({
+    call: 'ContactRows.replace',
+    options: {
+      contactId: '7',
+      changes: [
+        { kind: kind('name'), rows: [{ data2: 'Ada' }] },
+        {
+          kind: kind('phone_v2'),
+          rows: [
+            { data1: '2', data2: '0', data3: 'Casa al mare' },
+            { data1: '3', data2: '3' },
+          ],
+        },
+        { kind: kind('contact_event'), type: '3', rows: [{ data1: '--02-01', data2: '3' }] },
+        { kind: kind('photo'), rows: [{ data15: 'AAAA' }] },
       ],
-      emails: [{ address: 'ada@town.test' }],
-      note: 'Suona forte',
-      image: { base64String: 'AAAA' },
     },
   })
-  const birthday = { day: 1, month: 2 }
-  expect(await ask('update', { id: '7', info: { birthday } })).toEqual({ result: 'success' })
-  const phoneNumbers = [{ value: '2' }, { value: '3' }]
-  expect(await ask('read', { id: '7' })).toMatchObject({ result: { id: '7', birthday, phoneNumbers } })
   expect(await ask('delete', { id: 'nobody' })).toEqual({ result: 'not found' })
   expect(await ask('delete', { id: '7' })).toEqual({ result: 'success' })
   expect(known).toEqual([])

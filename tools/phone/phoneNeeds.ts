@@ -73,7 +73,7 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
   },
   Compass: { packages: ['@capgo/capacitor-compass'], ios: POSITION },
   Contacts: {
-    packages: ['@capacitor-community/contacts'],
+    packages: ['@capacitor-community/contacts', '@capgo/capacitor-contacts'],
     android: ['READ_CONTACTS', 'WRITE_CONTACTS'],
     ios: { NSContactsUsageDescription: 'Per trovare i tuoi contatti' },
   },

@@ -15,7 +15,14 @@ const isReachable = await fetch('https://registry.npmjs.org/node', { method: 'HE
 
 test.skipIf(!isReachable)('makes projects for both kinds of phones', async () => {
   const pages = await serveLauncher({
-    plugins: { Facebook: {}, Notification: {}, Camera: {}, Geolocation: {}, SignInWithApple: {} },
+    plugins: {
+      Facebook: {},
+      Notification: {},
+      Camera: {},
+      Contacts: {},
+      Geolocation: {},
+      SignInWithApple: {},
+    },
   })
   onTestFinished(() => pages.close())
   const folder = await mkdtemp(join(tmpdir(), 'projects-'))
@@ -49,8 +56,14 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   expect(pictures.filter((name) => name.endsWith('.png'))).toEqual([
     'mipmap-xxxhdpi/ic_launcher_foreground.png',
   ])
-  // This app doesn't offer its users' contacts.
-  expect(await read('android/capacitor.settings.gradle')).not.toContain('contacts')
+  const [ownPlugin] = (await readdir(join(folder, 'android/app/src/main/java'), { recursive: true })).filter(
+    (name) => name.endsWith('ContactRows.java'),
+  )
+  expect(
+    await read(`android/app/src/main/java/${ownPlugin!.replace('ContactRows', 'MainActivity')}`),
+  ).toMatch(/^package [^]*import android.os.Bundle;[^]*registerPlugin\(ContactRows.class\);[^]*\}\n\}\n$/)
+  // This launcher doesn't offer the calendar.
+  expect(await read('android/capacitor.settings.gradle')).not.toContain('calendar')
   for (const pages of ['android/app/src/main/assets/public', 'ios/App/App/public']) {
     expect(JSON.parse(await read(`${pages}/configuration.json`))).toMatchObject({
       launcherUpdateURL: 'https://town.test/shell/updates.json',

@@ -155,6 +155,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     ],
   ])
   await change(join(folder, 'android/gradle.properties'), [[/\n*$/, `\n${OLD_PLUGINS}\n`]])
+  if ('Contacts' in plugins) await addContactRows(join(folder, 'android/app/src/main/java'), applicationId)
   const ios = join(folder, 'ios/App')
   const schemes = [scheme, ...(facebook ? [`fb${facebook.appId}`] : [])]
   const entries: Record<string, PlistValue> = {
@@ -187,6 +188,17 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     ])
   await drawOwnIcons(join(folder, 'android/app/src/main/res'), join(ios, 'App/Assets.xcassets'))
   if (pushSettings) await copyFile(pushSettings, join(folder, 'android/app/google-services.json'))
+}
+
+/** The launcher's own plugin for Android. */
+async function addContactRows(sources: string, applicationId: string): Promise<void> {
+  const home = join(sources, ...applicationId.split('.'))
+  const source = await readFile('tools/phone/ContactRows.java', 'utf8')
+  await writeFile(join(home, 'ContactRows.java'), `package ${applicationId};\n\n${source}`)
+  const begin = 'super.onCreate(savedInstanceState);'
+  await change(join(home, 'MainActivity.java'), [
+    [begin, `registerPlugin(ContactRows.class);\n        ${begin}`],
+  ])
 }
 
 /** In place of those of the platform. `android`, `ios`: the folders with the pictures of the projects. */

@@ -1,0 +1,98 @@
+// Changes a contact where it is. No package for Android does: those that can change one lose what they don't know, such as
+// the nickname, the groups and the ringtone. The launcher calls this one like any other plugin.
+
+import android.content.ContentProviderOperation;
+import android.content.ContentResolver;
+import android.database.Cursor;
+import android.provider.ContactsContract;
+import android.provider.ContactsContract.Data;
+import android.provider.ContactsContract.RawContacts;
+import android.util.Base64;
+import com.getcapacitor.Plugin;
+import com.getcapacitor.PluginCall;
+import com.getcapacitor.PluginMethod;
+import com.getcapacitor.annotation.CapacitorPlugin;
+import java.util.ArrayList;
+import java.util.Iterator;
+import org.json.JSONArray;
+import org.json.JSONException;
+import org.json.JSONObject;
+
+@CapacitorPlugin(name = "ContactRows")
+public class ContactRows extends Plugin {
+
+    /** The column of pictures. */
+    private static final String BYTES = "data15";
+
+    /**
+     * "changes": a list of what is replaced, each with its "kind", the new "rows" by their columns, and a "type" when only
+     * rows of that type are replaced. All of it is done, or nothing.
+     */
+    @PluginMethod
+    public void replace(PluginCall call) {
+        try {
+            String contact = call.getString("contactId");
+            ContentResolver contacts = getContext().getContentResolver();
+            String owner = findOwner(contacts, contact);
+            JSONArray changes = call.getArray("changes");
+            ArrayList<ContentProviderOperation> steps = new ArrayList<>();
+            for (int i = 0; i < changes.length(); i++) {
+                addSteps(steps, contact, owner, changes.getJSONObject(i));
+            }
+            contacts.applyBatch(ContactsContract.AUTHORITY, steps);
+            call.resolve();
+        } catch (Exception error) {
+            call.reject(error.getMessage(), error);
+        }
+    }
+
+    /** A contact may be put together from several accounts. New rows belong to the first. */
+    private static String findOwner(ContentResolver contacts, String contact) {
+        String[] id = { RawContacts._ID };
+        String isOfContact = RawContacts.CONTACT_ID + " = ? and " + RawContacts.DELETED + " = 0";
+        try (
+            Cursor found = contacts.query(
+                RawContacts.CONTENT_URI,
+                id,
+                isOfContact,
+                new String[] { contact },
+                RawContacts._ID
+            )
+        ) {
+            if (found == null || !found.moveToFirst()) throw new IllegalArgumentException("not found");
+            return found.getString(0);
+        }
+    }
+
+    private static void addSteps(
+        ArrayList<ContentProviderOperation> steps,
+        String contact,
+        String owner,
+        JSONObject change
+    ) throws JSONException {
+        String kind = change.getString("kind");
+        String isReplaced = Data.CONTACT_ID + " = ? and " + Data.MIMETYPE + " = ?";
+        ContentProviderOperation.Builder removal = ContentProviderOperation.newDelete(Data.CONTENT_URI);
+        if (change.has("type")) {
+            String[] values = { contact, kind, change.getString("type") };
+            removal.withSelection(isReplaced + " and " + Data.DATA2 + " = ?", values);
+        } else {
+            removal.withSelection(isReplaced, new String[] { contact, kind });
+        }
+        steps.add(removal.build());
+
+        JSONArray rows = change.getJSONArray("rows");
+        for (int i = 0; i < rows.length(); i++) {
+            JSONObject row = rows.getJSONObject(i);
+            ContentProviderOperation.Builder added = ContentProviderOperation.newInsert(Data.CONTENT_URI)
+                .withValue(Data.RAW_CONTACT_ID, owner)
+                .withValue(Data.MIMETYPE, kind);
+            for (Iterator<String> columns = row.keys(); columns.hasNext();) {
+                String column = columns.next();
+                String value = row.getString(column);
+                added.withValue(column, column.equals(BYTES) ? Base64.decode(value, Base64.DEFAULT) : value);
+            }
+            steps.add(added.build());
+        }
+    }
+}
