@@ -39,8 +39,8 @@ function makeTurnRequest(): (run: () => void) => void {
   // A zero-delay timer is held back to 4 ms by browsers, and to a second in hidden pages; a message is not.
   const channel = new MessageChannel()
   let tappedAt = -Infinity
-  // Safari copies and opens windows only as part of a tap, to which timers belong and messages don't.
-  if (navigator.vendor.startsWith('Apple'))
+  // Safari copies and opens windows only as part of a tap, to which timers belong and messages don't. Workers have no taps.
+  if (typeof document !== 'undefined' && navigator.vendor.startsWith('Apple'))
     addEventListener('click', ({ timeStamp }) => (tappedAt = timeStamp), { capture: true })
   return (run) => {
     if (performance.now() - tappedAt < TAP_TIME) {

@@ -10,15 +10,11 @@ import type { ConnectOutcome, SyncMessage } from './types'
 export class SyncCalls extends SyncPlugin {
   /** On a phone: what lets its calls reach others. */
   private readonly passes = new Map<PeerId, string>()
-  /** On the cloud. */
-  private knownLines: CallLines | undefined
+  /** On the cloud, once the phone has told of a call. */
+  private lines: CallLines | undefined
 
   constructor(sync: Sync) {
     super(sync, 'calls')
-  }
-
-  private get lines(): CallLines {
-    return (this.knownLines ??= this.sync.cloudSide.callLines(this.sync))
   }
 
   setPass(peerId: PeerId, pass: string | undefined): void {
@@ -42,6 +38,7 @@ export class SyncCalls extends SyncPlugin {
 
   override onProxyMessage(message: SyncMessage): void {
     if (this.sync.isServer) {
+      this.lines ??= this.sync.cloudSide.callLines(this.sync)
       this.lines.take(message)
       return
     }
@@ -51,11 +48,15 @@ export class SyncCalls extends SyncPlugin {
   }
 
   override mayHear(message: SyncMessage): boolean {
-    return this.lines.heardOf(message).length > 0
+    return this.heardOf(message).length > 0
   }
 
   override handleMessage(message: SyncMessage): void {
-    for (const signal of this.lines.heardOf(message)) this.sync.sendMessageToProxy({ class: this.id, signal })
+    for (const signal of this.heardOf(message)) this.sync.sendMessageToProxy({ class: this.id, signal })
+  }
+
+  private heardOf(message: SyncMessage): CallSignal[] {
+    return this.lines?.heardOf(message) ?? []
   }
 
   private tellCloud(peerId: PeerId, signal?: CallSignal): void {

@@ -240,6 +240,10 @@ test('a list from the database grows as it is scrolled, and a change shows every
     await page.getByText('Premio 19', { exact: true }).waitFor()
   }
   await openRewards()
+  // The database's engine runs beside the page, and has loaded its file there.
+  expect(
+    await page.workers()[0]!.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name)),
+  ).toEqual([expect.stringContaining('.wasm')])
   for (const count of [20, 40, 45]) {
     await expect.poll(() => rows.count()).toBe(count)
     await rows.last().scrollIntoViewIfNeeded()

@@ -35,8 +35,12 @@ export const wholePage = (page: WholePage): Plugin => ({
           (script, index) => `import * as part${index} from ${JSON.stringify(resolve(script))}`,
         ),
         // Not from the module itself: the browser would parse all of it again for each stack that is written down.
-        ...(page.isKept ? [`import { keepApp } from './client/cache/registration'`, 'keepApp()'] : []),
+        ...(page.isKept ? [`import { keepApp } from './client/cache/registration'`] : []),
+        // The worker of the phone's database shares this script, and must not start the app once more.
+        `if (globalThis.document) {`,
+        ...(page.isKept ? ['keepApp()'] : []),
         `queueMicrotask(() => startWith([${page.scripts.map((_script, index) => `part${index}`).join()}]))`,
+        '}',
       ].join('\n'),
       resolveDir: resolve('.'),
     }))

@@ -24,6 +24,8 @@ interface Line extends CallRights {
 
 const PURPOSE = 'call'
 const MOST_LINES = 20
+/** Of one phone. Two people who find each other say some fifty things, and each goes to all processes and hosts. */
+const MOST_IN_A_MINUTE = 500
 
 /**
  * A text for the property `pass` of a call, good for so many minutes. Whoever has it may do what it says, so it is only for
@@ -36,6 +38,7 @@ export function callPass({ application }: Session, rights: CallRights, minutes: 
 export function callLines(sync: Sync): CallLines {
   const { application } = sync.app
   const lines = new Map<PeerId, Line>()
+  let [minute, said] = [0, 0]
 
   function lineOf(peerId: PeerId, pass: string): Line | undefined {
     const known = lines.get(peerId)
@@ -48,9 +51,16 @@ export function callLines(sync: Sync): CallLines {
     return line
   }
 
+  function saysTooMuch(): boolean {
+    const now = Math.floor(Date.now() / 60_000)
+    if (now !== minute) [minute, said] = [now, 0]
+    said += 1
+    return said > MOST_IN_A_MINUTE
+  }
+
   return {
     take({ peerId, pass, signal }) {
-      if (!isName(peerId) || isTooLong([pass, signal])) return
+      if (!isName(peerId) || isTooLong([pass, signal]) || saysTooMuch()) return
       if (typeof pass !== 'string') {
         lines.delete(peerId)
         return
