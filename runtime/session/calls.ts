@@ -5,6 +5,10 @@ import type { CallLine, CallSignal, PeerId } from '../../common/calls'
 import { asRecord } from '../../common/values'
 import type { Session } from './session'
 
+/** Pages that were loaded again leave theirs behind. The oldest are forgotten. */
+const MOST_CALLS = 100
+const LONGEST_ID = 100
+
 export class Calls {
   /** The clients that have opened calls. */
   private readonly clients = new Map<PeerId, string | undefined>()
@@ -15,10 +19,16 @@ export class Calls {
   lineChanged(content: unknown): void {
     const { peerId, pass, isClosed } = asRecord(content) as unknown as CallLine
     const { cid, sync } = this.session
+    if (typeof peerId !== 'string' || peerId.length > LONGEST_ID) return
     if (this.clients.has(peerId) && this.clients.get(peerId) !== cid) return
-    if (isClosed) this.clients.delete(peerId)
-    else this.clients.set(peerId, cid)
-    sync?.setCallPass(peerId, isClosed ? undefined : pass)
+    if (isClosed) {
+      this.forget(peerId)
+      return
+    }
+    this.clients.set(peerId, cid)
+    sync?.setCallPass(peerId, pass)
+    const [oldest] = this.clients.keys()
+    if (this.clients.size > MOST_CALLS) this.forget(oldest!)
   }
 
   /** A call with a pass reaches people in other sessions, any other one those who share this session. */
@@ -35,5 +45,10 @@ export class Calls {
     queue.forOne(this.clients.get(signal.to), () =>
       this.session.sendCommands([{ id: 'callSignal', cnt: signal }]),
     )
+  }
+
+  private forget(peerId: PeerId): void {
+    this.clients.delete(peerId)
+    this.session.sync?.setCallPass(peerId, undefined)
   }
 }

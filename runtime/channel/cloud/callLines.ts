@@ -45,7 +45,9 @@ export function callLines(sync: Sync): CallLines {
     if (known?.pass === pass) return known
     lines.delete(peerId)
     const rights = unsealed(PURPOSE, pass, application.cloudServices.cipherKey)
-    if (!rights || lines.size >= MOST_LINES) return undefined
+    if (!rights) return undefined
+    const [oldest] = lines.keys()
+    if (lines.size >= MOST_LINES) lines.delete(oldest!)
     const line = { ...rights, pass }
     lines.set(peerId, line)
     return line
