@@ -5,6 +5,7 @@ import { ClientPools, inTime } from '../clientPools'
 import type { Client } from '../clientPools'
 import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
+import { withAllLetters } from './anyLetters'
 
 export interface MysqlOptions extends PoolOptions {
   /** Milliseconds that a caller waits for a connection, and that a statement may take. */
@@ -127,6 +128,8 @@ class MysqlConnection implements DriverConnection {
       return { rows: [], affectedRows: answer.affectedRows, insertId: answer.insertId || undefined }
     } catch (error) {
       const { errno = 0, fatal, code, message } = error as ClientError
+      const other = withAllLetters(sql, parameters, errno)
+      if (other !== undefined) return this.query(other, parameters)
       // Without an answer from the server nobody knows whether the statement still runs. Errors of the system are negative.
       const isAnswer = errno > 0 && !fatal && !LAST_WORDS.has(errno)
       if (!isAnswer) this.usable = false

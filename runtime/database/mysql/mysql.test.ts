@@ -133,6 +133,28 @@ test("a company's times are those of its place", async () => {
   expect(rows).toEqual([{ zone: 'SYSTEM' }])
 })
 
+test('a search for a letter that an old column can’t hold finds what is in the others', async () => {
+  const database = open()
+  await database.executeSQL(
+    'create table dish (old varchar(40) character set latin1, new varchar(40) character set utf8mb4)',
+    false,
+  )
+  const rows = [
+    ['Caffè', 'Pizza 🍕 al taglio'],
+    ['Panino', 'Panino 🍔'],
+  ]
+  for (const row of rows) await database.executeSQL('insert into dish values (?, ?)', false, row)
+  const find = async (...where: QueryToken[]): Promise<unknown[]> =>
+    (await database.rows({ select: [field('old')], from: [table('dish')], where: [op('or', ...where)] })).map(
+      ({ old }) => old,
+    )
+  const [old, now] = [field('old'), field('new')]
+  expect(await find(op('=', old, value('🍕')))).toEqual([])
+  expect(await find(op('like', old, value('%🍕%')))).toEqual([])
+  expect(await find(op('like', old, value('%🍕%')), op('like', now, value('%PIZZA 🍕%')))).toEqual(['Caffè'])
+  expect(await find(op('=', old, param('🍕', 'vc')), op('=', old, value('caffè')))).toEqual(['Caffè'])
+})
+
 test('the address can allow fewer connections', async () => {
   const [one, other] = [1, 2].map(() =>
     Object.assign(open(`${server.url}?connectionLimit=1`), { connectionTimeout: 200 }),
