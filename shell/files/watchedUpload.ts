@@ -2,12 +2,15 @@
 
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import type { PluginListenerHandle } from '@capacitor/core'
+import { Device } from '@capacitor/device'
 import { errorText } from '../plugins/errors'
 import { plainText } from '../../common/texts'
 import { asRecord } from '../../common/values'
 import type { AppFiles } from './appFiles'
 import { uploadAddress, uploadForApp } from './http'
 import type { AppResponse } from './http'
+
+const ANDROID_11 = 30
 
 export interface Progress {
   loaded: number
@@ -44,12 +47,21 @@ export async function uploadWatched(
   tell: (progress: Progress) => void,
 ): Promise<AppResponse> {
   const address = uploadAddress(url, command)
-  if (Capacitor.isNativePlatform()) return sendByPhone(address, await files.uri(file), file.type, tell)
+  if (Capacitor.isNativePlatform()) {
+    if (await isAskedForAllFiles()) return uploadForApp(files, url, command, file)
+    return sendByPhone(address, await files.uri(file), file.type, tell)
+  }
   // Another site would have to allow it first, and then refuses the file.
   const isOwn = new URL(address, location.href).origin === location.origin
   return isOwn
     ? sendByPage(address, file, await files.read(file), tell)
     : uploadForApp(files, url, command, file)
+}
+
+/** Before this version, Android's plugin wants the right to all files of the phone, also for one of the app's own. */
+async function isAskedForAllFiles(): Promise<boolean> {
+  const { androidSDKVersion = ANDROID_11 } = await Device.getInfo()
+  return androidSDKVersion < ANDROID_11
 }
 
 async function sendByPhone(
