@@ -58,6 +58,14 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
       NSCalendarsWriteOnlyAccessUsageDescription: CALENDAR,
     },
   },
+  /** Not a plugin: pages take sound and picture by themselves, where the launcher may. */
+  Calls: {
+    android: ['CAMERA', 'RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS'],
+    ios: {
+      NSMicrophoneUsageDescription: 'Per parlare con chi chiami',
+      NSCameraUsageDescription: 'Per farti vedere da chi chiami',
+    },
+  },
   Camera: {
     packages: [
       '@capacitor/camera',
