@@ -84,8 +84,11 @@ test.each([
 })
 
 test('without an address nobody registers; the cloud gets it with its place, and says what it refuses', async () => {
-  const first = await send({}, false)
+  const first = await send({ Telefono: '' }, false)
   expect(first.messages).toEqual([expect.stringContaining('Verificare i dati')])
+  const errors = (): unknown[] =>
+    [first.form.IndirizzoGeo, first.form.Telefono].map(({ item }) => item.field.errorText)
+  await vi.waitFor(() => expect(errors()).toEqual(Array(2).fill('Campo obbligatorio')), PATIENCE)
   await first.screen.close()
   const { messages, form, screen } = await send({})
   expect(messages).toEqual(['Verificare'])

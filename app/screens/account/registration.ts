@@ -9,6 +9,7 @@ import { isBlank } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
 import { signIn } from '../../session/identity'
 import { vlTipoLogin } from '../../valueLists/app'
+import { requireColumns } from '../../data/base/required'
 import { Cliente } from '../../data/accounts/cliente'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
 import { REGISTRATO, VERIFICARE } from '../../data/accounts/profile'
@@ -160,7 +161,11 @@ interface Refusal {
 /** The errors that the phone can find without the cloud. */
 async function refusalOf(cliente: Cliente): Promise<Refusal | undefined> {
   for (const name of ['Pwd', 'PwdConf'] as const) cliente[name] = cliente[name]?.trim() ?? null
-  if (!(await cliente.validate())) return { text: VERIFICARE }
+  if (!(await cliente.validate())) {
+    // He sees everything that is missing, and needn't come back for it.
+    requireColumns(cliente, ['PwdConf', 'Telefono'])
+    return { text: VERIFICARE }
+  }
   const rule = isCorrectPwd(cliente.Pwd ?? '', undefined, translatorOf(cliente.app))
   if (!rule.EsitoBool) return { text: rule.Testo, field: 'Pwd' }
   if (cliente.Pwd !== cliente.PwdConf) return { text: DIVERSE, field: 'PwdConf' }

@@ -102,7 +102,6 @@ export const choiceField = (label: string, list: readonly Choice[] = []) =>
       label,
       labelPosition: 'hidden',
       list,
-      title: label,
       okText: 'Conferma',
       cancelText: 'Annulla',
     }),
