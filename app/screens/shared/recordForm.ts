@@ -2,8 +2,8 @@
 // value when the user edits it.
 
 import { isRecord } from '../../../common/values'
-import { button, buttons, Collection, input, IonSelect, select } from '../../../runtime'
-import type { Document, DocumentClass, ElementOf, IonInput, Session, View } from '../../../runtime'
+import { button, buttons, Collection, input, select, widgetClasses } from '../../../runtime'
+import type { AnyElement, Document, DocumentClass, ElementOf, Session, View } from '../../../runtime'
 import { forgetState, keepState, keptState } from '../../session/keptState'
 import { vlMessage } from '../../valueLists/app'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
@@ -18,7 +18,8 @@ const SALVATAGGIO = { t: 'Salvataggio in corso...' }
 export const SENZA_TELEFONO = { t: 'Inserire il numero di telefono' }
 
 interface FormField {
-  readonly item: { readonly field: IonInput | IonSelect }
+  /** Any widget that shows a value. */
+  readonly item: { readonly field: AnyElement }
 }
 
 /** `form`: what has become of the design. */
@@ -41,13 +42,16 @@ export class RecordForm<D extends Document, Name extends string> {
     records.onBind = () => {
       for (const name of names) records.linkElementToColumn(name, form[name].item.field)
     }
+    records.onValueChange = () => this.keep()
     this.records = records
     const kept: string[] = [...ADDRESS_COLUMNS]
     for (const name of names) {
       const { field } = form[name].item
-      if (field instanceof IonSelect) field.onChange = () => this.keep()
-      else if (field.type === 'password') continue
-      else field.onInput = () => this.keep()
+      if (field instanceof widgetClasses.IonInput) {
+        if (field.type === 'password') continue
+        // Somebody listens, so it reports each letter, and not only what its user has finished.
+        field.onInput = () => undefined
+      }
       kept.push(name)
     }
     this.kept = kept
