@@ -9,7 +9,7 @@ export type MailTemplate = keyof typeof MAIL_TEMPLATES
 
 const PLACE = /%%(\w+)%%/g
 /** What a template itself says, between its tags and places. */
-const WORDS = /(?<=>)[^<>%]+/g
+export const WORDS = /(?<=>)[^<>%]+/g
 
 /**
  * Fills all places at once, so that a value can't contain a further place. Places without a value stay. `translate`

@@ -235,6 +235,7 @@ export const english: Readonly<Record<string, string>> = {
     'This order was already placed from another device. You’ll find it in your orders as number @n.',
   "L'ordine non è partito: apri di nuovo l'app e riprova.":
     'Your order wasn’t placed. Please open the app again and retry.',
+  'La prenotazione dell’importo è scaduta': 'The reservation of the amount has expired',
 
   // --- What keeps an order back ---
   "Il totale è cambiato: controlla l'ordine e invialo di nuovo.":

@@ -42,6 +42,7 @@ const LABELS = {
   'È stata richiesta la fattura': 'You have asked for an invoice',
   'Ragione Sociale:': 'Company name:',
   'Partita IVA:': 'VAT number:',
+  'Pec:': 'Certified email:',
   'Codice SDI:': 'SDI code:',
   'Indirizzo:': 'Address:',
 }
