@@ -1,7 +1,6 @@
 // Builds and serves the app until somebody ends it.
 
-import { existsSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { stop } from 'esbuild'
 import type { Address } from '../host/addresses'
 import { startHost } from '../host/host'
@@ -16,10 +15,13 @@ import { openTown } from './servedTown'
 export interface Serving {
   /** The folder for everything that is built. */
   folder: string
-  build: (settings: HostSettings) => Promise<void>
+  /** May give the addresses of what is built later. */
+  build: (settings: HostSettings) => Promise<readonly Address[] | void>
   /** Addresses that come before those of the host. */
   addresses?: readonly Address[]
   onStart?: (host: Host) => void
+  /** The app can also be seen in its launcher. */
+  hasLauncher?: boolean
   /** Whoever sits at this machine develops the app, and tries it as testers do. */
   development?: boolean
 }
@@ -30,6 +32,7 @@ export async function serve({
   build,
   addresses = [],
   onStart,
+  hasLauncher = false,
   development = false,
 }: Serving): Promise<never> {
   outliveLostEntries()
@@ -42,18 +45,17 @@ export async function serve({
     // Fails when another start already serves the folder, whose built files must stay.
     const prepareTown = await openTown(settings)
     await claimFolder(folder)
-    await build(settings)
+    const later = (await build(settings)) ?? []
     // The bundler would keep a gigabyte for as long as the server runs.
     if (!development) await stop()
     const town = await prepareTown()
     // Whoever interrupts us earlier doesn't have to wait.
     const stopped = stopSignal()
-    const host = await startHost(settings, resolve(folder), [...addresses, ...town.addresses])
+    const host = await startHost(settings, resolve(folder), [...addresses, ...later, ...town.addresses])
     const address = `http://localhost:${host.port}`
     for (const note of town.notes(host)) console.log(note)
     console.log(`What happened in each session: ${host.traceLink()}`)
-    if (existsSync(join(folder, 'public/shell')))
-      console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)
+    if (hasLauncher) console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)
     console.log(`The app is ready at ${address}/`)
     onStart?.(host)
     await stopped

@@ -2,17 +2,30 @@
 
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
-import type { Wanted } from './build/buildForServer'
+import type { Part, Wanted } from './build/buildForServer'
+import { laterParts } from './build/laterParts'
 import { serve } from './serve'
 
 const BUILDER = fileURLToPath(new URL('build/buildForServer.ts', import.meta.url))
 
-await serve({ folder: 'dist', build: buildApart })
+await serve({
+  folder: 'dist',
+  hasLauncher: true,
+  async build({ databaseUrl, shellOrigins, launcherId, dataFolder }) {
+    const build = (part: Part): Promise<void> => buildApart(part, { shellOrigins, launcherId, dataFolder })
+    if (!databaseUrl) {
+      await build('app')
+      return [laterParts('dist/public', build)]
+    }
+    // A town's server has other things to do in the evening.
+    await build('all')
+    return []
+  },
+})
 
 /** In this process, the memory that building takes would stay taken for as long as the server runs. */
-async function buildApart({ shellOrigins, launcherId, dataFolder }: Wanted): Promise<void> {
-  const wanted: Wanted = { shellOrigins, launcherId, dataFolder }
-  const builder = fork(BUILDER, [JSON.stringify(wanted)])
+async function buildApart(part: Part, wanted: Wanted): Promise<void> {
+  const builder = fork(BUILDER, [part, JSON.stringify(wanted)])
   const code = await new Promise((ended, failed) => builder.once('exit', ended).once('error', failed))
   if (code !== 0) throw new Error('It could not be built')
 }

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
-import { compressFiles } from '../../tools/build/compress'
+import { compressFolder } from '../../tools/build/compress'
 import { answerBy } from '../addresses'
 import { publicFiles, sendPublicFile } from './publicFiles'
 
@@ -49,7 +49,7 @@ test('a browser gets the smallest form that it takes, and never one of an earlie
   }
 
   await writeFile(join(root, 'app.js'), 'supper '.repeat(1000))
-  await compressFiles(root)
+  await compressFolder(root)
   expect(await encodings()).toEqual(['br', 'gzip', 'gzip', undefined])
 
   const later = new Date(Date.now() + 5000)

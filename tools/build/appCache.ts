@@ -37,8 +37,11 @@ function filesOf(page: string): string[] {
   return ['index.html', ICON, ...new Set(files.map((path) => join('client', path)))]
 }
 
-/** Must be called when all files of the page have been written, and the worker's script as `client/cache/worker.js`. */
-export async function writeAppCache(publicFolder: string): Promise<void> {
+/**
+ * Must be called when all files of the page have been written, and the worker's script as `client/cache/worker.js`. Gives the
+ * list of files.
+ */
+export async function writeAppCache(publicFolder: string): Promise<readonly string[]> {
   const files = filesOf(await readFile(join(publicFolder, 'index.html'), 'utf8'))
   const built = join(publicFolder, 'client/cache/worker.js')
   await copyFile(ICON, join(publicFolder, ICON))
@@ -53,4 +56,5 @@ export async function writeAppCache(publicFolder: string): Promise<void> {
     writeFile(join(publicFolder, 'app.webmanifest'), JSON.stringify(MANIFEST)),
     rm(built),
   ])
+  return files
 }

@@ -1,10 +1,10 @@
 // Bundles everything that runs into dist/: the pages with the renderer, the application side of the phone's page,
 // and the cloud's processes. `--development` adds the pages of development.
 
-import type { BuildOptions, Metafile } from 'esbuild'
+import type { BuildOptions, Metafile, Plugin } from 'esbuild'
 import { build } from 'esbuild'
-import { copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises'
-import { basename, dirname, join, relative, resolve } from 'node:path'
+import { readdir, readFile, rm } from 'node:fs/promises'
+import { basename, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../../host/pages/publicFiles'
 import { resMap } from '../../app/resMap'
@@ -14,8 +14,10 @@ import { packApp, publisherKey } from '../phone/appPackage'
 import { createBuildRecord } from './buildRecord'
 import { claimFolder } from '../claimFolder'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
-import { compressFiles } from './compress'
+import { compressFolder } from './compress'
 import { writeFirstPages } from './firstPages'
+import { buildInPlace, placeFile } from './inPlace'
+import { LIBRARIES } from './libraries'
 import { buildLauncher } from '../phone/launcher'
 import type { LauncherSettings } from '../phone/launcher'
 import { pageTemplate } from './pageTemplate'
@@ -104,21 +106,51 @@ export interface BuildSettings {
   launcher?: LauncherSettings
 }
 
+/** One after the other, because a small server hasn't the memory for all at once. */
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
-  const { page, whole, cloud, workers } = bundles(settings)
-  const run = (bundle: BuildOptions): Promise<{ metafile: Metafile }> => build({ ...bundle, metafile: true })
-  const [pages, wholePages] = await Promise.all([run(page), run(whole), run(cloud), run(workers)])
   const folder = publicFolder(settings)
-  await Promise.all([
-    removeOldScripts(folder, [pages.metafile, wholePages.metafile]),
-    writePages(settings),
-    writeResources(folder),
-    writeWidgetSheets(folder),
-  ])
-  await Promise.all([writeFirstPages(folder), writeAppCache(folder)])
+  await rm(join(folder, LIBRARIES), { recursive: true, force: true })
+  const { metafile } = await buildApp(settings)
+  await removeOldScripts(folder, [metafile, await buildOthers(settings)])
+  if (settings.compressed) await compressFolder(folder)
+}
+
+export interface BuiltApp {
+  /** Of the page's scripts. */
+  metafile: Metafile
+  /** All that a first visit loads, relative to the public folder. */
+  files: readonly string[]
+}
+
+/** The page that browsers open, and the cloud. `plugins`: for the page. */
+export async function buildApp(settings: BuildSettings, plugins: readonly Plugin[] = []): Promise<BuiltApp> {
+  const { whole, cloud, workers } = bundles(settings)
+  const folder = publicFolder(settings)
+  const { metafile } = await build({ ...whole, metafile: true, plugins: [...plugins, ...whole.plugins!] })
+  await build(cloud)
+  await build(workers)
+  await writeResources(folder)
+  await writeWidgetSheets(folder)
+  await writeFirstPages(folder)
+  return { metafile, files: await writeAppCache(folder) }
+}
+
+/** The pages of launchers and of sessions that run on the cloud, and the launcher. */
+export async function buildOthers(settings: BuildSettings): Promise<Metafile> {
+  const folder = publicFolder(settings)
+  const metafile = await buildInPlace(bundles(settings).page)
+  await writePages(settings)
   const { launcher } = settings
-  if (launcher) await buildLauncher(folder, launcher, await packApp(folder, pages.metafile))
-  if (settings.compressed) await compressFiles(folder)
+  if (launcher) await buildLauncher(folder, launcher, await packApp(folder, metafile))
+  return metafile
+}
+
+/** Pages of an earlier build lack what has been removed with it. */
+export async function removeOthers(folder: string): Promise<void> {
+  const files = await readdir(join(folder, 'client')).catch(() => [])
+  const pages = files.map((file) => `client/${file}`).filter((path) => path.replace(/\..*/, '') in PAGES)
+  for (const path of ['server', 'shell', LIBRARIES, ...pages])
+    await rm(join(folder, path), { recursive: true, force: true })
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
@@ -228,10 +260,12 @@ export async function writePages(settings: BuildSettings): Promise<void> {
   const template = await pageTemplate(settings.pageScript)
   for (const path of Object.keys(pagesOf(settings))) {
     const file = join(publicFolder(settings), `${path}.html`)
-    await mkdir(dirname(file), { recursive: true })
-    await writeFile(file, template.replaceAll('PAGE', basename(path)))
+    await placeFile(file, template.replaceAll('PAGE', basename(path)))
   }
-  await copyFile('client/page/updating.html', join(publicFolder(settings), 'client/updating.html'))
+  await placeFile(
+    join(publicFolder(settings), 'client/updating.html'),
+    await readFile('client/page/updating.html'),
+  )
 }
 
 function entries(table: Record<string, string>): { in: string; out: string }[] {
@@ -250,8 +284,14 @@ export async function removeOldScripts(folder: string, built: readonly Metafile[
   )
 }
 
+/** By itself the bundler takes half as much again and is a little faster. Must be called before its first work. */
+export function saveMemory(): void {
+  process.env.GOMEMLIMIT ??= '500MiB'
+}
+
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   await claimFolder('dist')
+  saveMemory()
   await buildAll({
     development: process.argv.includes('--development'),
     shellOrigins: process.env.SHELL_ORIGINS,

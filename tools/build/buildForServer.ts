@@ -1,17 +1,55 @@
 // Builds what `npm start` serves, in a process of its own.
 
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { HostSettings } from '../../host/settings'
-import { buildAll } from './build'
+import {
+  buildAll,
+  buildApp,
+  buildOthers,
+  bundles,
+  publicFolder,
+  removeOldScripts,
+  removeOthers,
+  saveMemory,
+} from './build'
+import type { BuildSettings } from './build'
+import { compressFiles } from './compress'
+import { Libraries } from './libraries'
 import { publisherKey } from '../phone/appPackage'
 
 export type Wanted = Pick<HostSettings, 'shellOrigins' | 'launcherId' | 'dataFolder'>
 
+/** Names the libraries for the process that builds them. */
+const FOUND = 'dist/libraries.json'
+
+const PARTS = {
+  all: (settings: BuildSettings) => buildAll({ ...settings, compressed: true }),
+
+  /** Enough for whoever tries the app. */
+  async app(settings: BuildSettings) {
+    const folder = publicFolder(settings)
+    await removeOthers(folder)
+    const { found, plugin } = new Libraries(bundles(settings).page)
+    const { metafile, files } = await buildApp(settings, [plugin])
+    await removeOldScripts(folder, [metafile])
+    await compressFiles(files.map((file) => join(folder, file)))
+    await writeFile(FOUND, JSON.stringify([...found]))
+  },
+
+  async libraries(settings: BuildSettings) {
+    const found = JSON.parse(await readFile(FOUND, 'utf8')) as [string, string][]
+    await new Libraries(bundles(settings).page, new Map(found)).build()
+  },
+
+  others: buildOthers,
+}
+export type Part = keyof typeof PARTS
+
 // Nobody waits for it any more.
 process.once('disconnect', () => process.exit(1))
-const { shellOrigins, launcherId, dataFolder } = JSON.parse(process.argv[2]!) as Wanted
-await buildAll({
-  shellOrigins,
-  launcher: { id: launcherId, key: await publisherKey(dataFolder) },
-  compressed: true,
-})
+saveMemory()
+const [part, wanted] = process.argv.slice(2) as [Part, string]
+const { shellOrigins, launcherId, dataFolder } = JSON.parse(wanted) as Wanted
+await PARTS[part]({ shellOrigins, launcher: { id: launcherId, key: await publisherKey(dataFolder) } })
 process.exit()

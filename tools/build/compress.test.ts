@@ -3,14 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { brotliDecompressSync, gunzipSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
-import { compressFiles } from './compress'
+import { compressFolder } from './compress'
 
 test('after another build each compressed form is that of the present file', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'compressed-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const build = async (files: Record<string, string>): Promise<void> => {
     for (const [name, word] of Object.entries(files)) await writeFile(join(folder, name), word.repeat(1000))
-    await compressFiles(folder)
+    await compressFolder(folder)
   }
   await build({ 'same.js': 'supper', 'changed.js': 'supper', 'torn.js': 'supper' })
   await truncate(join(folder, 'torn.js.br'), 5)

@@ -1,6 +1,7 @@
 // Compresses the files that browsers load, once for each build. The host then sends the smaller file.
 
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { availableParallelism } from 'node:os'
 import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, brotliDecompress, gunzip, gzip } from 'node:zlib'
@@ -19,12 +20,18 @@ const FORMS: Readonly<Record<string, Form>> = {
   '.gz': { compress: promisify(gzip), expand: promisify(gunzip) },
 }
 
-export async function compressFiles(folder: string): Promise<void> {
+export async function compressFolder(folder: string): Promise<void> {
   const files = await readdir(folder, { recursive: true, withFileTypes: true })
-  const paths = files
-    .filter((file) => file.isFile() && KINDS.has(extname(file.name)))
-    .map((file) => join(file.parentPath, file.name))
-  await Promise.all(paths.map(compressFile))
+  await compressFiles(files.filter((file) => file.isFile()).map((file) => join(file.parentPath, file.name)))
+}
+
+export async function compressFiles(paths: readonly string[]): Promise<void> {
+  const waiting = paths.filter((path) => KINDS.has(extname(path))).values()
+  const compressNext = async (): Promise<void> => {
+    for (const path of waiting) await compressFile(path)
+  }
+  // More at a time would only take more memory.
+  await Promise.all(Array.from({ length: availableParallelism() }, compressNext))
 }
 
 async function compressFile(path: string): Promise<void> {

@@ -7,9 +7,9 @@ import type { Address } from '../../host/addresses'
 import { bundles, publicFolder, removeOldScripts, writePages } from '../build/build'
 import type { BuildSettings } from '../build/build'
 import { writeFirstPages } from '../build/firstPages'
+import { Libraries } from '../build/libraries'
 import { writePalette } from '../build/resources'
 import { writeWidgetSheets } from '../styles/widgetSheets'
-import { Libraries } from './libraries'
 
 /** The sheets of the mobile widgets belong to no bundle. */
 const KIT = /^client\/widgets\/.*\.scss$/

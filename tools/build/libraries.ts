@@ -1,25 +1,29 @@
-// Most of what pages load are large libraries that nobody here changes. While people develop, they are bundled apart from the
-// rest, which the bundler then renews much faster.
+// Most of what pages load are large libraries that nobody here changes and few people need. While people develop or try the
+// app, they are bundled apart from the rest, which is then built much faster.
 
-import { build } from 'esbuild'
 import type { BuildOptions, Plugin } from 'esbuild'
 import { readFile } from 'node:fs/promises'
-import { join, relative } from 'node:path'
+import { basename, join, relative } from 'node:path'
+import { buildInPlace } from './inPlace'
 
 /** The modules in which widgets use a library, and the large packages that are loaded when they are first needed. */
 const LIBRARY = /[lL]ibrary$|^(sql\.js|barcode-detector)/
 const IN_SOURCES = /[lL]ibrary\.ts$/
+/** The first screen shows its banners with this one. */
+const NEEDED_AT_ONCE = 'client/widgets/swiper/library.ts'
 /** Such a module needs the renderer, and there must be only one of that. */
 const NEEDS_RENDERER = /from '(\.\.\/)+widget'/
-const FOLDER = 'libraries'
+/** In the public folder. */
+export const LIBRARIES = 'client/libraries'
 
 export class Libraries {
-  /** Their names by what is imported. */
-  private readonly found = new Map<string, string>()
   private built = 0
 
-  /** `page`: how scripts of pages are built. */
-  constructor(private readonly page: BuildOptions) {}
+  /** `page`: how scripts of pages are built. `found`: their names by what is imported. */
+  constructor(
+    private readonly page: BuildOptions,
+    readonly found = new Map<string, string>(),
+  ) {}
 
   /** For the bundle of the page: leaves them out. */
   readonly plugin: Plugin = {
@@ -29,10 +33,11 @@ export class Libraries {
         if (kind !== 'dynamic-import') return undefined
         const isOurs = path.startsWith('.')
         const file = isOurs ? `${relative('.', join(resolveDir, path))}.ts` : path
+        if (file === NEEDED_AT_ONCE) return undefined
         if (isOurs && NEEDS_RENDERER.test(await readFile(file, 'utf8'))) return undefined
         const name = file.replace(/\W+/g, '-')
         this.found.set(file, name)
-        return { path: `../${FOLDER}/${name}.js`, external: true }
+        return { path: `../${basename(LIBRARIES)}/${name}.js`, external: true }
       })
     },
   }
@@ -41,11 +46,11 @@ export class Libraries {
   async build(saved: readonly string[] = []): Promise<void> {
     if (this.built === this.found.size && !saved.some((file) => IN_SOURCES.test(file))) return
     this.built = this.found.size
-    await build({
+    await buildInPlace({
       ...this.page,
       logLevel: 'silent',
-      entryPoints: [...this.found].map(([file, name]) => ({ in: file, out: `client/${FOLDER}/${name}` })),
-      chunkNames: `client/${FOLDER}/parts/[name]-[hash]`,
+      entryPoints: [...this.found].map(([file, name]) => ({ in: file, out: `${LIBRARIES}/${name}` })),
+      chunkNames: `${LIBRARIES}/parts/[name]-[hash]`,
     })
   }
 }
