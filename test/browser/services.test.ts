@@ -82,21 +82,26 @@ test.each([
   expect((await fetch(address!)).headers.get('content-type')).toContain(type)
 })
 
-test('a document is filled for whoever agrees in the browser in which he has asked', async () => {
-  await page.getByRole('button', { name: 'Compila un documento' }).click()
-  const link = page.getByRole('link', { name: 'Apri' })
-  await expect.poll(() => link.getAttribute('href')).toContain('consent')
-  const agree = async (tab: Page): Promise<string> => {
-    await tab.getByText('Consenti').click()
-    await tab.waitForURL(/gauth/)
-    return tab.innerText('body')
-  }
-  const stranger = await browser.newPage()
-  await stranger.goto((await link.getAttribute('href'))!)
-  expect(await agree(stranger)).toContain('no question that this browser')
-  const [own] = await Promise.all([page.waitForEvent('popup'), link.click()])
-  expect(await agree(own)).toBe('Il documento è compilato')
-})
+test.each(['/', '/BE'])(
+  'a document is filled for whoever agrees in the browser in which he has asked, at %s',
+  async (path) => {
+    await page.goto(server.origin + path)
+    await page.getByRole('button', { name: 'Servizi' }).click()
+    await page.getByRole('button', { name: 'Compila un documento' }).click()
+    const link = page.getByRole('link', { name: 'Apri' })
+    await link.waitFor()
+    const agree = async (tab: Page): Promise<string> => {
+      await tab.getByText('Consenti').click()
+      await tab.waitForURL(/gauth/)
+      return tab.innerText('body')
+    }
+    const stranger = await browser.newPage()
+    await stranger.goto((await link.getAttribute('href'))!)
+    expect(await agree(stranger)).toContain('no question that this browser')
+    const [own] = await Promise.all([page.waitForEvent('popup'), link.click()])
+    expect(await agree(own)).toBe('Il documento è compilato')
+  },
+)
 
 test('whoever asks a store whose program was killed is told', async () => {
   await store.stop('SIGKILL')
