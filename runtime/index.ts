@@ -4,7 +4,7 @@
 // --- The application and its sessions ---
 export type { Application } from './application/application'
 export { EndedError, NotSupportedError, toError } from './errors/exceptions'
-export { StatusError } from './errors/statusError'
+export { isTooMuch } from './errors/statusError'
 export { inBackground } from './errors/inBackground'
 export { WorkPlaces } from './application/workPlaces'
 export { createTheme, STYLE_MAP } from './device/theme'

@@ -9,6 +9,8 @@ export interface Esito {
   Testo: string
 }
 
+export const TROPPI_TENTATIVI = 'Troppi tentativi: riprova tra qualche minuto.'
+
 export function refusal(Testo: string): Esito {
   return { EsitoBool: false, Testo }
 }

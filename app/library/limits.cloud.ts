@@ -4,9 +4,8 @@ import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../runtime/cloud'
 import { dbVyk } from '../tables/dbVyk'
-import { refusal } from './esitoFx'
+import { refusal, TROPPI_TENTATIVI } from './esitoFx'
 import type { Esito } from './esitoFx'
-import { TROPPI_TENTATIVI } from './tooMany'
 
 const WINDOW = { minutes: 15 }
 const TRIES_FOR_NAME = 10

@@ -2,9 +2,9 @@
 
 import { sameKey } from '../../common/ids'
 import { htmlEscape } from '../../common/texts'
+import { isTooMuch } from '../../runtime'
 import type { Session } from '../../runtime'
 import { formatData, inTown } from '../library/dates'
-import { isTooMuch, TROPPI_TENTATIVI } from '../library/tooMany'
 import { translatorOf } from '../library/translation'
 import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { DescribedOption } from '../data/catalogue/productPrice'
@@ -16,6 +16,7 @@ import type { ClosedPeriod } from '../data/shops/opening'
 import { closureOn } from '../data/shops/chiusuraNegozio'
 import { Negozio } from '../data/shops/negozio'
 import { loadCart, takeCart } from './cart'
+import { TROPPI_TENTATIVI } from '../library/esitoFx'
 
 /** `options`: the chosen options with their keys. */
 export interface Addition {

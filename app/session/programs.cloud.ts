@@ -4,11 +4,11 @@
 import type { Application, Session } from '../../runtime'
 import { hashPassword } from '../../runtime/cloud'
 import type { Admission, Login } from '../../runtime/cloud'
-import { TROPPI_TENTATIVI } from '../library/tooMany'
 import { vlRuolo } from '../valueLists/app'
 import { Utente } from '../data/accounts/utente'
 import type { LoginAnswer } from '../data/accounts/utente'
 import { joinCloud, launcherOf } from './cloudChannel'
+import { TROPPI_TENTATIVI } from '../library/esitoFx'
 
 /** Logins that are kept. Programs bring name and password with every request, and often send several at once. */
 const MOST_KEPT = 1000

@@ -32,6 +32,18 @@ export class KeptFiles {
   /** By accepted encodings and path. What was asked for last is at the end. */
   private readonly files = new Map<string, Kept>()
   private bytes = 0
+  private readonly asked = new Map<string, Promise<Stats | null>>()
+
+  /** What the disk says of the path now. Those who ask together get one answer. */
+  find(path: string): Promise<Stats | null> {
+    const known = this.asked.get(path)
+    if (known) return known
+    const answer = stat(path)
+      .catch(() => null)
+      .finally(() => this.asked.delete(path))
+    this.asked.set(path, answer)
+    return answer
+  }
 
   /** `found`: the file as it is now. `accepted`: the encodings that the browser takes. */
   formOf(path: string, found: Stats, accepted: readonly string[]): Promise<SentForm> {

@@ -1,7 +1,7 @@
 // Serves the built pages and the app's public files.
 
 import { createReadStream } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -108,7 +108,7 @@ export async function sendPublicFile(
 ): Promise<boolean> {
   const folder = folders.find(({ prefix }) => pathname.startsWith(prefix))
   const path = folder && filePath(folder, pathname.slice(folder.prefix.length))
-  const found = path ? await stat(path).catch(() => null) : null
+  const found = path ? await kept.find(path) : null
   if (!folder || !path || !found?.isFile()) return false
   const { path: sent, size, encoding, content } = await kept.formOf(path, found, acceptedBy(request))
   const tag = `"${size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`

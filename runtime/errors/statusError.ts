@@ -1,5 +1,7 @@
 // An error whose reason programs outside understand by its number.
 
+export const TOO_MANY = 429
+
 /** The statuses of HTTP. The channel between phone and cloud keeps them, too. */
 export class StatusError extends Error {
   constructor(
@@ -8,4 +10,9 @@ export class StatusError extends Error {
   ) {
     super(message)
   }
+}
+
+/** Somebody has asked for more than he may. */
+export function isTooMuch(error: unknown): boolean {
+  return error instanceof StatusError && error.status === TOO_MANY
 }

@@ -3,11 +3,11 @@
 import type { LoadingOptions } from '../../../common/popups'
 import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
-import { inBackground, InterruptedError, NotSupportedError } from '../../../runtime'
+import { inBackground, InterruptedError, isTooMuch, NotSupportedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { isTooMuch, TROPPI_TENTATIVI } from '../../library/tooMany'
 import { translatorOf } from '../../library/translation'
 import { vlMessage } from '../../valueLists/app'
+import { TROPPI_TENTATIVI } from '../../library/esitoFx'
 
 const ANNULLA = { t: 'Annulla' }
 const OK = { t: 'Ok' }

@@ -4,6 +4,7 @@ import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { within } from '../../../common/within'
 import { toError } from '../../errors/exceptions'
+import { isTooMuch } from '../../errors/statusError'
 import { Collection } from '../../documents/collection'
 import { WorkPlaces } from '../../application/workPlaces'
 import { serializeError } from '../errors'
@@ -113,8 +114,9 @@ export class CommandWork {
     } catch (error) {
       if (error instanceof MassesError) throw error
       // The phone gets only the text.
-      if (error instanceof RefusedError) this.sync.app.dttobj.addRefusal(error.message)
-      else this.sync.app.dttobj.addException('', toError(error), command)
+      const { dttobj } = this.sync.app
+      if (error instanceof RefusedError || isTooMuch(error)) dttobj.addRefusal(toError(error).message)
+      else dttobj.addException('', toError(error), command)
       return { error: serializeError(error) }
     }
   }

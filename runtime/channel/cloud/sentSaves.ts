@@ -8,7 +8,7 @@ import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import { ALL_LEVELS } from '../../documents/levels'
-import { StatusError } from '../../errors/statusError'
+import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import { answerOnce, answerOrForget } from './answerOnce'
@@ -126,7 +126,7 @@ async function mustHaveRoom(session: Session, store: Database, documents = 1): P
     const own = { id: `saves of known guest ${nameOf(session)}`, most: MOST_OF_KNOWN }
     if (await mayUse(session, store, [own], use)) return
   }
-  throw new StatusError('Too many saves: try again later', 429)
+  throw new StatusError('Too many saves: try again later', TOO_MANY)
 }
 
 /**

@@ -7,7 +7,7 @@ import type { DocumentJson } from '../../documents/json/documentJson'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import { toError } from '../../errors/exceptions'
-import { StatusError } from '../../errors/statusError'
+import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { InterruptedError } from '../phone/askedCommands'
 import type { Command } from '../syncCmd'
 import { CONFLICT } from './copyKeeper'
@@ -19,7 +19,6 @@ import { changeOf, readOwn } from './ownJson'
 
 /** After so many failures without a reason, the cloud counts as having refused a change. */
 const MOST_FAILURES = 3
-const TOO_MANY = 429
 const SERVER_FAILURE = 500
 
 /** The cloud's answer to a change: the documents as they are now, or with their errors. */

@@ -10,7 +10,6 @@ import type { Session, Visitor } from '../../../../runtime'
 import { mayUse } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
-import { TROPPI_TENTATIVI } from '../../../library/tooMany'
 import { translatorOf } from '../../../library/translation'
 import { Cliente } from '../../accounts/cliente'
 import { announceOrder } from '../../../session/orderNews.cloud'
@@ -28,6 +27,7 @@ import { readOrderRequest } from './orderRequest'
 import type { OrderRequest, OrderAnswer } from './orderRequest'
 import { startFollowUp } from './followUp.cloud'
 import { checkOrder, checkLengths } from './checkOrder.cloud'
+import { TROPPI_TENTATIVI } from '../../../library/esitoFx'
 
 const GIA_INVIATO = {
   t: "L'ordine è già partito da un altro dispositivo: lo trovi nei tuoi ordini con il numero @n.",

@@ -3,9 +3,8 @@
 
 import type { Session } from '../../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../../runtime/cloud'
-import { refusal } from '../../../library/esitoFx'
+import { refusal, TROPPI_TENTATIVI } from '../../../library/esitoFx'
 import type { Esito } from '../../../library/esitoFx'
-import { TROPPI_TENTATIVI } from '../../../library/tooMany'
 import { toCents, toEuro } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { dbVyk } from '../../../tables/dbVyk'
