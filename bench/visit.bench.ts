@@ -16,11 +16,12 @@ const LINE = { offline: false, latency: 150, downloadThroughput: 200_000, upload
 const SLOWDOWN = 4
 const BY_HAND = '/by-hand.html'
 const SHOP = 'Da Gino'
+const KIND = 'Fritti'
 
 interface Visit {
   /** Milliseconds until the shops stand there and take taps. */
   time: number
-  /** Milliseconds until the shop is open that somebody has tapped at that moment. Only the app opens shops. */
+  /** Milliseconds from a tap at that moment until the shop is open and takes taps. Only the app opens shops. */
   opened: number
   kilobytes: number
 }
@@ -31,24 +32,45 @@ interface Visits {
 }
 
 export const benchmarks: Benchmark[] = [
-  { name: 'the first visit on a slow phone, by three seconds', target: 1, run: () => compare('first', 3000) },
-  { name: 'the second visit on a slow phone, by a second', target: 1, run: () => compare('second', 1000) },
+  { name: 'the first visit on a slow phone, by 0.7 seconds', target: 1, run: () => compare('first', 700) },
+  { name: 'the second visit on a slow phone, by 0.7 seconds', target: 1, run: () => compare('second', 700) },
+  {
+    name: 'a tapped shop is open on the first visit, by 1.5 seconds',
+    target: 1,
+    run: () => compareOpening('first', 1500),
+  },
+  {
+    name: 'a tapped shop is open on the second visit, by a second',
+    target: 1,
+    run: () => compareOpening('second', 1000),
+  },
 ]
 
 let measured: Promise<{ ours: Visits[]; byHand: Visits[] }> | undefined
 
 async function compare(which: keyof Visits, limit: number): ReturnType<Benchmark['run']> {
-  measured ??= measure()
-  const { ours, byHand } = await measured
-  const middle = (visits: Visits[], value: keyof Visit): number =>
-    median(visits.map((visit) => visit[which][value]))
-  const describe = (visits: Visits[]): string =>
-    `${middle(visits, 'time').toFixed(0)} ms and ${middle(visits, 'kilobytes').toFixed(0)} KB`
-  const opened = `a shop that is tapped then is open after ${middle(ours, 'opened').toFixed(0)} ms`
+  const { ours, byHand } = await visits()
+  const describe = (all: Visits[]): string =>
+    `${middle(all, which, 'time').toFixed(0)} ms and ${middle(all, which, 'kilobytes').toFixed(0)} KB`
   return {
-    ratio: middle(ours, 'time') / limit,
-    notes: `${describe(ours)}, a page by hand ${describe(byHand)}; ${opened}`,
+    ratio: middle(ours, which, 'time') / limit,
+    notes: `${describe(ours)}, a page by hand ${describe(byHand)}`,
   }
+}
+
+async function compareOpening(which: keyof Visits, limit: number): ReturnType<Benchmark['run']> {
+  const { ours } = await visits()
+  const opened = middle(ours, which, 'opened')
+  return { ratio: opened / limit, notes: `${opened.toFixed(0)} ms after the tap` }
+}
+
+function middle(all: Visits[], which: keyof Visits, value: keyof Visit): number {
+  return median(all.map((visits) => visits[which][value]))
+}
+
+function visits(): Promise<{ ours: Visits[]; byHand: Visits[] }> {
+  measured ??= measure()
+  return measured
 }
 
 function measure(): Promise<{ ours: Visits[]; byHand: Visits[] }> {
@@ -145,11 +167,22 @@ function noteShown(): void {
 async function openShop(page: Page): Promise<number> {
   // Not asked for now, because the app may just be putting its own tiles in the place of the first ones.
   const { x, y } = (await page.evaluate((shop) => Reflect.get(globalThis, 'places')[shop], SHOP)) as DOMRect
+  await page.evaluate(() => {
+    const noteTap = ({ timeStamp }: Event): void => void Object.assign(globalThis, { tappedAt: timeStamp })
+    addEventListener('pointerdown', noteTap, { capture: true, once: true })
+  })
   await page.touchscreen.tap(x + 20, y + 20)
-  const opened = await page.waitForFunction(
-    (shop) => document.getElementById('app-ui')!.innerText.startsWith(`${shop}\n`) && performance.now(),
-    SHOP,
-    { polling: 'raf' },
-  )
+  const opened = await page.waitForFunction(isOpen, { shop: SHOP, kind: KIND }, { polling: 'raf' })
   return Number(await opened.jsonValue())
+}
+
+/** The shop's name stands there, and nothing lies over one of its kinds of goods. Gives the time since the tap. */
+function isOpen({ shop, kind }: { shop: string; kind: string }): number | false {
+  const row = [...document.querySelectorAll('.item')].findLast(
+    ({ textContent }) => textContent.trim() === kind,
+  )
+  const { x, y, width, height } = row?.getBoundingClientRect() ?? new DOMRect()
+  const top = document.elementFromPoint(x + width / 2, y + height / 2)
+  const isThere = document.getElementById('app-ui')!.innerText.includes(`${shop}\n`)
+  return isThere && row?.contains(top) === true && performance.now() - Reflect.get(globalThis, 'tappedAt')
 }

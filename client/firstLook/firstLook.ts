@@ -1,5 +1,6 @@
-// What the page shows until the app's first screen stands. It ends when the app says so: the screen takes its place in one
-// frame, and gets what the user has typed, scrolled and tapped meanwhile.
+// What the page shows until the app's screens stand: the first one, and over it a shop that the user has opened there. It ends
+// when the app says so: each screen takes the place of its look in one frame, and gets what the user has typed, scrolled and
+// tapped there.
 
 import type { MainFrame } from '../mainFrame'
 import type { Container } from '../widgets/base/container'
@@ -8,11 +9,15 @@ import type { Container } from '../widgets/base/container'
 export const FIRST_LOOK = 'first-look'
 /** The node hears of it when the app knows who its user is, and starts. */
 export const APP_BEGINS = 'appbegins'
-export const TAPPABLE = 'button, input, [tabindex]'
+export const TAPPABLE = 'button, input, [tabindex="0"]'
+/** The looks of single screens, from the first screen's up. */
+export const SCREENS = ':scope > ion-page'
 
 /** Milliseconds until the next row of the screen arrives in the page, at most. */
 const PATIENCE = 1000
 const FRAME = 16
+/** Milliseconds until the app opens the screen that was tapped, at most. */
+const LONGEST_OPENING = 3000
 /** Milliseconds for which a finger may stay on the look. */
 const LONGEST_TOUCH = 5000
 
@@ -25,71 +30,113 @@ export function readFirstRows(): string | undefined {
   return visit?.transferSize ? document.querySelector(`#${FIRST_LOOK} > script`)?.textContent : undefined
 }
 
-/** Answers once the screen stands and knows of the user's tap: whether the user has begun something. */
+/**
+ * Answers once the first screen stands, and the one that the user has opened in the look: whether the user has begun
+ * something.
+ */
 export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }): Promise<void> {
   const look = document.getElementById(FIRST_LOOK)
-  const page = [...frame.client.root.querySelectorAll<HTMLElement>('ion-page')]
-    .filter((node) => !look?.contains(node))
-    .at(-1)
-  if (look && page) {
-    await rowsOf(page, look)
+  let isUsed = false
+  if (look) {
+    const pages = (): HTMLElement[] =>
+      [...frame.client.root.querySelectorAll<HTMLElement>('ion-page')].filter((node) => !look.contains(node))
+    isUsed = await exchangeScreens(frame, look, pages)
+    look.remove()
+  }
+  frame.sendAnswer(cbId, { res: isUsed })
+}
+
+async function exchangeScreens(
+  frame: MainFrame,
+  look: HTMLElement,
+  pages: () => HTMLElement[],
+): Promise<boolean> {
+  let isUsed = false
+  let page = pages().at(-1)
+  for (;;) {
+    const screen = look.querySelector<HTMLElement>(SCREENS)
+    if (!screen || !page) return isUsed
+    await rowsOf(page, screen)
     await lifted(look)
     // Lists would still bring their first row into sight, where the user has scrolled on.
     for (const object of frame.client.eleMap.values()) (object as Partial<Container>).stopScrolling?.()
-    const isUsed = exchange(look, page)
-    frame.sendAnswer(cbId, { res: isUsed })
-    return
+    const goesOn = exchange(look, screen, page)
+    isUsed ||= goesOn
+    // The tap that has shown the look of another screen now opens that screen.
+    page = goesOn ? await following(page, look, pages) : undefined
   }
-  look?.remove()
-  frame.sendAnswer(cbId, { res: false })
+}
+
+/** The page that comes after this one. Nothing when the app doesn't open any, and says why. */
+async function following(
+  page: HTMLElement,
+  look: HTMLElement,
+  pages: () => HTMLElement[],
+): Promise<HTMLElement | undefined> {
+  const start = performance.now()
+  while (look.querySelector(SCREENS) && performance.now() - start < LONGEST_OPENING) {
+    const next = pages().at(-1)
+    if (next !== page) return next
+    await nextFrame()
+  }
+  return undefined
 }
 
 /** Resolves when the page has all rows of the look, or gets no more: some may have gone since. */
 async function rowsOf(page: HTMLElement, look: HTMLElement): Promise<void> {
-  const rows = Array.from(look.querySelectorAll('[role=button]'), ({ textContent }) => textContent)
+  const rows = Array.from(look.querySelectorAll('[role=button], .item'), ({ textContent }) => textContent)
   let [shown, changedAt] = ['', performance.now()]
   while (performance.now() - changedAt < PATIENCE) {
     const { textContent } = page
     if (rows.every((text) => textContent.includes(text))) return
     if (textContent !== shown) [shown, changedAt] = [textContent, performance.now()]
-    await new Promise((resolve) => setTimeout(resolve, FRAME))
+    await nextFrame()
   }
 }
 
 /** Resolves when no finger touches the look, so that each tap is either the look's or the screen's. */
 async function lifted(look: HTMLElement): Promise<void> {
   const start = performance.now()
-  while (look.dataset.touched && performance.now() - start < LONGEST_TOUCH)
-    await new Promise((resolve) => setTimeout(resolve, FRAME))
+  while (look.dataset.touched && performance.now() - start < LONGEST_TOUCH) await nextFrame()
 }
 
-function exchange(look: HTMLElement, page: HTMLElement): boolean {
-  const focused = look.contains(document.activeElement) ? document.activeElement : null
+function nextFrame(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, FRAME))
+}
+
+/** Puts the page in the place of its look, which may be closed meanwhile. Gives whether the user has begun something there. */
+function exchange(look: HTMLElement, screen: HTMLElement, page: HTMLElement): boolean {
+  if (!screen.isConnected) return false
+  const focused = screen.contains(document.activeElement) ? document.activeElement : null
   const [findFocused, findTapped, findField] = [
     focused,
-    look.querySelector('[aria-busy]'),
-    look.querySelector('input'),
-  ].map((node) => finderOf(look, node))
-  const typed = look.querySelector('input')!
-  const scrolled = [...look.querySelectorAll('*')]
+    screen.querySelector('[aria-busy]'),
+    screen.querySelector('input'),
+  ].map((node) => finderOf(screen, node))
+  const typed = screen.querySelector('input')
+  const scrolled = [...screen.querySelectorAll('*')]
     .filter((node) => node.scrollTop || node.scrollLeft)
     .map((node) => [wordsOf(node), { top: node.scrollTop, left: node.scrollLeft }] as const)
+  screen.remove()
   // The page is hidden below the look, and hidden nodes show no text and take no focus.
-  look.remove()
+  look.classList.add('uncovers')
   for (const [words, place] of scrolled)
     page.querySelector(words)?.scrollTo({ ...place, behavior: 'instant' })
   const field = findField!(page)
-  if (typed.value && field instanceof HTMLInputElement) {
+  if (typed?.value && field instanceof HTMLInputElement) {
     field.value = typed.value
     field.dispatchEvent(new InputEvent('input', { bubbles: true }))
   }
   const toFocus = findFocused!(page)
+  // A title only takes it so.
+  if (toFocus && toFocus.tabIndex < 0) toFocus.tabIndex = -1
   toFocus?.focus({ preventScroll: true })
   if (toFocus === field && toFocus instanceof HTMLInputElement)
-    toFocus.setSelectionRange(typed.selectionStart, typed.selectionEnd)
+    toFocus.setSelectionRange(typed!.selectionStart, typed!.selectionEnd)
   const tapped = findTapped!(page)
   if (tapped instanceof HTMLInputElement) tapped.dispatchEvent(new Event('change', { bubbles: true }))
   else tapped?.click()
+  look.classList.remove('uncovers')
   return Boolean(tapped ?? toFocus)
 }
 
@@ -100,8 +147,9 @@ function exchange(look: HTMLElement, page: HTMLElement): boolean {
 function finderOf(look: Element, node: Element | null): (page: Element) => HTMLElement | undefined {
   if (!node) return () => undefined
   const sign = signOf(node)
+  const kind = node.matches(TAPPABLE) ? TAPPABLE : node.localName
   const alike = (root: Element): HTMLElement[] =>
-    [...root.querySelectorAll<HTMLElement>(TAPPABLE)].filter((other) => signOf(other) === sign)
+    [...root.querySelectorAll<HTMLElement>(kind)].filter((other) => signOf(other) === sign)
   const known = alike(look)
   return (page) => {
     const found = alike(page)

@@ -4,7 +4,7 @@
 import { parseObject, isRecord } from '../../common/values'
 import { loadScripts } from '../loading/lostScripts'
 import { APP_COOKIE, siteStorage } from '../browser/storage'
-import { APP_BEGINS, FIRST_LOOK, TAPPABLE } from './firstLook'
+import { APP_BEGINS, FIRST_LOOK, SCREENS, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 
 /** Some pages have none: those of a town whose first screen is another one, or of a cloud that is busy. */
@@ -47,27 +47,56 @@ function hasCookie(name: string): boolean {
 
 function listen(look: HTMLElement): void {
   noteFingers(look)
-  let tapped: Element | undefined
-  const choose = (node: Element | undefined): void => {
-    if (node && !node.matches('[data-opens=at-once]')) loadOtherScreens()
-    tapped?.removeAttribute('aria-busy')
-    tapped = node
-    tapped?.setAttribute('aria-busy', 'true')
-  }
   // The app may already hold back taps for a wait that nobody sees yet. This listener comes before.
   const onClick = ({ target }: Event): void => {
     const node = look.contains(target as Node) && (target as Element).closest(TAPPABLE)
-    if (node) choose(node.matches('input') ? undefined : node)
+    if (!node) return
+    if (node.matches('.back-button')) history.back()
+    else choose(node, node.matches('input') ? undefined : node)
   }
   addEventListener('click', onClick, true)
   look.addEventListener('keydown', ({ key, target }) => {
     const node = target as HTMLElement
     if (key !== 'Enter' && key !== ' ') return
     if (node.matches('input')) {
-      if (key === 'Enter' && node.value.trim()) choose(node)
-    } else if (!node.matches('button')) choose(node)
+      if (key === 'Enter' && node.value.trim()) choose(node, node)
+    } else if (!node.matches('button')) choose(node, node)
   })
-  look.addEventListener('input', () => choose(undefined))
+  look.addEventListener('input', ({ target }) => choose(target as Element))
+  const first = look.querySelector<HTMLElement>(SCREENS)!
+  const goBack = (event: Event): void => {
+    const opened = [...look.querySelectorAll(SCREENS)].find((screen) => screen !== first)
+    opened?.remove()
+    // Without the first screen's look, the app has heard of the tap already, and takes the step back, too.
+    if (!opened || !first.isConnected) return
+    event.stopImmediatePropagation()
+    first.inert = false
+    first.querySelector<HTMLElement>('[aria-busy]')?.focus()
+    choose(first)
+  }
+  addEventListener('popstate', goBack, true)
+}
+
+/** Remembers the last tap on a screen. `near`: something on that screen. */
+function choose(near: Element, tapped?: Element): void {
+  const screen = near.closest<HTMLElement>('ion-page')!
+  screen.querySelector('[aria-busy]')?.removeAttribute('aria-busy')
+  tapped?.setAttribute('aria-busy', 'true')
+  if (!tapped) return
+  const next = tapped.querySelector('template')
+  if (next) open(screen, next)
+  else if (!tapped.matches('[data-opens=at-once]')) loadOtherScreens()
+}
+
+/** Shows the look of the screen that the tap opens. */
+function open(screen: HTMLElement, { content }: HTMLTemplateElement): void {
+  screen.inert = true
+  const opened = content.firstElementChild!.cloneNode(true) as HTMLElement
+  screen.after(opened)
+  showPictures(opened)
+  // A screen reader says where its user is.
+  opened.querySelector<HTMLElement>('h2')?.focus()
+  history.pushState({}, '')
 }
 
 /** A tap is lost when its node goes before the finger is lifted. The browser sends the click a little later. */

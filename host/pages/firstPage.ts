@@ -12,7 +12,7 @@ import { within } from '../../common/within'
 import type { PageHeaders } from './pagePolicy'
 
 /** Milliseconds after which the application is asked for a new look. */
-const FRESH_FOR = 5000
+const FRESH_FOR = 20_000
 /** Milliseconds after which a look is too old to be shown while the new one is on its way. */
 const SHOWN_FOR = 60_000
 /** Milliseconds for which a visitor then waits. On a slow phone he waits some seconds longer without the look. */

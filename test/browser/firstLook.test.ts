@@ -1,5 +1,5 @@
-// The page shows the home screen before the app runs. Whoever changes that screen also changes
-// app/screens/catalogue/homeLook.ts, until both look the same here again.
+// The page shows the home screen and its shops before the app runs. Whoever changes one of these screens also changes its look
+// (app/screens/catalogue/homeLook.ts, shopLook.ts), until both look the same here again.
 
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -77,28 +77,36 @@ async function openLook(
 /** What people see in the part of the page: texts, fields and pictures with their places, sizes and colours. */
 async function seenIn(page: Page, root: string): Promise<unknown[]> {
   await page.evaluate(() => document.fonts.ready)
-  return page.locator(root).evaluate((node) =>
-    [...node.querySelectorAll<HTMLElement>('*')]
-      .filter((one) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
-      .flatMap((one) => {
-        const { x, y, width, height } = one.getBoundingClientRect()
-        const style = getComputedStyle(one)
-        const text = [...one.childNodes]
-          .map((child) => (child instanceof Text ? child.data.trim() : ''))
-          .join('')
-        const shown = [text, one.getAttribute('placeholder'), one.getAttribute('src'), style.backgroundImage]
-        const isSeen =
-          width > 0 &&
-          height > 0 &&
-          x < innerWidth &&
-          y < innerHeight &&
-          shown.some((part) => part && part !== 'none')
-        const place = [x, y, width, height].map(Math.round)
-        return isSeen
-          ? [[...shown, place.join(), text && style.color, style.font, style.backgroundColor]]
-          : []
-      }),
-  )
+  return page
+    .locator(root)
+    .last()
+    .evaluate((node) =>
+      [...node.querySelectorAll<HTMLElement>('*')]
+        .filter((one) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+        .flatMap((one) => {
+          const { x, y, width, height } = one.getBoundingClientRect()
+          const style = getComputedStyle(one)
+          const text = [...one.childNodes]
+            .map((child) => (child instanceof Text ? child.data.trim() : ''))
+            .join('')
+          const shown = [
+            text,
+            one.getAttribute('placeholder'),
+            one.getAttribute('src'),
+            style.backgroundImage,
+          ]
+          const isSeen =
+            width > 0 &&
+            height > 0 &&
+            x < innerWidth &&
+            y < innerHeight &&
+            shown.some((part) => part && part !== 'none')
+          const place = [x, y, width, height].map(Math.round)
+          return isSeen
+            ? [[...shown, place.join(), text && style.color, style.font, style.backgroundColor]]
+            : []
+        }),
+    )
 }
 
 test.each(Object.entries(DEVICES))(
@@ -117,21 +125,52 @@ test.each(Object.entries(DEVICES))(
   },
 )
 
+test.each(Object.entries(DEVICES))(
+  'a tapped shop has its look at once on %s, which is that of its screen',
+  async (_name, device) => {
+    const { page, start } = await openLook(await openPhone(device))
+    await page.locator(LOOK).getByText('Da Gino').click()
+    const look = await seenIn(page, `${LOOK} > ion-page`)
+    start()
+    await page.locator(LOOK).waitFor({ state: 'detached' })
+    expect(look.length).toBeGreaterThan(15)
+    await expect.poll(() => seenIn(page, SCREEN)).toEqual(look)
+  },
+)
+
 test.each(['localhost', '127.0.0.1'])(
-  'a tap opens its shop as soon as the app of %s runs, and no offer comes before it',
+  'a tap on the look of a shop counts as soon as the app of %s runs, and no offer comes before it',
   async (name) => {
     const { page, start } = await openLook(
       await openPhone(),
       host.origin.replace(/localhost|127\.0\.0\.1/, name),
     )
-    await page.getByText('Burger Borgo').tap()
-    await page.getByText('Da Gino').tap()
+    await page.locator(LOOK).getByText('Da Gino').tap()
+    await page.locator(LOOK).getByText('Fritti').tap()
+    await page.locator(LOOK).getByText('Pizze classiche').tap()
     start()
-    await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+    await page.getByText('Margherita').filter({ visible: true }).first().waitFor()
+    await page.goBack()
     await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Da Gino/)
+    await page.goBack()
+    await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/Attività in evidenza/)
     expect(await page.locator('ion-alert').count()).toBe(0)
   },
 )
+
+test('whoever steps back from the look of a shop is on the home screen again, and can open another one', async () => {
+  const { page, start } = await openLook(await openPhone())
+  await page.locator(LOOK).getByText('Burger Borgo').tap()
+  await page.locator(LOOK).getByLabel('Indietro').tap()
+  await page.locator(LOOK).getByText('Da Gino').tap()
+  await page.goBack()
+  await page.locator(LOOK).getByText('Da Gino').tap()
+  start()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
+  await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Da Gino/)
+  await page.goBack()
+  await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/Attività in evidenza/)
+})
 
 test('a tap counts whose finger is lifted when the screen is ready', async () => {
   const { page, start } = await openLook(await openPhone())
@@ -188,6 +227,7 @@ test.each([
   await page.locator(LOOK).getByText('Da Gino').tap()
   await page.getByText('Connessione in corso...').first().waitFor()
   await page.unrouteAll()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
   await page.getByText('Info e costi').filter({ visible: true }).waitFor()
   await expect.poll(() => page.getByText('Connessione in corso...').count()).toBe(0)
   // The sheet of the widgets hides what a screen reader alone reads, and places the pages.
@@ -226,6 +266,7 @@ test('whoever was on another screen, or reads another language, sees no wrong fi
   const { page, start } = await openLook(context)
   await page.getByText('Da Gino').tap()
   start()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
   await page.getByText('Info e costi').filter({ visible: true }).waitFor()
   // Counted by the page itself: a little later the screen may already have taken the place of a look.
   await page.addInitScript((look) => {

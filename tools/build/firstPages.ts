@@ -7,6 +7,7 @@ import postcss from 'postcss'
 import type { ChildNode, Container } from 'postcss'
 import subsetFont from 'subset-font'
 import { getThemeColor } from '../../client/widgets/kit/themeColours'
+import { replaceNames } from '../../common/texts'
 import { COLOURS } from '../../common/widgetTable'
 import { resMap } from '../../app/resMap'
 import { homeLook } from '../../app/screens/catalogue/homeLook'
@@ -15,14 +16,25 @@ import { createTheme } from '../../runtime/device/theme'
 import { currentSheet } from '../styles/sheets'
 
 const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
-const PICTURE = { nome: 'x', immagine: 'x' }
+const SHOP = {
+  nome: 'x',
+  nomeBreve: 'x',
+  immagine: 'x',
+  indirizzo: 'x',
+  orari: 'x',
+  apertura: 'x',
+  chiuso: true,
+  consegne: (['Domicilio', 'Asporto', 'Prenotazione'] as const).map((tipo) => ({ tipo, costo: 'x' })),
+  categorie: [{ nome: 'x', icona: 'x' }],
+  vuoto: 'x',
+}
 const ICON_FONTS = { icomoon: resMap.get('icomoon-woff')!, Ionicons: 'ionic/ionicons-common.woff2' }
 /** A home screen that has everything. */
 const EXAMPLE = {
   logo: 'x',
   categorie: [{ titolo: 'x', icona: 'x' }],
-  negozi: [PICTURE],
-  banner: [{ ...PICTURE, descrizione: 'x' }],
+  negozi: [SHOP],
+  banner: [{ nome: 'x', descrizione: 'x', immagine: 'x' }],
   rows: '',
 }
 
@@ -40,7 +52,11 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
   ])
   for (const [platform, word] of Object.entries(PLATFORMS) as ['ios' | 'md', string][]) {
     const kit = await readFile(join(publicFolder, `client/ionic/${platform}.css`), 'utf8')
-    const sheet = [kit.replaceAll('url(ionicons', 'url(ionic/ionicons'), css, iconFontRules()].join('\n')
+    const sheet = [
+      kit.replaceAll('url(ionicons', 'url(ionic/ionicons'),
+      replaceNames(css, '$', createTheme(), '\\b'),
+      iconFontRules(),
+    ].join('\n')
     const body = (
       look: string,
     ): string => `<div id="app-ui" class="dark-mode ${word}" style="visibility: hidden">

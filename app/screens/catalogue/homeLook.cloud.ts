@@ -8,12 +8,17 @@ import { resMap } from '../../resMap'
 import { translatorOf } from '../../library/translation'
 import { joinCloud } from '../../session/cloudChannel'
 import { becomePerson } from '../../session/identity'
+import type { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
+import { KINDS, lowestCost } from '../shared/deliveryKinds'
+import type { Kind } from '../shared/deliveryKinds'
 import { pictureOf } from '../shared/pictures'
 import { homeLook } from './homeLook'
 import type { HomeLook } from './homeLook'
 import { loadHomeRows, textOfRows } from './homeRows'
 import type { HomeRows } from './homeRows'
+import type { ShopLook } from './shopLook'
+import { loadShopRows } from './shopRows'
 
 /** So many shops and categories fill several screens. The rest comes with the app. */
 const MOST = 40
@@ -34,7 +39,7 @@ export function firstLook(application: Application, launcher: string): Promise<F
     const rows = await loadHomeRows(session)
     const text = textOfRows(session, rows)
     const home = {
-      ...contentOf(session, rows),
+      ...(await contentOf(session, rows)),
       rows: text.length > LONGEST_ROWS ? '' : text,
     }
     const translate = translatorOf(session)
@@ -42,22 +47,45 @@ export function firstLook(application: Application, launcher: string): Promise<F
   })
 }
 
-function contentOf(session: Session, { categorie, negozi, banner }: HomeRows): Omit<HomeLook, 'rows'> {
+async function contentOf(
+  session: Session,
+  { categorie, negozi, banner }: HomeRows,
+): Promise<Omit<HomeLook, 'rows'>> {
   return {
     logo: ownPictureOf(session, 'Appl', session.appAttiva?.Logo),
     categorie: [...categorie].slice(0, MOST).map(({ Titolo, Filename }) => ({
       titolo: Titolo ?? '',
       icona: resMap.get(Filename ?? '') ?? '',
     })),
-    negozi: [...negozi].slice(0, MOST).map(({ NomeBreve, Nome, Immagine1 }) => ({
-      nome: NomeBreve ?? Nome ?? '',
-      immagine: ownPictureOf(session, 'Negozio', Immagine1),
-    })),
+    negozi: await Promise.all([...negozi].slice(0, MOST).map((shop) => lookOf(session, shop))),
     banner: Array.from(banner ?? [], ({ Titolo, Descrizione, Immagine }) => ({
       nome: Titolo ?? '',
       descrizione: Descrizione ?? '',
       immagine: ownPictureOf(session, 'Banner', Immagine),
     })),
+  }
+}
+
+async function lookOf(session: Session, shop: Negozio): Promise<ShopLook> {
+  const { categorie, stato, orari, apertura, vuoto } = await loadShopRows(session, shop)
+  const consegne = (Object.keys(KINDS) as Kind[]).flatMap((tipo) => {
+    const costo = lowestCost(session, tipo, stato.TipiConsegna)
+    return costo === undefined ? [] : [{ tipo, costo }]
+  })
+  return {
+    nome: shop.Nome ?? '',
+    nomeBreve: shop.NomeBreve ?? shop.Nome ?? '',
+    immagine: ownPictureOf(session, 'Negozio', shop.Immagine1),
+    indirizzo: shop.Indirizzo ?? '',
+    orari,
+    apertura,
+    chiuso: stato.Chiuso,
+    consegne,
+    categorie: Array.from(categorie, ({ Descrizione, Filename }) => ({
+      nome: Descrizione ?? '',
+      icona: resMap.get(Filename ?? '') ?? '',
+    })),
+    vuoto,
   }
 }
 

@@ -5,6 +5,9 @@ import type { FirstLooks } from '../../../common/hostProtocol'
 import { htmlEscape } from '../../../common/texts'
 import { inItalian } from '../../library/translation'
 import { ELSEWHERE, OTHER_LANGUAGE } from '../../session/firstLookCookies'
+import { background, barButton, iconOn } from './lookPieces'
+import { shopLook } from './shopLook'
+import type { ShopLook } from './shopLook'
 
 /** These words change where the app keeps a login. */
 const WITH_LOGIN = 'data-cookie="vykUser" data-words="bar-button-default bar-button-primary"'
@@ -13,34 +16,31 @@ export interface HomeLook {
   /** Addresses of pictures. */
   readonly logo: string | undefined
   readonly categorie: readonly { readonly titolo: string; readonly icona: string }[]
-  readonly negozi: readonly Picture[]
+  readonly negozi: readonly ShopLook[]
   readonly banner: readonly Banner[]
   /** JSON with the rows of the real screen, if they come with the page. */
   readonly rows: string
 }
 
-interface Picture {
+interface Banner {
   readonly nome: string
-  readonly immagine: string | undefined
-}
-
-interface Banner extends Picture {
   readonly descrizione: string
+  readonly immagine: string | undefined
 }
 
 export function homeLook(home: HomeLook, platform: keyof FirstLooks, translate = inItalian): string {
   const search = translate({ t: 'Cerca prodotti' })
-  const icon = (name: string): string =>
-    `<ion-icon aria-hidden="true" class="ion-${platform}-${name}"></ion-icon>`
-  const barButton = (words: string, name: string): string =>
-    `<button type="button" class="disable-hover bar-button bar-button-default bar-button-icon-only ${words}">` +
-    `<span class="button-inner">${icon(name)}</span></button>`
+  const icon = iconOn(platform)
+  const negozio = (shop: ShopLook): string =>
+    `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
+    `${background(shop.immagine)}><h5>${htmlEscape(shop.nomeBreve)}</h5>` +
+    `<template>${shopLook(shop, platform, translate)}</template></div></ion-col>`
   return `<ion-page class="show-page in-columns" data-unless="${ELSEWHERE} ${OTHER_LANGUAGE}"><ion-header class="with-search">
 <ion-navbar class="toolbar show-navbar bg-transparent custom-nav" no-border-bottom>
 <div class="toolbar-background"></div>
-${barButton('bar-button-menutoggle', 'menu').replace('>', ' aria-label="Menu">')}
+${barButton('bar-button-menutoggle', icon('menu')).replace('>', ' aria-label="Menu">')}
 <div class="toolbar-content"><div class="town-logo"${background(home.logo)}></div></div>
-<ion-buttons class="show-page" end>${barButton('', 'vyk-user').replace('>', ` title="Account" ${WITH_LOGIN}>`)}</ion-buttons>
+<ion-buttons class="show-page" end>${barButton('', icon('vyk-user')).replace('>', ` title="Account" ${WITH_LOGIN}>`)}</ion-buttons>
 </ion-navbar>
 <div class="search-field"><ion-searchbar class="searchbar-left-aligned searchbar-show-cancel">
 <div class="searchbar-input-container"><div class="searchbar-search-icon"></div>
@@ -62,10 +62,6 @@ const categoria = ({ titolo, icona }: HomeLook['categorie'][number]): string =>
   `<img alt="" width="34" data-src="${htmlEscape(icona)}"></div>` +
   `<p class="line-clamp-2 font-weight-bold font-13 mt-2">${htmlEscape(titolo)}</p></div>`
 
-const negozio = ({ nome, immagine }: Picture): string =>
-  `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
-  `${background(immagine)}><h5>${htmlEscape(nome)}</h5></div></ion-col>`
-
 const banners = (all: readonly Banner[], cross: string, close: string): string =>
   `<ion-footer><div class="swiper"><div class="swiper-wrapper">` +
   `${all.map((one) => banner(one, cross, close)).join('')}</div></div></ion-footer>`
@@ -79,8 +75,3 @@ const banner = ({ nome, descrizione, immagine }: Banner, cross: string, close: s
 /** A text can't end the script here. */
 const rows = (json: string): string =>
   json && `<script type="application/json">${json.replaceAll('<', String.raw`\u003c`)}</script>`
-
-/** The page loads pictures once it has its scripts. */
-function background(address: string | undefined): string {
-  return address ? ` data-background="${htmlEscape(address)}"` : ''
-}

@@ -16,12 +16,9 @@ import {
   title,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
-import { formatData } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
-import { currentClosure } from '../../data/shops/opening'
-import { Negozio as Shop } from '../../data/shops/negozio'
-import { NegozioLingua } from '../../data/shops/negozioLingua'
+import type { Negozio as Shop } from '../../data/shops/negozio'
+import type { NegozioLingua } from '../../data/shops/negozioLingua'
 import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -32,10 +29,8 @@ import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { BACK } from '../shared/topBar'
 import { nothingHere } from './nothingHere'
-import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
-
-const FINO_AL = { t: 'fino al @data' }
-const VEDI_INFO = { t: 'Clicca su <b>info e costi</b>' }
+import { categoriesOn, shopCategories } from './shopCategories'
+import { loadShopRows } from './shopRows'
 
 interface Options {
   readonly obj: Shop
@@ -129,7 +124,8 @@ export class Negozio extends screenOf('Negozio', {
     address.label.innerText = shop.Indirizzo ?? ''
     this.onBack()
     await this.actions.fill(this.page.content, async () => {
-      await whileWaiting(this.app, CARICAMENTO, () => this.loadShop())
+      const load = (): Promise<void> => this.loadShop()
+      await (this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load))
       if (this.app.appAttiva?.MonoNegozio) await showOffer(this.app)
     })
   }
@@ -141,34 +137,18 @@ export class Negozio extends screenOf('Negozio', {
   }
 
   private async loadShop(): Promise<void> {
-    const { app, shop } = this
-    const { Codice: IDNegozio } = shop
-    const IDLingua = app.utente?.IDLinguaApp ?? ''
-    const { MdlOrarioPreordina } = app.appAttiva!
-    const [texts, categorie, stato] = await Promise.all([
-      NegozioLingua.loadByKey(app, { IDNegozio, IDLingua }),
-      loadCategories(app, shop),
-      Shop.stato(app, IDNegozio!),
-    ])
+    const { app } = this
+    const { texts, categorie, stato, orari, apertura, vuoto } = await loadShopRows(app, this.shop)
     const { attivita, cntNoData } = this.page.content
-    const { apertura, consegna, orari } = attivita
     this.texts = texts
     this.categorie.collection = categorie
-    cntNoData.visible = categorie.length === 0
-    if (cntNoData.visible) cntNoData.innerHTML = translatorOf(app)(VEDI_INFO)
-    orari.visible = !MdlOrarioPreordina && Boolean(texts?.OrariApertura)
-    orari.label.innerText = texts?.OrariApertura ?? ''
-    apertura.visible = Boolean(MdlOrarioPreordina && stato.MsgApertura)
-    apertura.text.innerHTML = `${stato.MsgApertura ?? ''} ${stato.Chiuso ? await this.untilWhen() : ''}`
-    apertura.className = `shop-opening${stato.Chiuso ? ' is-closed' : ''}`
-    showDeliveryKinds(consegna, stato.TipiConsegna)
-  }
-
-  /** Who reads the opening hours would otherwise expect it to open again today. */
-  private async untilWhen(): Promise<string> {
-    const { app, shop } = this
-    const closure = currentClosure([...(await shop.collChiusureAttive.load())])
-    if (!closure) return ''
-    return translatorOf(app)(FINO_AL, { data: formatData(closure.DataAl!, 'D MMMM', app.langCode) })
+    cntNoData.visible = Boolean(vuoto)
+    cntNoData.innerHTML = vuoto
+    attivita.orari.visible = Boolean(orari)
+    attivita.orari.label.innerText = orari
+    attivita.apertura.visible = Boolean(apertura)
+    attivita.apertura.text.innerHTML = apertura
+    attivita.apertura.className = `shop-opening${stato.Chiuso ? ' is-closed' : ''}`
+    showDeliveryKinds(attivita.consegna, stato.TipiConsegna)
   }
 }
