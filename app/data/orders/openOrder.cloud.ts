@@ -1,8 +1,9 @@
 // Gives an order to its customer or its shop, with all texts in the reader's language.
 
 import { sameKey } from '../../../common/ids'
-import type { Session } from '../../../runtime'
+import type { Document, Session } from '../../../runtime'
 import { vlTipoConsegna } from '../../valueLists/app'
+import { ProdottoLingua } from '../catalogue/prodotto'
 import { VCoupon } from '../promotions/coupon'
 import { VPremio } from '../promotions/premio'
 import { describeBand, VFasceOrarie } from '../shops/fasciaOraria'
@@ -24,8 +25,26 @@ export async function openOrder(session: Session, Codice: string): Promise<Ordin
         if (!shop || !sameKey(row.getColumn('IDNegozio'), shop)) list.remove(row)
     if (parti.length === 0) return null
   }
-  await setDescDatiConsegna(ordine)
+  await Promise.all([setDescDatiConsegna(ordine), translateLines(session, Array.from(righe))])
   return ordine
+}
+
+/**
+ * Lines keep the names that their customer has read. A kitchen must know what it is to cook, so it reads its own ones. A
+ * product that has another name by now keeps that under which it was ordered.
+ */
+async function translateLines(session: Session, righe: readonly Document[]): Promise<void> {
+  const IDProdotto = righe.map((riga) => riga.getColumn('IDProdotto') as string)
+  const texts = [...(await ProdottoLingua.loadCollection(session, { IDProdotto }))]
+  for (const riga of righe) {
+    const known = texts.filter((text) => sameKey(text.IDProdotto, riga.getColumn('IDProdotto')))
+    const read = known.find(({ Nome }) => Nome === riga.getColumn('NomeProdotto'))
+    const own = known.find(({ IDLingua }) => IDLingua === session.utente?.IDLinguaApp)
+    if (!read || !own?.Nome) continue
+    riga.assignValue('NomeProdotto', own.Nome)
+    if (riga.getColumn('DescBreveProdotto') === read.DescrizioneSintetica)
+      riga.assignValue('DescBreveProdotto', own.DescrizioneSintetica)
+  }
 }
 
 /** What was read for the texts of an order. */

@@ -21,6 +21,7 @@ import type { Session } from '../../../runtime'
 import { handleMessage } from '../../../runtime/entry/hostLink'
 import { inTown } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
+import { Utente } from '../accounts/utente'
 import { Carrello } from './cart/carrello'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
@@ -201,6 +202,29 @@ test('nobody else gets at a cart or an order', async () => {
   await expect(Ordine.apri(guest, sent.Codice)).rejects.toThrow()
   await expect(Ordine.loadCollection(guest, {})).rejects.toThrow()
   expect(await Ordine.apri(phone, sent.Codice)).toMatchObject({ DescTipoConsegna: 'Consegna a Domicilio' })
+})
+
+test('a shop reads its own names of what somebody has ordered in another language', async () => {
+  const [{ Codice }] = products as [Product]
+  const names = await rows<{ Nome: string; DescrizioneSintetica: string }>(
+    'select "Nome", "DescrizioneSintetica" from "ProdottoLingua" where "IDProdotto" = $1 order by "IDLingua" desc',
+    [Codice],
+  )
+  const read = async (reader: Session): Promise<unknown> => {
+    const lines = (await Ordine.apri(reader, sent.Codice))!.getColl('collDettaglio')
+    return Array.from(lines, (line) =>
+      ['NomeProdotto', 'DescBreveProdotto'].map((name) => line.getColumn(name)),
+    )
+  }
+  await Utente.usaLingua(phone, 'ENG')
+  await addLine(phone, Codice, { Quantita: 5 })
+  const sent = await checkout()
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  await rows('update "Esercente" set "IDNegozio" = $1', [products[0]!.IDNegozio])
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const [italian, english] = names.map(({ Nome, DescrizioneSintetica }) => [[Nome, DescrizioneSintetica]])
+  expect(italian).not.toEqual(english)
+  expect([await read(merchant), await read(phone)]).toEqual([italian, english])
 })
 
 test('a merchant reads and changes the orders of his own shop alone', async () => {
