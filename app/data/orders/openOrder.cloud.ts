@@ -33,7 +33,7 @@ export async function openOrder(session: Session, Codice: string): Promise<Ordin
  * Lines keep the names that their customer has read. A kitchen must know what it is to cook, so it reads its own ones. A
  * product that has another name by now keeps that under which it was ordered.
  */
-async function translateLines(session: Session, righe: readonly Document[]): Promise<void> {
+export async function translateLines(session: Session, righe: readonly Document[]): Promise<void> {
   const IDProdotto = righe.map((riga) => riga.getColumn('IDProdotto') as string)
   const texts = [...(await ProdottoLingua.loadCollection(session, { IDProdotto }))]
   for (const riga of righe) {

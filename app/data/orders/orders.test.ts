@@ -225,6 +225,9 @@ test('a shop reads its own names of what somebody has ordered in another languag
   const [italian, english] = names.map(({ Nome, DescrizioneSintetica }) => [[Nome, DescrizioneSintetica]])
   expect(italian).not.toEqual(english)
   expect([await read(merchant), await read(phone)]).toEqual([italian, english])
+  const receipt = await OrdineNegozio.getTestoScontrinoNew(merchant, sent.Codice, products[0]!.IDNegozio)
+  // The printer has room for so many letters.
+  expect(receipt).toContain(`5x ${names[0]!.Nome.slice(0, 12)}`)
 })
 
 test('a merchant reads and changes the orders of his own shop alone', async () => {

@@ -4,7 +4,7 @@ import { sameKey } from '../../../../common/ids'
 import type { Session } from '../../../../runtime'
 import { Negozio } from '../../shops/negozio'
 import { Appl } from '../../tenants/appl'
-import { setDescDatiConsegna } from '../openOrder.cloud'
+import { setDescDatiConsegna, translateLines } from '../openOrder.cloud'
 import { Ordine } from '../ordine'
 import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
@@ -22,6 +22,6 @@ export async function printReceipt(session: Session, IDOrdine: string, IDNegozio
   ])
   const app = ordine && (await Appl.loadByKey(session, { Codice: ordine.IDApp }))
   if (!app || !negozio) throw new Error('The order has lost its shop or its app')
-  await setDescDatiConsegna(ordine)
+  await Promise.all([setDescDatiConsegna(ordine), translateLines(session, [...lines])])
   return receiptText({ ordine, parte, lines: [...lines], negozio, app })
 }
