@@ -9,8 +9,8 @@ import { sendWelcome } from './accountMails.cloud'
 import { Utente } from './utente'
 
 const MINUTE = 60_000
-/** The pause before each further try. */
-const PAUSES = [1, 5, 15, 40, 120, 240].map((minutes) => minutes * MINUTE)
+/** The pause before each further try. After a launch on which thousands share a network, the last mails leave on the next day. */
+const PAUSES = [1, 5, 15, 40, 120, 240, 480, 480, 480].map((minutes) => minutes * MINUTE)
 const TOO_MANY_REQUESTS = 429
 /** Welcomes in an hour to people who have registered from one network. Each goes to whatever address was typed. */
 const MOST_WELCOMES = 200
