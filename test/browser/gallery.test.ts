@@ -62,7 +62,7 @@ async function open(at: number, address: string): Promise<EnginePage> {
   }
 }
 
-test.each(groups.map(nameOf))('%s', { timeout: 2 * LONGEST, retry: 1 }, async (group) => {
+test.each(groups.map(nameOf))('%s', { timeout: 2 * LONGEST }, async (group) => {
   const found = pages.map(async ([engine], at) => {
     const page = await show(at, group)
     const areDrawn = expect.poll(() => page.run(inFrames, isDrawn.toString()), { timeout: LONGEST })

@@ -155,7 +155,7 @@ export class DatePicker {
     const { current, day: chosen, options } = this
     const first = `${current.slice(0, 7)}-01`
     const start = moved(first, -((weekday(first) - FIRST_DAY + WEEK) % WEEK))
-    const title = new Date(`${current}T12:00`).toLocaleDateString(undefined, {
+    const title = new Date(`${current}T12:00`).toLocaleDateString(language(), {
       month: 'long',
       year: 'numeric',
     })
@@ -175,7 +175,7 @@ export class DatePicker {
         create(
           'th',
           '',
-          new Date(`${moved(start, at)}T12:00`).toLocaleDateString(undefined, { weekday: 'short' }),
+          new Date(`${moved(start, at)}T12:00`).toLocaleDateString(language(), { weekday: 'short' }),
         ),
       )
     const body = table.createTBody()
@@ -284,6 +284,9 @@ function makeButton(text: string, press: () => void): HTMLButtonElement {
   button.addEventListener('click', press)
   return button
 }
+
+/** That of the page. The browser may have another one. */
+const language = (): string | undefined => document.documentElement.lang || undefined
 
 const numbers = (most: number, step: number): string[] =>
   Array.from({ length: Math.ceil(most / step) }, (_, at) => String(at * step).padStart(2, '0'))
