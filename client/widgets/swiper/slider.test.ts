@@ -1,6 +1,7 @@
 // Sliders: their slides come and go as rows of a list do, and the application side knows which one is shown.
 
 import type { Browser, Page } from 'playwright-core'
+import type { Swiper } from 'swiper/types'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
@@ -87,4 +88,36 @@ test('it turns by itself until somebody stops it', async () => {
   // The last turn may still end after the answer.
   const answer = await page.evaluate(() => fixture.sent.find(({ id }) => id === 'cb')?.content)
   expect(answer).toEqual({ res: false, cbId: 'q' })
+})
+
+test('a slider that turns by itself stands still while another page covers it', async () => {
+  const slider = { class: 'Swiper', id: 'slider', autoPlayDelay: 60_000, style: { width: '300px' } }
+  const covered = {
+    class: 'Container',
+    id: 'page',
+    children: [{ ...slider, children: ['a', 'b'].map(slide) }],
+  }
+  const page = await openWidgets(browser, [covered], { fixture: FIXTURE })
+  const isTurning = (): Promise<boolean> =>
+    page
+      .locator('.swiper-initialized')
+      .evaluate((node) => (node as unknown as { swiper: Swiper }).swiper.autoplay.running)
+  const cover = (isCovered: boolean): Promise<void> =>
+    run(
+      page,
+      'updateElement',
+      {
+        style: isCovered
+          ? { contentVisibility: 'hidden', clipPath: 'inset(100%)' }
+          : { contentVisibility: '', clipPath: '' },
+      },
+      'page',
+    )
+  await expect.poll(isTurning).toBe(true)
+  await cover(true)
+  await expect.poll(isTurning).toBe(false)
+  await run(page, 'isAutoplayRunning', { params: ['question'] })
+  expect(await page.evaluate(() => fixture.sent.at(-1)?.content)).toMatchObject({ res: true })
+  await cover(false)
+  await expect.poll(isTurning).toBe(true)
 })

@@ -35,6 +35,13 @@ export class SliderWidget extends Container {
   private hasNewSlides = false
   /** The index of the slide to which the slider was last turned. */
   private index: number | undefined
+  /** The slider would turn by itself, but nobody sees it. */
+  private isResting = false
+  /** The library's clock runs with every frame, also below other pages. So it stands still there. */
+  private readonly sight = new IntersectionObserver(
+    (entries) => this.rest(entries.at(-1)!.intersectionRatio === 0),
+    { threshold: [0, 0.01] },
+  )
 
   override get commands(): ReadonlySet<string> {
     return commands
@@ -86,6 +93,7 @@ export class SliderWidget extends Container {
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.sight.disconnect()
     this.component.close()
     super.close(firstLevel, triggerAnimation)
   }
@@ -152,15 +160,32 @@ export class SliderWidget extends Container {
   }
 
   startAutoplay(): void {
-    if (!wantsLessMotion()) this.component.current?.autoplay.start()
+    if (wantsLessMotion()) return
+    this.component.current?.autoplay.start()
+    this.watch()
   }
 
   stopAutoplay(): void {
+    this.isResting = false
     this.component.current?.autoplay.stop()
   }
 
   isAutoplayRunning(cbId: unknown): void {
-    this.sendResult(this.component.current?.autoplay.running ?? false, cbId)
+    this.sendResult(this.isResting || (this.component.current?.autoplay.running ?? false), cbId)
+  }
+
+  /** The observer tells at once whether the slider is seen, and then each change. */
+  private watch(): void {
+    this.sight.unobserve(this.domObj)
+    this.sight.observe(this.domObj)
+  }
+
+  private rest(isUnseen: boolean): void {
+    const autoplay = this.component.current?.autoplay
+    if (!autoplay || isUnseen === this.isResting || (isUnseen && !autoplay.running)) return
+    this.isResting = isUnseen
+    if (isUnseen) autoplay.stop()
+    else autoplay.start()
   }
 
   /** For a click on an enlarged picture, the event has the place in the picture's own pixels. */
@@ -190,6 +215,8 @@ export class SliderWidget extends Container {
             ...(this.index !== undefined && { initialSlide: this.index }),
             ...(wantsLessMotion() && { speed: 0, autoplay: false }),
           })
+          this.isResting = false
+          this.watch()
           slider.on('slideChange', () => this.report(slider))
           slider.on('doubleTap', (_, event) => {
             if (this.asked.has('onDblclick')) this.sendEvent('onDblclick', this.saveEvent(event))
