@@ -1,14 +1,14 @@
 // Gives an order to its customer or its shop, with all texts in the reader's language.
 
 import { sameKey } from '../../../common/ids'
-import type { Document, Session } from '../../../runtime'
+import type { Session } from '../../../runtime'
 import { vlTipoConsegna } from '../../valueLists/app'
-import { ProdottoLingua } from '../catalogue/prodotto'
 import { VCoupon } from '../promotions/coupon'
 import { VPremio } from '../promotions/premio'
 import { describeBand, VFasceOrarie } from '../shops/fasciaOraria'
 import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
+import { translateLines } from './readersNames.cloud'
 
 /** Null when the visitor has nothing to do with the order. A shop gets its own part with its lines. */
 export async function openOrder(session: Session, Codice: string): Promise<Ordine | null> {
@@ -27,24 +27,6 @@ export async function openOrder(session: Session, Codice: string): Promise<Ordin
   }
   await Promise.all([setDescDatiConsegna(ordine), translateLines(session, Array.from(righe))])
   return ordine
-}
-
-/**
- * Lines keep the names that their customer has read. A kitchen must know what it is to cook, so it reads its own ones. A
- * product that has another name by now keeps that under which it was ordered.
- */
-export async function translateLines(session: Session, righe: readonly Document[]): Promise<void> {
-  const IDProdotto = righe.map((riga) => riga.getColumn('IDProdotto') as string)
-  const texts = [...(await ProdottoLingua.loadCollection(session, { IDProdotto }))]
-  for (const riga of righe) {
-    const known = texts.filter((text) => sameKey(text.IDProdotto, riga.getColumn('IDProdotto')))
-    const read = known.find(({ Nome }) => Nome === riga.getColumn('NomeProdotto'))
-    const own = known.find(({ IDLingua }) => IDLingua === session.utente?.IDLinguaApp)
-    if (!read || !own?.Nome) continue
-    riga.assignValue('NomeProdotto', own.Nome)
-    if (riga.getColumn('DescBreveProdotto') === read.DescrizioneSintetica)
-      riga.assignValue('DescBreveProdotto', own.DescrizioneSintetica)
-  }
 }
 
 /** What was read for the texts of an order. */

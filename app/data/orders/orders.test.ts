@@ -205,29 +205,40 @@ test('nobody else gets at a cart or an order', async () => {
 })
 
 test('a shop reads its own names of what somebody has ordered in another language', async () => {
-  const [{ Codice }] = products as [Product]
-  const names = await rows<{ Nome: string; DescrizioneSintetica: string }>(
-    'select "Nome", "DescrizioneSintetica" from "ProdottoLingua" where "IDProdotto" = $1 order by "IDLingua" desc',
-    [Codice],
+  const [pizza] = await rows<{ IDProdotto: string; IDNegozio: string }>(
+    `select p."Codice" "IDProdotto", p."IDNegozio" from "Prodotto" p join "CategoriaOpzione" g on g."IDProdotto" = p."Codice"
+       join "Negozio" n on n."Codice" = p."IDNegozio"
+      where p."Attivo" and p."Tipo" = 'V' and n."IDApp" = 'vyk001' group by 1, 2 order by count(*) desc, 1 limit 1`,
   )
-  const read = async (reader: Session): Promise<unknown> => {
-    const lines = (await Ordine.apri(reader, sent.Codice))!.getColl('collDettaglio')
-    return Array.from(lines, (line) =>
-      ['NomeProdotto', 'DescBreveProdotto'].map((name) => line.getColumn(name)),
-    )
-  }
+  const { IDProdotto, IDNegozio } = pizza!
+  const options = await rows<{ IDOpzione: string }>(
+    `select min(o."Codice"::text) "IDOpzione" from "Opzione" o join "CategoriaOpzione" g on g."Codice" = o."IDCategoriaOpzione"
+      where g."IDProdotto" = $1 group by g."Codice"`,
+    [IDProdotto],
+  )
+  const Scelte = options.map((option) => ({ ...option, Quantita: 1 }))
+  const textsOf = (line: { getColumn(name: string): unknown }): unknown[] => [
+    line.getColumn('NomeProdotto'),
+    String(line.getColumn('DescOpzioni')).split('<br>').toSorted(),
+  ]
+  const add = async (): Promise<unknown[]> =>
+    textsOf(await addLine(phone, IDProdotto, { Quantita: 5, Scelte }))
+  const italian = await add()
+  await cloud.sql.query('truncate "Carrello"')
   await Utente.usaLingua(phone, 'ENG')
-  await addLine(phone, Codice, { Quantita: 5 })
-  const sent = await checkout()
-  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
-  await rows('update "Esercente" set "IDNegozio" = $1', [products[0]!.IDNegozio])
-  const { phone: merchant } = await signIn(cloud, 'gino')
-  const [italian, english] = names.map(({ Nome, DescrizioneSintetica }) => [[Nome, DescrizioneSintetica]])
+  const english = await add()
   expect(italian).not.toEqual(english)
+
+  const sent = await request(phone, await choose(cloud.sql, IDNegozio))
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  await rows('update "Esercente" set "IDNegozio" = $1', [IDNegozio])
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const read = async (reader: Session): Promise<unknown> =>
+    textsOf([...(await Ordine.apri(reader, sent.Codice))!.getColl('collDettaglio')][0]!)
   expect([await read(merchant), await read(phone)]).toEqual([italian, english])
-  const receipt = await OrdineNegozio.getTestoScontrinoNew(merchant, sent.Codice, products[0]!.IDNegozio)
+  const receipt = await OrdineNegozio.getTestoScontrinoNew(merchant, sent.Codice, IDNegozio)
   // The printer has room for so many letters.
-  expect(receipt).toContain(`5x ${names[0]!.Nome.slice(0, 12)}`)
+  expect(receipt).toContain(`5x ${String(italian[0]).slice(0, 12)}`)
 })
 
 test('a merchant reads and changes the orders of his own shop alone', async () => {

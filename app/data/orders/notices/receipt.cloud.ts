@@ -4,10 +4,11 @@ import { sameKey } from '../../../../common/ids'
 import type { Session } from '../../../../runtime'
 import { Negozio } from '../../shops/negozio'
 import { Appl } from '../../tenants/appl'
-import { setDescDatiConsegna, translateLines } from '../openOrder.cloud'
+import { setDescDatiConsegna } from '../openOrder.cloud'
 import { Ordine } from '../ordine'
 import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
+import { translateLines } from '../readersNames.cloud'
 import { receiptText } from './receipt'
 
 /** A shop can only print its own part of an order. */
