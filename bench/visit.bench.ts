@@ -167,10 +167,12 @@ function noteShown(): void {
 async function openShop(page: Page): Promise<number> {
   // Not asked for now, because the app may just be putting its own tiles in the place of the first ones.
   const { x, y } = (await page.evaluate((shop) => Reflect.get(globalThis, 'places')[shop], SHOP)) as DOMRect
-  await page.evaluate(() => {
-    const noteTap = ({ timeStamp }: Event): void => void Object.assign(globalThis, { tappedAt: timeStamp })
-    addEventListener('pointerdown', noteTap, { capture: true, once: true })
-  })
+  await page.evaluate(() =>
+    addEventListener('pointerdown', ({ timeStamp }) => Object.assign(globalThis, { tappedAt: timeStamp }), {
+      capture: true,
+      once: true,
+    }),
+  )
   await page.touchscreen.tap(x + 20, y + 20)
   const opened = await page.waitForFunction(isOpen, { shop: SHOP, kind: KIND }, { polling: 'raf' })
   return Number(await opened.jsonValue())
