@@ -112,28 +112,40 @@ test('what the customer would not expect is refused, and leaves cart and orders 
   })
   const total = "Il totale è cambiato: controlla l'ordine e invialo di nuovo."
   const kind = 'Il tipo di consegna scelto non è più disponibile'
-  const cases: [Partial<OrderRequest>, string][] = [
+  const cases: [Partial<OrderRequest>, string, scelta?: keyof OrderChoices][] = [
     [{ Totale: 1 }, total],
     [{ righe: fine.righe.map((riga) => ({ ...riga, Quantita: 1 })) }, total],
     [{ righe: [] }, total],
     [{ ...changed({ CodCoupon: 'USATO' }), Totale: 1 }, `Coupon USATO non valido<br>${total}`],
-    [changed({ Giorno: '2020-01-01' }), "La fascia oraria scelta non è più disponibile: scegline un'altra."],
+    [
+      changed({ Giorno: '2020-01-01' }),
+      "La fascia oraria scelta non è più disponibile: scegline un'altra.",
+      'IDFasciaOraria',
+    ],
     [changed({ Giorno: '' }), 'È necessario inserire tutti i dati del dettaglio consegna'],
     [changed({ PV: 'Borgochiaro' }), 'Testo troppo lungo: al massimo 2 caratteri.'],
     [changed({ Civico: '' }), "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente"],
     [changed({ Regalo: true }), 'È necessario inserire il nome e cognome del destinatario del regalo'],
     [changed({ Fattura: true }), 'Completare tutti i dati di fatturazione'],
-    [changed({ IDNegozioTipoConsegna: generateUID36() }), kind],
-    [changed({ IDMetodoPagamento: generateUID36() }), 'Il metodo di pagamento scelto non è più disponibile'],
+    [changed({ IDNegozioTipoConsegna: generateUID36() }), kind, 'IDNegozioTipoConsegna'],
+    [
+      changed({ IDMetodoPagamento: generateUID36() }),
+      'Il metodo di pagamento scelto non è più disponibile',
+      'IDMetodoPagamento',
+    ],
   ]
-  for (const [change, Testo] of cases)
-    expect(await Ordine.inviaOrdine(phone, { ...fine, ...change })).toEqual({ EsitoBool: false, Testo })
-  for (const [table, Testo] of [
-    ['"NegozioTipoConsegna" set "Attivo" = $2 where "IDNegozio" = $1', kind],
+  for (const [change, Testo, scelta] of cases)
+    expect(await Ordine.inviaOrdine(phone, { ...fine, ...change })).toEqual({
+      EsitoBool: false,
+      Testo,
+      scelta,
+    })
+  for (const [table, Testo, scelta] of [
+    ['"NegozioTipoConsegna" set "Attivo" = $2 where "IDNegozio" = $1', kind, 'IDNegozioTipoConsegna'],
     ['"Negozio" set "Attivo" = $2 where "Codice" = $1', 'Questo negozio è chiuso attualmente.'],
   ] as const) {
     await rows(`update ${table}`, [products[0]!.IDNegozio, false])
-    expect(await Ordine.inviaOrdine(phone, fine)).toEqual({ EsitoBool: false, Testo })
+    expect(await Ordine.inviaOrdine(phone, fine)).toEqual({ EsitoBool: false, Testo, scelta })
     await rows(`update ${table}`, [products[0]!.IDNegozio, true])
   }
   expect(await countOrders()).toEqual([])

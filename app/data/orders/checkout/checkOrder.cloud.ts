@@ -69,7 +69,7 @@ export async function checkOrder(
   )
   if (!app || !negozio || !isOneCart(lines)) throw new Refusal(translate(NON_DISPONIBILE))
   if (!negozio.Attivo) throw new Refusal(translate(NEGOZIO_CHIUSO))
-  if (!isReservation && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO))
+  if (!isReservation && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO), 'IDNegozioTipoConsegna')
   if (amounts.total !== toCents(Totale) || !isAsShown(lines, shown))
     // The reason may be a coupon that has been used meanwhile.
     throw new Refusal([esitoCoupon.Testo, translate(TOTALE_CAMBIATO)].filter(Boolean).join('<br>'))
@@ -115,7 +115,7 @@ function isAsShown(lines: readonly Carrello[], shown: readonly ShownLine[]): boo
 async function checkPayment(session: Session, { IDMetodoPagamento }: OrderChoices): Promise<boolean> {
   const metodo = await VModPagameto.loadByKey(session, { Codice: IDMetodoPagamento })
   const isOffered = metodo?.Attivo && metodo.IDApp === session.appAttiva?.Codice
-  if (!isOffered) throw new Refusal(translatorOf(session)(METODO_TOLTO))
+  if (!isOffered) throw new Refusal(translatorOf(session)(METODO_TOLTO), 'IDMetodoPagamento')
   return metodo.Carta === true
 }
 
@@ -168,7 +168,7 @@ async function checkBand(
   const isOffered = giorno.isValid() && giorno.format(ISO_DAY) === Giorno && first <= Giorno && Giorno <= last
   const offered = isOffered ? orderableBands(await servedBands(session, Codice), giorno) : []
   if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
-    throw new Refusal(translatorOf(session)(FASCIA_PASSATA))
+    throw new Refusal(translatorOf(session)(FASCIA_PASSATA), 'IDFasciaOraria')
 }
 
 async function mustDeliverTo(

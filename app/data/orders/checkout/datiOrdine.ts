@@ -5,7 +5,14 @@ import { formatData, ISO_DAY } from '../../../library/dates'
 import type { Esito } from '../../../library/esitoFx'
 import { Ordine } from '../ordine'
 import { readOrderChoices } from './orderRequest'
-import type { OrderChoices } from './orderRequest'
+import type { OrderChoices, Scelta } from './orderRequest'
+
+/** What goes with a choice. */
+const PARTS = {
+  IDNegozioTipoConsegna: ['TipoConsegna', 'DescNegozioTipoConsegna'],
+  IDFasciaOraria: ['DescFasciaOraria'],
+  IDMetodoPagamento: ['DescMetodoPagamento', 'Carta'],
+} satisfies Record<Scelta, string[]>
 
 /** For each checkout, its last unanswered calculation. Answers to earlier ones are ignored. */
 const running = new WeakMap<DatiOrdine, symbol>()
@@ -97,6 +104,11 @@ export class DatiOrdine extends documentClass(
   /** The next calculation has no coupon. */
   removeCoupon(): void {
     Object.assign(this, { IDCoupon: null, CodCoupon: null, CodApplicato: null, ImportoCoupon: 0 })
+  }
+
+  /** The customer has to choose this again. */
+  leave(scelta: Scelta): void {
+    Object.assign(this, Object.fromEntries([scelta, ...PARTS[scelta]].map((name) => [name, null])))
   }
 
   /** Empties all fields. */

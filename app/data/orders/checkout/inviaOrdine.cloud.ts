@@ -10,6 +10,7 @@ import type { Session, Visitor } from '../../../../runtime'
 import { mayUse } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
+import { refusal } from '../../../library/esitoFx'
 import { translatorOf } from '../../../library/translation'
 import { Cliente } from '../../accounts/cliente'
 import { announceOrder } from '../../../session/orderNews.cloud'
@@ -17,7 +18,7 @@ import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
 import { cartLines } from '../cart/carrello.cloud'
 import { composeOrder } from './composeOrder'
-import { reserveMoney } from '../payment/orderMoney.cloud'
+import { releaseMoney, reserveMoney } from '../payment/orderMoney.cloud'
 import { paymentLock } from '../payment/payments.cloud'
 import { findOrder, findPlaced } from './placedOrder.cloud'
 import { prepareOrder } from './prepareOrder.cloud'
@@ -64,11 +65,9 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
       return answer
     } catch (error) {
       const isRefused = error instanceof Refusal
-      noteAnswer(session, request, {
-        EsitoBool: false,
-        Testo: isRefused ? error.message : `ex: ${String(error)}`,
-      })
-      if (isRefused) return { EsitoBool: false, Testo: error.message }
+      const answer = refusal(isRefused ? error.message : `ex: ${String(error)}`)
+      noteAnswer(session, request, answer)
+      if (isRefused) return { ...answer, scelta: error.scelta }
       throw error
     }
   })
@@ -113,7 +112,8 @@ export async function cercaInviato(session: Session, Codice: string): Promise<bo
 
 /**
  * The answer to the commit may get lost. And when the lock is lost with its connection, another process may place the order
- * at the same time. Then the order is stored all the same.
+ * at the same time. Then the order is stored all the same. If it isn't, nobody needs its money, which may be reserved since an
+ * earlier try.
  */
 async function placeOrStored(
   session: Session,
@@ -126,6 +126,8 @@ async function placeOrStored(
   } catch (error) {
     const stored = await findPlaced(session, request.Codice)
     if (stored) return stored
+    const customer = buyer.cliente?.StripeCustomerID
+    if (request.carta && customer && isHeld()) await releaseMoney(session, customer, request.Codice)
     throw error
   }
 }
@@ -165,14 +167,14 @@ async function placeOrder(
   checkLengths(session, ordine.getAllDocuments())
   const isCharged = checked.carta && amounts.total > 0
   if (isCharged) {
-    const { clientSecret } = await reserveMoney(session, request, prepared, checked)
-    if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
-    // This changes when the money is taken.
-    ordine.EsitoPagBool = false
+    const answer = await reserveMoney(session, request, prepared, checked)
     // The phone may have sent the order again. Then another process works with the same reservation, and may give it up.
     if (!isHeld()) throw new Error('The connection to the database was lost during the payment')
+    if (answer) return answer
+    // This changes when the money is taken.
+    ordine.EsitoPagBool = false
   }
-  return storeOrder(session, visitor, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
+  return storeOrder(session, visitor, ordine, prepared)
 }
 
 /** Another phone of the customer may just have ordered the cart that this one still shows. */

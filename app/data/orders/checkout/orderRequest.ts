@@ -82,11 +82,15 @@ export interface OrderRequest {
   readonly VersioneApp?: string
 }
 
+/** What may no longer be there when the order is sent. */
+export type Scelta = 'IDNegozioTipoConsegna' | 'IDFasciaOraria' | 'IDMetodoPagamento'
+
 /**
  * The answer has the order's key once the order is stored. It has `clientSecret` when the bank has a question for the
- * customer.
+ * customer, and `scelta` when he has to choose something else.
  */
 export interface OrderAnswer extends Esito {
+  readonly scelta?: Scelta | undefined
   readonly Codice?: string
   readonly Numero?: string
   readonly clientSecret?: string

@@ -12,52 +12,41 @@ import type { VCoupon } from '../../promotions/coupon'
 import { checkCoupon } from '../../promotions/couponRules'
 import type { Carrello } from '../cart/carrello'
 import type { Ordine } from '../ordine'
-import { releaseMoney } from '../payment/orderMoney.cloud'
 import { TOTALE_CAMBIATO } from './checkoutChecks'
 import { numbering } from './orderNumber.cloud'
 import type { OrderAnswer } from './orderRequest'
-import { findOrder, findPlaced, placed } from './placedOrder.cloud'
+import { findPlaced, placed } from './placedOrder.cloud'
 import type { PreparedOrder } from './prepareOrder.cloud'
 import { Refusal } from './refusal'
 
 const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
-/** Stores the whole order, or nothing: then the reserved money is released. */
+/** Stores the whole order, or nothing. */
 export async function storeOrder(
   session: Session,
   visitor: Visitor,
   ordine: Ordine,
   { lines, coupon }: PreparedOrder,
-  /** The customer's id at the card service, if money was reserved there. */
-  customer: string | null,
 ): Promise<OrderAnswer> {
-  const database = dbVyk(session)
-  const key = ordine.Codice ?? ''
   let answer: OrderAnswer | undefined
   const noteNumber = ([{ Codice, Numero } = {}]: readonly Record<string, unknown>[]): void => {
     answer = placed({ Codice, Numero })
   }
-  try {
-    await database.transaction(
-      async () => {
-        await takeFromCart(session, lines)
-        if (ordine.IDPremio) await checkPoints(session, ordine)
-        if (coupon) await useCoupon(session, coupon)
-        // An error here undoes the whole transaction.
-        if (!(await ordine.save({ skipResetState: true })))
-          throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
-        // Some of what was read would be his: the cart, or the points for the reward.
-        if (session.visitor !== visitor) throw new Error('Somebody else has signed in')
-      },
-      numbering(ordine, noteNumber),
-    )
-  } catch (error) {
-    // An order that is stored all the same needs its money.
-    if (customer && !(await findOrder(session, key))) await releaseMoney(session, customer, key)
-    throw error
-  }
+  await dbVyk(session).transaction(
+    async () => {
+      await takeFromCart(session, lines)
+      if (ordine.IDPremio) await checkPoints(session, ordine)
+      if (coupon) await useCoupon(session, coupon)
+      // An error here undoes the whole transaction.
+      if (!(await ordine.save({ skipResetState: true })))
+        throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
+      // Some of what was read would be his: the cart, or the points for the reward.
+      if (session.visitor !== visitor) throw new Error('Somebody else has signed in')
+    },
+    numbering(ordine, noteNumber),
+  )
   // The order may be stored although the commit had no answer.
-  return answer ?? (await findPlaced(session, key))!
+  return answer ?? (await findPlaced(session, ordine.Codice ?? ''))!
 }
 
 /** Removes only the lines that were ordered, as they were priced. */

@@ -3,28 +3,29 @@
 import type { Session } from '../../../../runtime'
 import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { cardRefusal, dependsOnCard } from '../../../library/cardRefusal.cloud'
+import { refusal as refuse } from '../../../library/esitoFx'
 import { translatorOf } from '../../../library/translation'
 import { Utente } from '../../accounts/utente'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import type { CheckedOrder } from '../checkout/checkOrder.cloud'
 import { ALTRA_CARTA } from '../checkout/checkoutChecks'
-import type { OrderRequest } from '../checkout/orderRequest'
+import type { OrderAnswer, OrderRequest } from '../checkout/orderRequest'
 import type { PreparedOrder } from '../checkout/prepareOrder.cloud'
-import { Refusal } from '../checkout/refusal'
 import { percentFor, shareOfShop } from './fees'
 import { openCardService, openPayments, reserve } from './payments.cloud'
 
+/** Nothing when the money is reserved. Otherwise the answer says why it isn't, or has the bank's question. */
 export async function reserveMoney(
   session: Session,
   { carta, Codice }: OrderRequest,
   { amounts, tipo }: PreparedOrder,
   { app, cliente, negozio, TipoConsegna }: CheckedOrder,
-): Promise<{ clientSecret?: string | undefined }> {
+): Promise<OrderAnswer | undefined> {
   const translate = translatorOf(session)
   const stripe = openCardService(session, app)
   const user = await Utente.loadByKey(session, { Codice: session.visitor.user })
   const customer = cliente.StripeCustomerID
-  if (!customer || !carta) throw new Refusal(translate(ALTRA_CARTA).slice('<br>'.length))
+  if (!customer || !carta) return refuse(translate(ALTRA_CARTA).slice('<br>'.length))
   const isConnected = app.MdlStripeConnect && negozio.ConnectID
   const percent = percentFor(app, negozio, TipoConsegna, tipo)
   const shop = isConnected ? ` - ${negozio.Nome}` : ''
@@ -39,14 +40,13 @@ export async function reserveMoney(
       ? { destination: negozio.ConnectID!, amount: shareOfShop(amounts.total, percent) }
       : undefined,
   })
-  if (!intent && !clientSecret) {
-    // The customer won't be asked whether he wants to use this card again.
-    if (refusal?.type === 'card_error')
-      await writeColumns(session, ClienteTable, cliente.Codice, { StripeCardID: null })
-    const reason = refusal ? cardRefusal(refusal, session.langCode) : ''
-    throw new Refusal(reason + (dependsOnCard(refusal) ? translate(ALTRA_CARTA) : ''))
-  }
-  return { clientSecret }
+  if (intent) return undefined
+  if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
+  // The customer won't be asked whether he wants to use this card again.
+  if (refusal?.type === 'card_error')
+    await writeColumns(session, ClienteTable, cliente.Codice, { StripeCardID: null })
+  const reason = refusal ? cardRefusal(refusal, session.langCode) : ''
+  return refuse(reason + (dependsOnCard(refusal) ? translate(ALTRA_CARTA) : ''))
 }
 
 /** Releases the reserved money. If that fails, the sweep does it later. */

@@ -115,18 +115,60 @@ test('after a refused card the same order goes on with another one', async () =>
   )
 })
 
-test('a card whose bank asks its owner waits for him', async () => {
-  const sent = await order('pm_card_authenticationRequired')
-  const { clientSecret } = await Ordine.inviaOrdine(phone, sent)
-  expect(await stored()).toEqual([])
-  const [id] = clientSecret!.split('_secret_')
+/** The customer answers his bank's question. */
+async function agree(clientSecret = ''): Promise<void> {
+  const [id] = clientSecret.split('_secret_')
   const body = new URLSearchParams({
-    client_secret: clientSecret!,
+    client_secret: clientSecret,
     key: CARD_KEYS.publishable,
     is_owner: 'true',
   })
   const answer = await fetch(`${service.origin}/page/intents/${id}/authenticate`, { method: 'POST', body })
   expect(answer.status).toBe(200)
+}
+
+test.each([
+  [
+    'his coupon has been used',
+    'è già stato utilizzato',
+    () => cloud.sql.query('update "Coupon" set "Usato" = true'),
+  ],
+  ['he has emptied his cart', '', () => cloud.sql.query('delete from "Carrello"')],
+  [
+    'he has ordered on another phone',
+    "L'ordine è già partito da un altro dispositivo",
+    async () => {
+      const { phone: other } = await signIn(cloud)
+      const sent = await request(other, await choose(cloud.sql, product.IDNegozio, { CodCoupon: 'VENERDI' }))
+      expect(await Ordine.inviaOrdine(other, sent)).toMatchObject({ EsitoBool: true })
+    },
+  ],
+])(
+  'the money for which a bank has asked is free again once the customer reads that %s',
+  async (_, text, change) => {
+    await cloud.sql.query(
+      `update "Coupon" set "IDNegozio" = '${product.IDNegozio}', "TipoUtilizzo" = 1, "Usato" = false, "SpesaMinima" = 0,
+            "ValiditaDal" = now() - interval '1 day', "ValiditaAl" = now() + interval '1 day' where "CodeCoupon" = 'VENERDI'`,
+    )
+    const carta = (await stripe.attachPaymentMethod('pm_card_authenticationRequired', { customer })).id
+    const scelte = await choose(cloud.sql, product.IDNegozio, { carta: true, CodCoupon: 'VENERDI' })
+    const sent = await request(phone, scelte, { carta })
+    await agree((await Ordine.inviaOrdine(phone, sent)).clientSecret)
+    expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]])
+    await change()
+    expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({
+      EsitoBool: false,
+      Testo: expect.stringContaining(text),
+    })
+    expect(await payments()).toEqual([['canceled', 0, expect.anything()]])
+  },
+)
+
+test('a card whose bank asks its owner waits for him', async () => {
+  const sent = await order('pm_card_authenticationRequired')
+  const { clientSecret } = await Ordine.inviaOrdine(phone, sent)
+  expect(await stored()).toEqual([])
+  await agree(clientSecret)
   expect((await Ordine.inviaOrdine(phone, sent)).EsitoBool).toBe(true)
   const diary = (): Promise<{ rows: { Descrizione: string }[] }> =>
     cloud.sql.query(`select "Descrizione" from "LogTable" where "Descrizione" like '%' || $1 || '%'`, [

@@ -84,7 +84,10 @@ async function tellOutcome(session: Session, answer: OrderAnswer | undefined): P
     await showPlaced(session, answer.Codice!)
     return true
   }
-  if (answer) return refuse(session, answer.Testo)
+  if (answer) {
+    if (answer.scelta) session.doDatiOrdine!.leave(answer.scelta)
+    return refuse(session, answer.Testo)
+  }
   if (hasOldPage(session)) {
     // The cloud may not understand what the old page sends. The new one tells what has become of the order.
     loadNewPage(session)
@@ -109,7 +112,8 @@ export async function placeOrder(
     whileWaiting(session, IN_CORSO, () => untilAnswered(session, () => Ordine.inviaOrdine(session, request)))
   rememberSending(session, request.Codice)
   let answer = await send()
-  if (answer?.clientSecret) {
+  // When the order can't be stored at once, its money is let go. Then the bank asks anew.
+  while (answer?.clientSecret) {
     const { error } = await handler.handleCardPayment(answer.clientSecret)
     answer = error ? refusal(error.message + translatorOf(session)(ALTRA_CARTA)) : await send()
   }
