@@ -222,6 +222,7 @@ export const english: Readonly<Record<string, string>> = {
   'Questo negozio è chiuso attualmente.<br>Vuoi svuotare il carrello e sceglierne un altro?':
     'This shop is closed at the moment.<br>Empty your cart and choose another shop?',
   'Svuota il carrello': 'Empty the cart',
+  'Il tuo ordine è stato inviato con successo.': 'Your order has been sent.',
   'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.':
     'Your order has been sent.<br><br>You’ll get a confirmation by email.',
   'Il tuo ordine è stato inviato con successo.<br><br>A breve riceverai una mail o una telefonata di conferma.':

@@ -1,5 +1,6 @@
 // One mail under construction, and its way to the mail service.
 
+import type { ServiceSettings } from '../../common/serviceSettings'
 import { isRecord } from '../../common/values'
 import { File } from '../fs/file'
 import { download } from './download'
@@ -78,6 +79,11 @@ export class MailError extends Error {
 
 /** Applications that wait, because they have just sent a mail with the test key. */
 const pausing = new WeakSet<object>()
+
+/** Whether mails can leave that name no key of their own. */
+export function sendsMails({ sendGridKey, sendGridTestKey }: ServiceSettings): boolean {
+  return Boolean(sendGridKey || sendGridTestKey)
+}
 
 export class Mailer {
   readonly email: Mail = { personalizations: [{ to: [], cc: [], bcc: [] }], content: [], attachments: [] }

@@ -2,6 +2,7 @@
 
 import { sameKey } from '../../../common/ids'
 import type { Session } from '../../../runtime'
+import { sendsMails } from '../../../runtime/cloud'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { VCoupon } from '../promotions/coupon'
 import { VPremio } from '../promotions/premio'
@@ -26,6 +27,7 @@ export async function openOrder(session: Session, Codice: string): Promise<Ordin
     if (parti.length === 0) return null
   }
   await Promise.all([setDescDatiConsegna(ordine), translateLines(session, Array.from(righe))])
+  ordine.assignValue('ConMail', sendsMails(session.application.cloudServices))
   return ordine
 }
 

@@ -1,6 +1,7 @@
 // Remembers the key of the last order that the phone has sent. If the answer got lost, the customer learns the outcome
 // later, at the latest when he starts the app again.
 
+import type { TranslatableText } from '../../../../common/texts'
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { Ordine } from '../../../data/orders/ordine'
@@ -11,7 +12,10 @@ import { Main } from '../../navigation/main'
 import { showMessage, whileWaiting } from '../../shared/messages'
 
 export const IN_CORSO = { t: 'Gestione ordine in corso...' }
-const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.' }
+const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.' }
+const INVIATO_CON_MAIL = {
+  t: 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.',
+}
 export const RICHIESTA_INVIATA = {
   t: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
 }
@@ -62,7 +66,7 @@ export async function tellOfLastOrder(session: Session): Promise<void> {
 }
 
 /** Shows the order. It is placed, even if the connection breaks now. */
-export async function showPlaced(session: Session, key: string, words = INVIATO): Promise<void> {
+export async function showPlaced(session: Session, key: string, words?: TranslatableText): Promise<void> {
   const objOrd = await whileWaiting(session, IN_CORSO, async () => {
     newCheckout(session)
     const [ordine] = await Promise.all([
@@ -81,7 +85,8 @@ export async function showPlaced(session: Session, key: string, words = INVIATO)
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
   else Main.openFirst(session)
   // The mail that comes now doesn't confirm a reservation: that is up to the shop.
-  await showMessage(session, isRequest ? RICHIESTA_INVIATA : words)
+  const sent = words ?? (objOrd?.ConMail ? INVIATO_CON_MAIL : INVIATO)
+  await showMessage(session, isRequest ? RICHIESTA_INVIATA : sent)
   // The key is only forgotten now. Somebody who loses the app before he has read this is told again.
   forgetSending(session)
 }

@@ -1,6 +1,6 @@
 // A customer whose network fails at the moment of sending.
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { generateUID36 } from '../../../../common/ids'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
@@ -166,6 +166,39 @@ test('whoever asks for a reservation reads that the shop has still to answer, bu
     await showPlaced(link.phone, generateUID36())
   }
   expect(read).toEqual(['La tua richiesta di prenotazione è stata inviata correttamente!'])
+})
+
+test('a time that has gone meanwhile is no longer shown as chosen', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  const { btnInviaOrdine } = checkout.page.footer.container
+  const { FasciaOraria, MetodoPagamento } = checkout.page.content.Consegna.lstConsegna
+  const shown = () => [FasciaOraria, MetodoPagamento].map(({ label }) => label.chosen.innerText)
+  const dati = link.phone.doDatiOrdine!
+  Object.assign(dati, {
+    IDFasciaOraria: generateUID36(),
+    DescFasciaOraria: 'Pranzo',
+    DescMetodoPagamento: 'Contanti',
+  })
+  checkout.showCheckout()
+  expect(shown()).toEqual(['Pranzo', 'Contanti'])
+  await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  expect(read.at(-1)).toBe('La fascia oraria scelta non è più disponibile')
+  expect([dati.IDFasciaOraria, ...shown()]).toEqual([null, '', 'Contanti'])
+})
+
+test.each([
+  ['', 'Il tuo ordine è stato inviato con successo.'],
+  ['SG.key', 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.'],
+])('a mail is only promised where one can leave (key "%s")', async (sendGridKey, promise) => {
+  const { phone, cloud: application } = await openPage(() => undefined)
+  const services = application.services!
+  onTestFinished(() => void (application.services = services))
+  application.services = { ...services, sendGridKey }
+  await fillCart(phone)
+  const { Codice } = (await send(phone))!
+  await showPlaced(phone, Codice!)
+  expect(vi.spyOn(phone, 'popup').mock.lastCall).toMatchObject([{ message: promise }])
 })
 
 test('somebody whose cart could not be priced when it opened reads its price, and not that it is too small', async () => {
