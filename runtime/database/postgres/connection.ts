@@ -27,7 +27,14 @@ const OUTDATED = new Set(['0A000', '26000', '42804', '42883'])
  * Others can read the changes by then. Whoever acts on them outside of the database reads them in a transaction, which waits
  * for all that it has seen, also when it writes nothing.
  */
-const BEGIN = 'begin; set local synchronous_commit = off; select pg_current_xact_id()::text as id'
+const BEGIN: readonly PreparedText[] = [
+  { name: 'begin', text: 'begin', values: [] },
+  {
+    name: 'transaction',
+    text: `select pg_current_xact_id()::text as id, set_config('synchronous_commit', 'off', true)`,
+    values: [],
+  },
+]
 const COMMIT = `commit; select ${WAIT_FOR_DISK}`
 
 /** Waits for the lock with this name, and holds it to the end of the transaction. */
@@ -47,7 +54,7 @@ interface Waiting {
   readonly parameters: readonly unknown[]
   readonly readOnly: boolean
   /** Null for one that isn't prepared. Missing until somebody has looked. */
-  prepared?: PreparedText | null
+  prepared?: PreparedText | null | undefined
   /** Its caller reads the answers, and gets the errors of that. */
   readonly resolve: (read: () => Answer[]) => void
   readonly reject: (error: unknown) => void
@@ -82,10 +89,14 @@ export class PostgresConnection implements DriverConnection {
     return { rows, affectedRows, insertId: readOnly ? undefined : insertId(rows), columns }
   }
 
+  /** Leaves together with the first statement, which fails when this does. */
   async begin(): Promise<void> {
     const start = performance.now()
-    const answers = await this.run(BEGIN)
-    this.transaction = { id: String(answers.at(-1)!.rows[0]!.id), start }
+    Promise.all(BEGIN.map((prepared) => this.run(prepared.text, [], false, prepared))).then(
+      (answers) => (this.transaction = { id: String(answers.at(-1)![0]!.rows[0]!.id), start }),
+      // Whatever comes now would be stored by itself.
+      () => (this.usable = false),
+    )
   }
 
   async commit(): Promise<void> {
@@ -129,9 +140,14 @@ export class PostgresConnection implements DriverConnection {
   }
 
   /** Runs one statement after another. Each ends, at the latest by its time limit. */
-  private async run(sql: string, parameters: readonly unknown[] = [], readOnly = false): Promise<Answer[]> {
+  private async run(
+    sql: string,
+    parameters: readonly unknown[] = [],
+    readOnly = false,
+    prepared?: PreparedText,
+  ): Promise<Answer[]> {
     const read = await new Promise<() => Answer[]>((resolve, reject) => {
-      this.waiting.push({ sql, parameters, readOnly, resolve, reject })
+      this.waiting.push({ sql, parameters, readOnly, prepared, resolve, reject })
       this.work ??= this.sendAll()
     })
     return read()
@@ -152,7 +168,7 @@ export class PostgresConnection implements DriverConnection {
    * they must only read, or belong to a transaction, which is lost anyway.
    */
   private takeTogether(): WaitingPrepared[] {
-    const isOpen = this.client.getTransactionStatus() === 'T'
+    const isOpen = this.client.getTransactionStatus() === 'T' || this.waiting[0]!.prepared === BEGIN[0]
     const isPart = (statement: Waiting, i: number): statement is WaitingPrepared => {
       if (i > 0 && !isOpen && !(statement.readOnly && this.waiting[0]!.readOnly)) return false
       const { sql, parameters } = statement

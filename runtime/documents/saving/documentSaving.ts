@@ -36,17 +36,33 @@ export interface SaveStep {
   skip: boolean
 }
 
+/**
+ * What a phase writes, in the order in which it leaves. The database keeps that order, so a child needn't wait until its
+ * parent is written.
+ */
+type Writes = Promise<void>[]
+
 /** Fails when a hook stops the save. */
 export async function runPhases(document: Document, childLevel: number): Promise<void> {
-  for (const phase of SAVE_PHASES) if (!(await runPhase(document, phase, childLevel))) throw new Refusal()
+  for (const phase of SAVE_PHASES) {
+    const writes: Writes = []
+    const answer = runPhase(document, phase, childLevel, writes)
+    // A failed write explains all that has failed after it.
+    if (!(await answer.finally(() => allDone(writes, (write) => write)))) throw new Refusal()
+  }
 }
 
-async function runPhase(document: Document, phase: SavePhase, childLevel: number): Promise<boolean> {
-  const saveOwn = () => (phase === 'afterSave' ? finish(document) : savePhase(document, phase))
+async function runPhase(
+  document: Document,
+  phase: SavePhase,
+  childLevel: number,
+  writes: Writes,
+): Promise<boolean> {
+  const saveOwn = () => (phase === 'afterSave' ? finish(document) : savePhase(document, phase, writes))
   const saveChildren = async () => {
     if (childLevel <= 0) return true
     const children = childrenToSave(document)
-    const answers = await allDone(children, (child) => runPhase(child, phase, childLevel - 1))
+    const answers = await allDone(children, (child) => runPhase(child, phase, childLevel - 1, writes))
     return answers.every(Boolean)
   }
   const [first, second] = phase === 'deleting' ? [saveChildren, saveOwn] : [saveOwn, saveChildren]
@@ -64,12 +80,21 @@ function childrenToSave(document: Document): Document[] {
   return children
 }
 
-async function savePhase(document: Document, phase: SavePhase): Promise<boolean> {
+async function savePhase(document: Document, phase: SavePhase, writes: Writes): Promise<boolean> {
   const step: SaveStep = { cancel: false, skip: false }
   await runHook(document, phase, step)
   if (step.cancel) return false
-  if (!step.skip && phaseOf(document) === phase) await document.savePhisically()
+  if (step.skip || phaseOf(document) !== phase) return true
+  const write = document.savePhisically()
+  if (needsAnswer(document.schema)) await write
+  write.catch(() => undefined)
+  writes.push(write)
   return true
+}
+
+/** The database gives the key that children need, or the document has rows in several tables, of which one follows the other. */
+function needsAnswer({ baseMD, keys }: DocumentSchema): boolean {
+  return baseMD !== undefined || keys.some(({ datatype }) => datatype === 'ai')
 }
 
 async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {

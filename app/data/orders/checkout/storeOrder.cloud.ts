@@ -2,6 +2,7 @@
 
 import { fn, op, set, source, value } from '../../../../runtime'
 import type { Session, Visitor } from '../../../../runtime'
+import { allDone } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { Coupon as couponTable } from '../../../tables/promotionTables'
@@ -34,12 +35,14 @@ export async function storeOrder(
   }
   await dbVyk(session).transaction(
     async () => {
-      await takeFromCart(session, lines)
       if (ordine.IDPremio) await checkPoints(session, ordine)
-      if (coupon) await useCoupon(session, coupon)
-      // An error here undoes the whole transaction.
-      if (!(await ordine.save({ skipResetState: true })))
-        throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
+      // They leave together, in this order. An error in one of them undoes the whole transaction.
+      const steps = [
+        () => takeFromCart(session, lines),
+        () => useCoupon(session, coupon),
+        () => saveOrder(ordine),
+      ]
+      await allDone(steps, (step) => step())
       // Some of what was read would be his: the cart, or the points for the reward.
       if (session.visitor !== visitor) throw new Error('Somebody else has signed in')
     },
@@ -47,6 +50,11 @@ export async function storeOrder(
   )
   // The order may be stored although the commit had no answer.
   return answer ?? (await findPlaced(session, ordine.Codice ?? ''))!
+}
+
+async function saveOrder(ordine: Ordine): Promise<void> {
+  if (!(await ordine.save({ skipResetState: true })))
+    throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
 }
 
 /** Removes only the lines that were ordered, as they were priced. */
@@ -63,8 +71,8 @@ async function takeFromCart(session: Session, lines: readonly Carrello[]): Promi
   if (removed !== lines.length) throw new Refusal(translatorOf(session)(TOTALE_CAMBIATO))
 }
 
-async function useCoupon(session: Session, coupon: VCoupon): Promise<void> {
-  if (coupon.TipoUtilizzo !== vlTipoUtilizzo.SolaVolta) return
+async function useCoupon(session: Session, coupon: VCoupon | undefined): Promise<void> {
+  if (coupon?.TipoUtilizzo !== vlTipoUtilizzo.SolaVolta) return
   const { Codice, Usato } = source(couponTable)
   const { affectedRows: used } = await dbVyk(session).write({
     type: 'u',
