@@ -222,7 +222,7 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     else if (!missing && (await top('[title=Carrello]').count())) await tap('[title=Carrello]')
     else if (title === category) {
       wanted = name
-      await tap(`.item:has(p:text-is("${name}")) [title="Aggiungi al carrello"]`)
+      await tap(`.item:has(:text-is("${name}")) [title="Aggiungi al carrello"]`)
     } else if (title === 'Negozi') {
       const card = `.shop-card:has(h3:text-is("${plan.shop}"))`
       // The list begins with a few shops.
