@@ -55,6 +55,22 @@ test.each([
   expect(answer).toEqual([{ id: 'popupBoxReturn', content: { res: true, cbId: 'c' } }])
 })
 
+test('a mail for the outside opens no window of its own in a browser', async () => {
+  const page = await openRendererPage(browser)
+  const targets = await page.evaluate(() => {
+    const targets: unknown[] = []
+    window.open = (_href, target) => {
+      targets.push(target)
+      return window
+    }
+    const fixture = kit.startClient()
+    for (const href of ['mailto:a@b.it', 'https://shop/'])
+      fixture.run([{ id: 'open', cnt: { href, target: '_system' } }])
+    return targets
+  })
+  expect(targets).toEqual(['_self', '_system'])
+})
+
 test('scripts are not opened, a file that is missing is not printed, and a new window gets no ids', async () => {
   const page = await openRendererPage(browser)
   const fixture = await page.evaluateHandle(() => {

@@ -16,6 +16,11 @@ export interface OpenRequest {
   shelldriver?: { type: string }
 }
 
+/**
+ * Other apps take these, and the page stays. A window of their own would stand empty, and browsers refuse it when a slow phone
+ * comes to it a second after the tap.
+ */
+const STAYS = /^(tel|mailto|sms):/
 const MAPS = 'https://maps.apple.com'
 const MAP_ADDRESS = /^https?:\/\/maps\.apple\.com/
 
@@ -33,6 +38,7 @@ export function openAddress(frame: MainFrame, request: OpenRequest): void {
     target = inShell ? '_system' : '_self'
     href = mapAddress(href, device.operatingSystem, inShell)
   }
+  if (target === '_system' && !inShell && STAYS.test(href)) target = '_self'
   if (inShell) {
     device.postToShell({ obj: 'device-inappbrowser', id: 'open', cnt: { ...request, href, target } })
     frame.sendAnswer(cbId, { res: true })
