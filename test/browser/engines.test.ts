@@ -97,35 +97,77 @@ test.concurrent.for(Object.entries(ENGINES))(
 
 test.concurrent.for(Object.entries(ENGINES))(
   '%s: a tap copies a coupon, and opens the mail program',
-  // Safari allows it for a second after the tap, in which a busy machine may not come to it.
-  { timeout: 300_000, retry: 3 },
+  { timeout: 300_000 },
   async ([, open], { expect, onTestFinished }) => {
     const page = await open(PHONE)
     onTestFinished(() => page.close())
     const visitor = visit(page)
     await start(page, visitor)
     await page.run(noteAnswers)
-    // Browsers allow both only as part of a tap.
     for (const what of ['[aria-label=Menu]', 'Contatti', 'info@']) await visitor.tap(what)
-    await expect.poll(() => page.run(() => document.body.dataset.opened)).toBe('true')
-    for (const what of ['.back-button', '[aria-label=Menu]', 'Coupon', 'USA ORA']) await visitor.tap(what)
-    await expect.poll(() => page.run(() => document.body.dataset.copied)).toBe('FIORI10')
+    await expect.poll(() => page.run(() => document.body.dataset.opened)).toBe('_self')
+    for (const what of ['.back-button', '[aria-label=Menu]', 'Coupon']) await visitor.tap(what)
+    const use = async (): Promise<Copy> => {
+      await visitor.tap('USA ORA')
+      const noted = (): Promise<string> => page.run(() => document.body.dataset.copy ?? '')
+      await expect.poll(noted).not.toBe('')
+      return JSON.parse(await noted()) as Copy
+    }
+    let copy = await use()
+    // A starved machine comes to it too late. Then the app shows the code, and people can tap again.
+    while (copy.refusal && copy.delay > IN_TIME) {
+      expect(copy.shown).toBe('FIORI10')
+      await page.run(() => delete document.body.dataset.copy)
+      // The shop of the coupon opens.
+      await expect.poll(() => visitor.reads('Fioreria Conti')).not.toContain('USA ORA')
+      await visitor.tap('.back-button')
+      copy = await use()
+    }
+    expect(copy).toMatchObject({ text: 'FIORI10', refusal: '' })
   },
 )
 
+/** Safari allows copying for a second after a tap. The app needs much less. */
+const IN_TIME = 500
+
+/** What the app has copied, and what the browser has answered. */
+interface Copy {
+  readonly text: string
+  /** Milliseconds after the tap. */
+  readonly delay: number
+  readonly refusal: string
+  /** What the app gives people to copy by hand. */
+  readonly shown: string
+}
+
 /** Notes in the page what the browser answers to the app. */
 function noteAnswers(): void {
-  const [clipboard, open] = [navigator.clipboard, window.open.bind(window)]
+  const { clipboard } = navigator
   const copy = clipboard.writeText.bind(clipboard)
-  clipboard.writeText = async (text) => {
-    await copy(text).catch((error: unknown) => (document.body.dataset.copied = String(error)))
-    document.body.dataset.copied ??= text
+  let [tapped, shown] = [0, '']
+  window.addEventListener('click', ({ timeStamp }) => (tapped = timeStamp), true)
+  window.prompt = (_question, text = '') => {
+    shown = text
+    return null
   }
-  window.open = (...address) => {
-    const opened = open(...address)
-    document.body.dataset.opened = String(opened !== null)
-    opened?.close()
-    return opened
+  clipboard.writeText = async (text) => {
+    const delay = performance.now() - tapped
+    const note = (refusal: string): void => {
+      document.body.dataset.copy = JSON.stringify({ text, delay, refusal, shown })
+    }
+    try {
+      await copy(text)
+      note('')
+    } catch (error) {
+      // The app answers the refusal first.
+      setTimeout(() => note(String(error)))
+      throw error
+    }
+  }
+  // These browsers have no mail program. They always let a page open one in its own place.
+  window.open = (_address, target) => {
+    document.body.dataset.opened = target
+    return window
   }
 }
 
