@@ -7,7 +7,7 @@ const NOT_TRUSTED =
   'Requests come through a proxy, and TRUST_PROXY is off: everybody there counts as one person, and can lock the others out'
 const NOT_FORWARDED =
   'TRUST_PROXY is on, and the proxy adds no X-Forwarded-For to web sockets: everybody there counts as one person, and can ' +
-  'lock the others out. The README shows how nginx does it'
+  'lock the others out. OPERATING.md shows how nginx does it'
 
 /**
  * `trustProxy`: a balancer stands before this server. It adds the address that it has served at the end of the header.
