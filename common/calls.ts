@@ -9,6 +9,8 @@ export interface CallSignal {
   to: string
   /** The other side has hung up. */
   ends?: true
+  /** With `ends`: only this phone has gone. Others with its name may still answer. */
+  isGone?: true
   /** Of those with that name, this one has answered. */
   answeredBy?: PeerId
   description?: { type: 'offer' | 'answer' | 'pranswer' | 'rollback'; sdp?: string }

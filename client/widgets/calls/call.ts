@@ -19,6 +19,9 @@ const NO_PASS = 'This call has no valid pass'
 
 /** Milliseconds that a call rings, and that the two sides may take to find each other once it is answered. */
 const PATIENCE = 60_000
+/** Callers who wait until this call is free, and what each may say meanwhile. */
+const MOST_CALLERS = 10
+const MOST_SAID = 100
 
 export class Call {
   readonly local = create('video', 'call__local')
@@ -33,20 +36,22 @@ export class Call {
   private connection: RTCPeerConnection | undefined
   /** The other side. It is a name until somebody answers for it. */
   private other: PeerId | undefined
-  /** What a caller has said before his call was taken. */
-  private waiting: CallSignal[] = []
+  /** What each caller has said before his call is taken. The first of them rings. */
+  private readonly callers = new Map<PeerId, CallSignal[]>()
+  /** Calls that are over. What was asked for one of them no longer counts. */
+  private pastCalls = 0
   /** Ways to the other side that came before its answer. */
   private ways: (RTCIceCandidateInit | undefined)[] = []
   private isOffering = false
   private patience: number | undefined
-  private readonly hangUpWithPage = (): void => this.end()
+  private readonly leaveWithPage = (): void => this.leave()
 
   constructor(
     private readonly client: Client,
     private readonly handlers: CallHandlers,
   ) {
     this.peerId = openLine(client, (signal) => this.hear(signal))
-    client.mainFrame.lastWords.add(this.hangUpWithPage)
+    client.mainFrame.lastWords.add(this.leaveWithPage)
     for (const picture of [this.local, this.remote])
       Object.assign(picture, { autoplay: true, playsInline: true })
     this.local.muted = true
@@ -62,23 +67,18 @@ export class Call {
     tellLine(this.client, { peerId: this.peerId, pass })
   }
 
-  /** Takes the call that waits, or calls the other side. */
+  /** Takes the call that rings, or calls the other side. */
   async start(): Promise<void> {
-    const to = this.waiting[0]?.from ?? this.remoteId
+    const to = this.ringing ?? this.remoteId
     if (!to || this.other) return
     this.other = to
-    if (!(await this.takeMedia())) {
-      // Others can still call, and whoever waits can still be answered.
-      this.other = undefined
-      return
-    }
-    if (this.other !== to) {
-      // It has ended while its user was asked for the camera.
-      if (!this.other) this.hangUp()
-      return
-    }
-    this.connect()
-    for (const signal of this.waiting.splice(0)) await this.answer(signal)
+    const { pastCalls } = this
+    const hasMedia = await this.takeMedia()
+    // It has ended while its user was asked for the camera.
+    if (pastCalls !== this.pastCalls) return
+    if (hasMedia) await this.connect()
+    // Others can still call, and whoever rings can still be answered.
+    else this.other = undefined
   }
 
   /** Sound and picture come and go while people talk. */
@@ -89,34 +89,45 @@ export class Call {
 
   private async followChange(): Promise<void> {
     if (!this.media) return
-    const isMissing =
-      (this.sendAudio && this.media.getAudioTracks().length === 0) ||
-      (this.sendVideo && this.media.getVideoTracks().length === 0)
-    if (isMissing && (await this.takeMedia())) this.sendMedia()
-    for (const track of this.media.getAudioTracks()) track.enabled = this.sendAudio
-    for (const track of this.media.getVideoTracks()) track.enabled = this.sendVideo
-    this.local.hidden = !this.sendVideo
+    this.showSending()
+    if (await this.takeMedia()) this.sendMedia()
   }
 
-  /** Also tells a caller who waits that nobody answers. */
+  /** Also tells the caller who rings that nobody answers. */
   end(): void {
-    const to = this.other ?? this.waiting[0]?.from
-    if (to) say(this.client, { from: this.peerId, to, ends: true })
     this.hangUp()
+    this.ring()
   }
 
   close(): void {
-    this.end()
-    this.client.mainFrame.lastWords.delete(this.hangUpWithPage)
+    this.leave()
+    this.client.mainFrame.lastWords.delete(this.leaveWithPage)
     closeLine(this.client, this.peerId)
   }
 
+  /** Whoever rings here may still be answered on another phone. */
+  private leave(): void {
+    for (const to of this.callers.keys()) {
+      say(this.client, { from: this.peerId, to, ends: true, isGone: true })
+      if (to === this.other) this.other = undefined
+    }
+    this.callers.clear()
+    this.hangUp()
+  }
+
   private hangUp(): void {
+    const to = this.other ?? this.ringing
+    if (to) say(this.client, { from: this.peerId, to, ends: true })
+    this.forget(to)
+  }
+
+  private forget(other: PeerId | undefined): void {
     clearTimeout(this.patience)
+    this.pastCalls += 1
     this.connection?.close()
     this.connection = undefined
     this.other = undefined
-    this.waiting = []
+    if (other) this.callers.delete(other)
     this.ways = []
     for (const track of this.media?.getTracks() ?? []) track.stop()
     this.media = undefined
@@ -124,39 +135,66 @@ export class Call {
     this.local.srcObject = this.remote.srcObject = null
   }
 
+  private get ringing(): PeerId | undefined {
+    const [first] = this.callers.keys()
+    return first
+  }
+
+  private ring(): void {
+    if (this.other || !this.ringing) return
+    this.limitWait()
+    this.handlers.onIncoming()
+  }
+
   /** Nobody waits for ever, whatever has become of the other side. */
   private limitWait(): void {
     clearTimeout(this.patience)
     this.patience = window.setTimeout(() => {
-      this.end()
+      this.hangUp()
       this.handlers.onEnd()
       this.handlers.onError(NO_ANSWER)
+      this.ring()
     }, PATIENCE)
   }
 
+  /** Adds what the call should send and doesn't have yet. It stays one stream, or both sides would agree on it without end. */
   private async takeMedia(): Promise<boolean> {
-    if (!(navigator as Partial<Navigator>).mediaDevices) {
-      this.handlers.onError(NO_CAPTURE)
-      return false
+    const { pastCalls } = this
+    const lacks = (kind: string): boolean => !this.media?.getTracks().some((track) => track.kind === kind)
+    const wanted = { audio: this.sendAudio && lacks('audio'), video: this.sendVideo && lacks('video') }
+    let taken: MediaStreamTrack[] = []
+    if (wanted.audio || wanted.video) {
+      if (!(navigator as Partial<Navigator>).mediaDevices) {
+        this.handlers.onError(NO_CAPTURE)
+        return false
+      }
+      try {
+        taken = (await navigator.mediaDevices.getUserMedia(wanted)).getTracks()
+      } catch {
+        if (pastCalls === this.pastCalls) this.handlers.onError(NO_MEDIA)
+        return false
+      }
     }
-    const before = this.media
-    try {
-      const wanted = { audio: this.sendAudio, video: this.sendVideo }
-      this.media =
-        wanted.audio || wanted.video ? await navigator.mediaDevices.getUserMedia(wanted) : new MediaStream()
-    } catch {
-      this.handlers.onError(NO_MEDIA)
-      return false
-    }
-    for (const track of before?.getTracks() ?? []) track.stop()
-    this.local.srcObject = this.media
-    this.local.hidden = !this.sendVideo
+    const isOver = pastCalls !== this.pastCalls
+    if (!isOver) this.media ??= new MediaStream()
+    for (const track of taken)
+      if (!isOver && lacks(track.kind)) this.media!.addTrack(track)
+      else track.stop()
+    if (isOver) return false
+    this.local.srcObject = this.media!
+    this.showSending()
     return true
+  }
+
+  private showSending(): void {
+    for (const track of this.media?.getTracks() ?? [])
+      track.enabled = track.kind === 'audio' ? this.sendAudio : this.sendVideo
+    this.local.hidden = !this.sendVideo
   }
 
   // --- The connection ---
 
-  private connect(): void {
+  private async connect(): Promise<void> {
     this.limitWait()
     const connection = new RTCPeerConnection({ iceServers: this.iceServers })
     this.connection = connection
@@ -181,8 +219,11 @@ export class Call {
       // The other side has gone without a word.
       if (connection.connectionState === 'failed' && this.connection === connection) this.ended()
     })
+    const said = this.callers.get(this.other!)
+    this.callers.delete(this.other!)
     // A caller has offered already, so his call is answered first.
-    if (this.waiting.length === 0) this.sendMedia()
+    if (!said) this.sendMedia()
+    for (const signal of said ?? []) await this.answer(signal)
   }
 
   /** Who sends nothing still wants to see and hear. */
@@ -191,7 +232,8 @@ export class Call {
     if (!connection || !media) return
     for (const track of media.getTracks()) {
       const alike = connection.getTransceivers().filter(({ receiver }) => receiver.track.kind === track.kind)
-      const transceiver = alike.find(({ sender }) => sender.track) ?? alike[0]
+      if (alike.some(({ sender }) => sender.track === track)) continue
+      const [transceiver] = alike
       if (transceiver) {
         transceiver.direction = 'sendrecv'
         transceiver.sender.setStreams(media)
@@ -209,35 +251,52 @@ export class Call {
 
   private hear(signal: CallSignal): void {
     if (signal.isRefused) {
+      // Whoever talks already needs nobody in between.
+      if (this.connection?.connectionState === 'connected') return
       if (this.other) this.ended()
       this.handlers.onError(NO_PASS)
       return
     }
-    if (signal.answeredBy === this.peerId) return
-    const ends = signal.ends ?? signal.answeredBy !== undefined
-    if (this.other && signal.as === this.other) {
+    const { from, as, answeredBy, isGone } = signal
+    if (answeredBy === this.peerId) return
+    const ends = signal.ends ?? answeredBy !== undefined
+    if (this.other && as === this.other) {
+      // Others of that name still ring.
+      if (isGone) return
       // The first who says something has answered for that name. Elsewhere it stops ringing.
-      this.tell({ answeredBy: signal.from })
-      this.other = signal.from
+      this.tell({ answeredBy: from })
+      this.other = from
     }
-    if (signal.from === this.other) {
-      if (ends) this.ended()
-      else if (this.connection) this.answer(signal).catch((error: unknown) => this.fail(error))
-      else this.waiting.push(signal)
+    if (from !== this.other) {
+      if (ends) this.lose(from)
+      else this.keep(signal)
+    } else if (ends) this.ended()
+    else if (this.connection) this.answer(signal).catch((error: unknown) => this.fail(error))
+    else this.keep(signal)
+  }
+
+  /** Whoever talks already isn't disturbed by another caller, who rings when this call is free. */
+  private keep(signal: CallSignal): void {
+    const { from, description, isReply } = signal
+    const said = this.callers.get(from)
+    if (said) {
+      if (said.length < MOST_SAID) said.push(signal)
       return
     }
-    // Whoever talks already isn't disturbed by another caller.
-    if (this.other) return
-    const caller = this.waiting[0]?.from
-    if (caller === undefined) {
-      // A call begins with an offer. What else comes belongs to one that has been refused.
-      if (signal.description?.type !== 'offer' || signal.isReply) return
-      this.waiting.push(signal)
-      this.limitWait()
-      this.handlers.onIncoming()
-    } else if (caller !== signal.from) return
-    else if (ends) this.ended()
-    else this.waiting.push(signal)
+    // A call begins with an offer. What else comes belongs to one that has been refused.
+    if (description?.type !== 'offer' || isReply || this.callers.size >= MOST_CALLERS) return
+    this.callers.set(from, [signal])
+    if (this.callers.size === 1) this.ring()
+  }
+
+  /** The caller has hung up, or somebody else has answered him. */
+  private lose(caller: PeerId): void {
+    const hasRung = !this.other && this.ringing === caller
+    this.callers.delete(caller)
+    if (!hasRung) return
+    clearTimeout(this.patience)
+    this.handlers.onEnd()
+    this.ring()
   }
 
   private async answer({ candidate, description }: CallSignal): Promise<void> {
@@ -261,8 +320,9 @@ export class Call {
   }
 
   private ended(): void {
-    this.hangUp()
+    this.forget(this.other)
     this.handlers.onEnd()
+    this.ring()
   }
 
   private fail(error: unknown): void {

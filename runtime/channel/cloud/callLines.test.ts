@@ -1,5 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { CallSignal } from '../../../common/calls'
+import { readServiceSettings } from '../../../common/serviceSettings'
+import { stores } from '../../../test/support/databases'
+import { openSession } from '../../../test/support/session'
+import { townModel } from '../../../test/support/town'
+import type { Database } from '../../database/database'
 import type { Session } from '../../session/session'
 import type { CallLines } from '../end'
 import type { Sync } from '../sync'
@@ -8,19 +13,25 @@ import { callLines, callPass } from './callLines'
 import type { CallRights } from './callLines'
 
 const town = sessionWith('key')
+town.application.userOf = () => 'the same person'
 
 function sessionWith(cipherKey: string): Session {
-  return { application: { cloudServices: { cipherKey } } } as Session
+  const { session } = openSession({ offline: false })
+  session.application.services = readServiceSettings({ CIPHER_KEY: cipherKey })
+  return session
 }
 
 /** The cloud's side of some phones. What one says, all others are asked about. */
-function phones(passes: Readonly<Record<string, string | undefined>>) {
+function phones(passes: Readonly<Record<string, string | undefined>>, dataStore?: Database) {
   const heard: string[] = []
+  const work: unknown[] = []
   const sides: CallLines[] = []
   for (const [peerId, pass] of Object.entries(passes)) {
     const side = callLines({
       app: town,
       calls: { id: 'calls' },
+      dataStore,
+      run: (routine: () => unknown) => work.push(routine()),
       warn: () => undefined,
       sendMessageToProxy: ({ signal }: SyncMessage) => heard.push(`${(signal as CallSignal).to} is refused`),
       broadcast(message: SyncMessage) {
@@ -32,13 +43,14 @@ function phones(passes: Readonly<Record<string, string | undefined>>) {
     sides.push(side)
     side.take({ peerId, pass })
   }
-  const say = (from: string, to: string, more: Partial<CallSignal> = {}): string[] => {
+  const say = async (from: string, to: string, more: Partial<CallSignal> = {}): Promise<string[]> => {
     heard.length = 0
     sides[Object.keys(passes).indexOf(from)]!.take({
       peerId: from,
       pass: passes[from],
       signal: { to, ...more },
     })
+    await Promise.all(work.splice(0))
     return [...heard]
   }
   return { say }
@@ -46,7 +58,7 @@ function phones(passes: Readonly<Record<string, string | undefined>>) {
 
 const pass = (rights: CallRights, minutes = 1): string => callPass(town, rights, minutes)
 
-test('people hear only those who may call them, and who answers', () => {
+test('people hear only those who may call them, and who answers', async () => {
   const { say } = phones({
     ada: pass({ calls: ['Bakery'] }),
     eva: pass({ name: 'Eva', calls: ['Butcher'] }),
@@ -71,14 +83,37 @@ test('people hear only those who may call them, and who answers', () => {
     ['forger', 'Bakery', ['forger is refused']],
     ['late', 'Bakery', ['late is refused']],
   ]
-  expect(cases.map(([from, to]) => [from, to, say(from, to)])).toEqual(cases)
+  for (const [from, to, heard] of cases) expect([from, to, await say(from, to)]).toEqual([from, to, heard])
 })
 
-test('who talks when his pass ends can still hang up', () => {
+test('who talks when his pass ends goes on, and nobody else is called with it', async () => {
   vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   const { say } = phones({ ada: pass({ calls: ['Bakery'] }), till: pass({ name: 'Bakery' }, 60) })
+  const offer = { description: { type: 'offer' } } as const
+  await say('ada', 'Bakery', offer)
+  await say('till', 'ada', { description: { type: 'answer' } })
   vi.advanceTimersByTime(2 * 60_000)
-  expect(say('ada', 'till')).toEqual(['ada is refused'])
-  expect(say('ada', 'till', { ends: true })).toEqual(['till hears ada'])
-  vi.useRealTimers()
+  expect(await say('ada', 'Bakery', offer)).toEqual(['ada is refused'])
+  expect(await say('ada', 'till', offer)).toEqual(['till hears ada'])
+  expect(await say('ada', 'till', { ends: true })).toEqual(['till hears ada'])
+  expect(await say('ada', 'till', offer)).toEqual(['ada is refused'])
+})
+
+test('nobody rings the same people without end, whatever connections and passes he takes', async () => {
+  const store = await stores.PostgreSQL()
+  onTestFinished(() => store.close())
+  const database = store.open(townModel)
+  const answers = new Map<string, number>()
+  for (let i = 0; i < 30; i++) {
+    const { say } = phones({ ada: pass({ calls: ['Bakery'] }), till: pass({ name: 'Bakery' }) }, database)
+    const [answer] = await say('ada', 'Bakery', { description: { type: 'offer' } })
+    answers.set(answer!, (answers.get(answer!) ?? 0) + 1)
+  }
+  expect(answers).toEqual(
+    new Map([
+      ['till hears ada', 20],
+      ['ada is refused', 10],
+    ]),
+  )
 })

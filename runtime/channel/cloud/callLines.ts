@@ -8,6 +8,7 @@ import type { Session } from '../../session/session'
 import type { CallLines } from '../end'
 import type { Sync } from '../sync'
 import { isName, isTooLong } from './introduction'
+import { mayUse } from './limits'
 
 /** What an app lets somebody do who calls or is called. */
 export interface CallRights {
@@ -20,12 +21,16 @@ export interface CallRights {
 interface Line extends CallRights {
   readonly pass: string
   readonly until: number
+  /** Who has called or answered it, and hasn't hung up. They go on when the pass ends. */
+  readonly others: Set<PeerId>
 }
 
 const PURPOSE = 'call'
 const MOST_LINES = 20
 /** Of one phone. Two people who find each other say some fifty things, and each goes to all processes and hosts. */
 const MOST_IN_A_MINUTE = 500
+/** So often somebody may ring the same name or phone in an hour, whatever connections he opens. */
+const MOST_RINGS = 20
 
 /**
  * A text for the property `pass` of a call, good for so many minutes. Whoever has it may do what it says, so it is only for
@@ -39,6 +44,8 @@ export function callLines(sync: Sync): CallLines {
   const { application } = sync.app
   const lines = new Map<PeerId, Line>()
   let [minute, said] = [0, 0]
+  /** What a phone says arrives in order, also while its ring is counted. */
+  let lastSaid: Promise<void> | undefined
 
   function lineOf(peerId: PeerId, pass: string): Line | undefined {
     const known = lines.get(peerId)
@@ -48,7 +55,7 @@ export function callLines(sync: Sync): CallLines {
     if (!rights) return undefined
     const [oldest] = lines.keys()
     if (lines.size >= MOST_LINES) lines.delete(oldest!)
-    const line = { ...rights, pass }
+    const line = { ...rights, pass, others: new Set<PeerId>() }
     lines.set(peerId, line)
     return line
   }
@@ -60,6 +67,34 @@ export function callLines(sync: Sync): CallLines {
     return said > MOST_IN_A_MINUTE
   }
 
+  async function mayRing({ pass }: Line, to: string): Promise<boolean> {
+    const { app, dataStore } = sync
+    const caller = application.userOf?.(app.visitor) ?? pass
+    return !dataStore || mayUse(app, dataStore, [{ id: `rings of ${caller} for ${to}`, most: MOST_RINGS }])
+  }
+
+  async function passOn(peerId: PeerId, line: Line, signal: CallSignal): Promise<void> {
+    const { to, ends, isGone, answeredBy, description, candidate } = signal
+    if (description?.type === 'offer' && !line.others.has(to) && !(await mayRing(line, to))) {
+      refuse(peerId, 'it rings too often')
+      return
+    }
+    if (ends) line.others.delete(to)
+    sync.broadcast({
+      class: sync.calls.id,
+      topics: '*',
+      signal: { from: peerId, to, ends, isGone, answeredBy, description, candidate },
+      by: { name: line.name, calls: line.calls },
+      // The phone needn't hear what it says.
+      fromProxy: true,
+    })
+  }
+
+  function refuse(to: PeerId, reason: string): void {
+    sync.warn(`A call was refused: ${reason}`)
+    sync.sendMessageToProxy({ class: sync.calls.id, signal: { to, isRefused: true } })
+  }
+
   return {
     take({ peerId, pass, signal }) {
       if (!isName(peerId) || isTooLong([pass, signal]) || saysTooMuch()) return
@@ -68,19 +103,16 @@ export function callLines(sync: Sync): CallLines {
         return
       }
       const line = lineOf(peerId, pass)
-      const { to, ends, answeredBy, description, candidate } = asRecord(signal) as unknown as CallSignal
-      if (!line || (!isValid(line) && !ends)) {
-        sync.warn('A call was refused: its pass is not valid, or not any more')
-        sync.sendMessageToProxy({ class: sync.calls.id, signal: { to: peerId, isRefused: true } })
-      } else if (signal) {
-        sync.broadcast({
-          class: sync.calls.id,
-          topics: '*',
-          signal: { from: peerId, to, ends, answeredBy, description, candidate },
-          by: { name: line.name, calls: line.calls },
-          // The phone needn't hear what it says.
-          fromProxy: true,
-        })
+      const said = asRecord(signal) as unknown as CallSignal
+      if (!line || !(isValid(line) || said.ends || line.others.has(said.to)))
+        refuse(peerId, 'its pass is not valid, or not any more')
+      else if (signal) {
+        const before = lastSaid
+        lastSaid = (async () => {
+          await before?.catch(() => undefined)
+          await passOn(peerId, line, said)
+        })()
+        sync.run(() => lastSaid)
       }
     },
 
@@ -92,10 +124,20 @@ export function callLines(sync: Sync): CallLines {
         const mayAnswer = name !== undefined && line.calls?.includes(name) === true
         const isHeard =
           said.to === peerId ? mayCall || mayAnswer : said.to === line.name && mayCall && isValid(line)
+        if (isHeard) followTalk(line, said)
         return isHeard ? [{ ...said, to: peerId, as: name, isReply: !mayCall }] : []
       })
     },
   }
+}
+
+function followTalk(line: Line, { from, description, ends }: CallSignal): void {
+  const { others } = line
+  if (ends) others.delete(from)
+  if (!description || !isValid(line)) return
+  const [oldest] = others.keys()
+  if (others.size >= MOST_LINES && !others.has(from)) others.delete(oldest!)
+  others.add(from)
 }
 
 function isValid({ until }: Line): boolean {

@@ -1,0 +1,68 @@
+// Some phones in one page, each with a call, and what lies between them. Everybody may call everybody by his name.
+
+import type { CallSignal, PeerId } from '../../../common/calls'
+import type { ClientEvent, PropertyChange } from '../../../common/protocol'
+import { startClient } from '../base/widgets.fixture'
+import type { Fixture } from '../base/widgets.fixture'
+import { installCalls } from './install'
+
+interface Phone {
+  readonly owner: string
+  readonly fixture: Fixture
+  peerId: PeerId
+  isClosed?: boolean
+  readonly heard: string[]
+}
+
+const phones: Phone[] = []
+/** Milliseconds that a word takes to the other side. */
+const DISTANCE = 5
+
+/** Several phones may have the same owner. Gives the number of this one. */
+export function openPhone(owner: string): number {
+  const fixture = startClient()
+  installCalls(fixture.client)
+  const phone: Phone = { owner, fixture, peerId: '', heard: [] }
+  const take = ({ id, content }: ClientEvent): void => {
+    if (id === 'callSignal') setTimeout(() => passOn(phone, content as CallSignal), DISTANCE)
+    else if (id === 'chgProp') phone.peerId = String((content as PropertyChange).value)
+    else if (id.startsWith('on')) phone.heard.push(id)
+  }
+  fixture.client.setProxy({ send: (_sender, events) => events.forEach(take) })
+  const events = ['onIncomingCall', 'onStartCall', 'onEndCall', 'onError']
+  const elements = [{ class: 'WebRTC', id: 'call', pass: 'all', events }]
+  fixture.run([{ id: 'openView', cnt: { id: 'view', elements } }])
+  return phones.push(phone) - 1
+}
+
+function passOn(from: Phone, signal: CallSignal): void {
+  for (const { owner, peerId, fixture, isClosed } of phones)
+    if (!isClosed && peerId !== from.peerId && [owner, peerId].includes(signal.to))
+      fixture.run([{ id: 'callSignal', cnt: { ...signal, to: peerId, as: from.owner } }])
+}
+
+export function change(phone: number, properties: object): void {
+  phones[phone]!.fixture.run([{ obj: 'call', id: 'updateElement', cnt: properties }])
+}
+
+export function tell(phone: number, method: 'startCall' | 'endCall'): void {
+  phones[phone]!.fixture.run([{ obj: 'call', id: method, cnt: { params: [] } }])
+}
+
+export function call(phone: number, peerId: string): void {
+  change(phone, { peerId })
+  tell(phone, 'startCall')
+}
+
+export function closePage(phone: number): void {
+  for (const say of phones[phone]!.fixture.client.mainFrame.lastWords) say()
+  phones[phone]!.isClosed = true
+}
+
+/** What each phone has told its app last, with the width of the picture that it shows. */
+export function shown(): string[] {
+  return phones.map(({ heard, fixture }) => {
+    const { videoWidth } = fixture.client.root.querySelector<HTMLVideoElement>('.call__remote')!
+    return `${heard.at(-1) ?? 'quiet'}${videoWidth > 0 ? ' picture' : ''}`
+  })
+}

@@ -1,0 +1,73 @@
+// Phones find each other, whoever calls at the same moment, and whichever page is closed.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { addModule } from '../../../test/support/page'
+import type * as Calls from './calls.fixture'
+
+declare const kit: typeof Calls
+
+/** Browsers have cameras only for pages that came safely. */
+const SITE = 'https://calls.test/'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser('--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream')
+})
+afterAll(() => browser.close())
+
+async function openPhones(...owners: string[]): Promise<Page> {
+  const context = await browser.newContext()
+  onTestFinished(() => context.close())
+  await context.route(SITE, (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }))
+  const page = await context.newPage()
+  await page.goto(SITE)
+  await addModule(page, 'client/widgets/calls/calls.fixture.ts', 'kit')
+  await page.evaluate((names) => names.forEach((name) => kit.openPhone(name)), owners)
+  return page
+}
+
+const mustShow = (page: Page, ...wanted: string[]): Promise<void> =>
+  expect.poll(() => page.evaluate(() => kit.shown())).toEqual(wanted)
+
+test('two who call each other at the same moment talk', async () => {
+  const page = await openPhones('Ada', 'Eva')
+  await page.evaluate(() => {
+    kit.call(0, 'Eva')
+    kit.call(1, 'Ada')
+  })
+  await mustShow(page, 'onStartCall picture', 'onStartCall picture')
+})
+
+test('a second customer reaches the phone that is still free, also when another one is closed while it rings', async () => {
+  const page = await openPhones('Ada', 'Eva', 'Bakery', 'Bakery', 'Bakery')
+  await page.evaluate(() => {
+    kit.call(0, 'Bakery')
+  })
+  await mustShow(page, 'quiet', 'quiet', 'onIncomingCall', 'onIncomingCall', 'onIncomingCall')
+  await page.evaluate(() => {
+    kit.call(1, 'Bakery')
+    kit.closePage(2)
+    kit.tell(3, 'startCall')
+  })
+  const first = 'onStartCall picture'
+  await mustShow(page, first, 'quiet', 'onIncomingCall', first, 'onIncomingCall')
+  await page.evaluate(() => kit.tell(4, 'startCall'))
+  await mustShow(page, first, first, 'onIncomingCall', first, first)
+})
+
+test('who turns his camera on later is seen', async () => {
+  const page = await openPhones('Ada', 'Eva')
+  await page.evaluate(() => {
+    for (const phone of [0, 1]) kit.change(phone, { sendVideo: false })
+    kit.call(0, 'Eva')
+  })
+  await mustShow(page, 'quiet', 'onIncomingCall')
+  await page.evaluate(() => kit.tell(1, 'startCall'))
+  await mustShow(page, 'onStartCall', 'onStartCall')
+  await page.evaluate(() => kit.change(0, { sendVideo: true }))
+  await mustShow(page, 'onStartCall', 'onStartCall picture')
+  await page.evaluate(() => kit.change(1, { sendVideo: true }))
+  await mustShow(page, 'onStartCall picture', 'onStartCall picture')
+})
