@@ -32,7 +32,7 @@ export function shopLook(shop: ShopLook, platform: Platform, translate = inItali
   const row = (name: string, text: string): string => item(icon(name).replace('>', ' item-left>'), text)
   const category = ({ nome, icona }: ShopLook['categorie'][number]): string =>
     `<button type="button" class="item" detail-none>${item(
-      `<div class="category-circle mr-3 ml-0" item-left><img alt="" width="34" data-src="${htmlEscape(icona)}"></div>`,
+      `<div class="category-circle my-1 mr-3 ml-0" item-left><img alt="" width="34" data-src="${htmlEscape(icona)}"></div>`,
       nome,
       ' class="font-weight-semibold"',
     )}</button>`
