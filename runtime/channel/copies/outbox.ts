@@ -263,6 +263,8 @@ function merge(before: DocumentJson, change: DocumentJson): DocumentJson {
 }
 
 function follow(change: DocumentJson, answer: DocumentJson): DocumentJson {
+  // A new document in the place of one that was deleted has nothing of that one.
+  if (change['@s.inserted'] === true) return change
   const followed = { ...change }
   for (const name of Object.keys(change).filter((key) => !key.startsWith('@')))
     followed[`@o.${name}` in change ? `@o.${name}` : name] = answer[name] ?? null

@@ -906,6 +906,35 @@ test('a document is saved with those below it, also without a network, and after
   switchOff(phone)
 })
 
+test('a document that takes the place of a deleted one arrives as it is, also when both waited for the network', async () => {
+  const phone = await openPhone('zoe', () => 1)
+  const { phone: session, cloud } = phone.link
+  const office = cloud.createSession('office')
+  const values = { Code: crypto.randomUUID().toUpperCase(), Owner: 'zoe' }
+  const create = async (at: Session, Name: string): Promise<Copied> => {
+    const shop = new Copied(at, { ...values, Name })
+    shop.inserted = true
+    expect(await shop.save()).toBe(true)
+    return shop
+  }
+  await create(office, 'Forno')
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+  const [shop] = await copiesOn(phone)
+  shop!.Name = 'Forno Nuovo'
+  expect(await shop!.save()).toBe(true)
+  shop!.deleted = true
+  expect(await shop!.save()).toBe(true)
+  await create(session, 'Bar')
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  expect((await Copied.loadByKey(office, values.Code))?.Name).toBe('Bar')
+  switchOff(phone)
+})
+
 test('a save within a transaction doesn’t wait for the cloud, which can’t know of it before the end', async () => {
   const phone = await openPhone('teo', () => 1)
   const { phone: session, cloud } = phone.link
