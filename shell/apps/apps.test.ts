@@ -29,12 +29,12 @@ test('apps of one launcher have their own cookies, and an address opens the one 
 
   const phone = await open()
   await expect.poll(async () => (await kept(phone, 'app-list')).match(/"installed":true/g)?.length).toBe(3)
-  await phone.fire('App', 'appUrlOpen', { url: 'town://shop?coupon=FIORI&x' })
+  await phone.fire('App', 'appUrlOpen', { url: 'town://shop?coupon=FIORI==&x' })
   const shop = await phone.app('shop')
   await expect
     .poll(() => shop.evaluate(() => (window as { heard?: unknown[] }).heard))
     .toContainEqual(
-      expect.objectContaining({ id: 'onCommand', content: { query: { coupon: 'FIORI', x: undefined } } }),
+      expect.objectContaining({ id: 'onCommand', content: { query: { coupon: 'FIORI==', x: undefined } } }),
     )
 
   for (const name of ['shop-2', 'root']) await phone.fire('App', 'appUrlOpen', { url: `town://${name}` })

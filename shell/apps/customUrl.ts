@@ -9,8 +9,8 @@ const ADDRESS = /^.+?:\/\/([^?]*)\??(.*)$/s
 export function openUrl(launcher: Launcher, url: string): void {
   const [, command = '', query = ''] = (ADDRESS.exec(url) ?? []).map((part) => part?.trim())
   // The texts are passed on as they are.
-  const pairs = query.split('&').map((pair) => pair.split('='))
-  const parameters = Object.fromEntries(pairs.map(([name = '', value]) => [name, value]))
+  const pairs = query.split('&').map((pair) => /^([^=]*)(?:=(.*))?$/s.exec(pair)!.slice(1))
+  const parameters = Object.fromEntries(pairs as [string, string | undefined][])
   const app = launcher.apps.get(command)
   if (app) inBackground(app.start(parameters))
   else if (command.toLowerCase() === INSTALL && launcher.configuration.eacInstallCmd)
