@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import pg from 'pg'
-import { afterAll, beforeAll, test } from 'vitest'
+import { afterAll, beforeAll, describe, test } from 'vitest'
 import { startStandIns } from '../../tools/standIns/start'
 import type { RunningStandIns } from '../../tools/standIns/start'
 import { LAUNCHER } from '../../tools/town/tenant'
@@ -18,6 +18,8 @@ import type { Visitor } from '../support/engines/visitor'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
+/** Milliseconds. On a busy machine the visitors wait longer, and each of them says what he has waited for. */
+const LONGEST = 900_000
 const PHONE = { width: 390, height: 844, isPhone: true }
 
 let folder: string
@@ -57,7 +59,7 @@ afterAll(async () => {
 
 test.concurrent.for(Object.entries(ENGINES))(
   '%s: a customer orders and pays by card, and the merchant takes the order',
-  { timeout: 300_000 },
+  { timeout: LONGEST },
   async ([engine, open], { expect, onTestFinished }) => {
     const customer = customers.get(engine)!
     const page = await open(PHONE)
@@ -95,37 +97,40 @@ test.concurrent.for(Object.entries(ENGINES))(
   },
 )
 
-test.concurrent.for(Object.entries(ENGINES))(
-  '%s: a tap copies a coupon, and opens the mail program',
-  { timeout: 300_000 },
-  async ([, open], { expect, onTestFinished }) => {
-    const page = await open(PHONE)
-    onTestFinished(() => page.close())
-    const visitor = visit(page)
-    await start(page, visitor)
-    await page.run(noteAnswers)
-    for (const what of ['[aria-label=Menu]', 'Contatti', 'info@']) await visitor.tap(what)
-    await expect.poll(() => page.run(() => document.body.dataset.opened)).toBe('_self')
-    for (const what of ['.back-button', '[aria-label=Menu]', 'Coupon']) await visitor.tap(what)
-    const use = async (): Promise<Copy> => {
-      await visitor.tap('USA ORA')
-      const noted = (): Promise<string> => page.run(() => document.body.dataset.copy ?? '')
-      await expect.poll(noted).not.toBe('')
-      return JSON.parse(await noted()) as Copy
-    }
-    let copy = await use()
-    // A starved machine comes to it too late. Then the app shows the code, and people can tap again.
-    while (copy.refusal && copy.delay > IN_TIME) {
-      expect(copy.shown).toBe('FIORI10')
-      await page.run(() => delete document.body.dataset.copy)
-      // The shop of the coupon opens.
-      await expect.poll(() => visitor.reads('Fioreria Conti')).not.toContain('USA ORA')
-      await visitor.tap('.back-button')
-      copy = await use()
-    }
-    expect(copy).toMatchObject({ text: 'FIORI10', refusal: '' })
-  },
-)
+// Of its own, so that no more browsers run at the same time than there are engines.
+describe('what browsers allow only as part of a tap', () => {
+  test.concurrent.for(Object.entries(ENGINES))(
+    '%s: a tap copies a coupon, and opens the mail program',
+    { timeout: LONGEST },
+    async ([, open], { expect, onTestFinished }) => {
+      const page = await open(PHONE)
+      onTestFinished(() => page.close())
+      const visitor = visit(page)
+      await start(page, visitor)
+      await page.run(noteAnswers)
+      for (const what of ['[aria-label=Menu]', 'Contatti', 'info@']) await visitor.tap(what)
+      await expect.poll(() => page.run(() => document.body.dataset.opened)).toBe('_self')
+      for (const what of ['.back-button', '[aria-label=Menu]', 'Coupon']) await visitor.tap(what)
+      const use = async (): Promise<Copy> => {
+        await visitor.tap('USA ORA')
+        const noted = (): Promise<string> => page.run(() => document.body.dataset.copy ?? '')
+        await expect.poll(noted).not.toBe('')
+        return JSON.parse(await noted()) as Copy
+      }
+      let copy = await use()
+      // A starved machine comes to it too late. Then the app shows the code, and people can tap again.
+      while (copy.refusal && copy.delay > IN_TIME) {
+        expect(copy.shown).toBe('FIORI10')
+        await page.run(() => delete document.body.dataset.copy)
+        // The shop of the coupon opens.
+        await expect.poll(() => visitor.reads('Fioreria Conti')).not.toContain('USA ORA')
+        await visitor.tap('.back-button')
+        copy = await use()
+      }
+      expect(copy).toMatchObject({ text: 'FIORI10', refusal: '' })
+    },
+  )
+})
 
 /** Safari allows copying for a second after a tap. The app needs much less. */
 const IN_TIME = 500
