@@ -12,6 +12,7 @@ import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { addCustomers } from '../support/customers'
 import type { EnginePage } from '../support/engines/engine'
 import { ENGINES } from '../support/engines/engines'
+import { signIn } from '../support/engines/signIn'
 import { chooseTomorrow } from '../support/engines/tomorrow'
 import { visit } from '../support/engines/visitor'
 import type { Visitor } from '../support/engines/visitor'
@@ -180,10 +181,4 @@ async function start(page: EnginePage, visitor: Visitor): Promise<void> {
   await page.go(server.origin)
   // The offer.
   await visitor.tap('Chiudi')
-}
-
-async function signIn(visitor: Visitor, name: string, password: string): Promise<void> {
-  await visitor.type('[autocomplete=username]', name)
-  await visitor.type('[autocomplete=current-password]', password)
-  await visitor.tap('Accedi')
 }
