@@ -251,13 +251,16 @@ export const english: Readonly<Record<string, string>> = {
   "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente":
     'Your address is incomplete.<br>Please enter it again',
   'Telefono obbligatorio': 'Please enter your phone number',
-  'Il tipo di consegna scelto non è più disponibile': 'The delivery option you chose is no longer available',
-  'Il metodo di pagamento scelto non è più disponibile':
-    'The payment method you chose is no longer available',
+  'Il tipo di consegna scelto non è più disponibile: scegline un altro.':
+    'The delivery option you chose is no longer available. Please choose another one.',
+  'Il metodo di pagamento scelto non è più disponibile: scegline un altro.':
+    'The payment method you chose is no longer available. Please choose another one.',
   "La fascia oraria scelta non è più disponibile: scegline un'altra.":
     'The time slot you chose is no longer available. Please choose another one.',
-  'Il premio scelto non è più disponibile': 'The reward you chose is no longer available',
-  'I punti non bastano per il premio scelto': 'You don’t have enough points for this reward',
+  "Il premio scelto non è più disponibile: scegline un altro, oppure invia l'ordine senza premio.":
+    'The reward you chose is no longer available. Choose another one, or send your order without a reward.',
+  "I punti non bastano per il premio scelto: scegline un altro, oppure invia l'ordine senza premio.":
+    'You don’t have enough points for this reward. Choose another one, or send your order without a reward.',
   "L'app non è abilitata per consegnare nella tua zona": 'We don’t deliver to your area',
   'Il negozio non consegna nella tua zona': 'This shop doesn’t deliver to your area',
   "L'indirizzo di consegna è troppo distante.": 'This address is too far away.',

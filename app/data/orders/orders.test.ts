@@ -111,7 +111,7 @@ test('what the customer would not expect is refused, and leaves cart and orders 
     scelte: { ...fine.scelte, ...scelte },
   })
   const total = "Il totale è cambiato: controlla l'ordine e invialo di nuovo."
-  const kind = 'Il tipo di consegna scelto non è più disponibile'
+  const kind = 'Il tipo di consegna scelto non è più disponibile: scegline un altro.'
   const cases: [Partial<OrderRequest>, string, scelta?: keyof OrderChoices][] = [
     [{ Totale: 1 }, total],
     [{ righe: fine.righe.map((riga) => ({ ...riga, Quantita: 1 })) }, total],
@@ -130,7 +130,7 @@ test('what the customer would not expect is refused, and leaves cart and orders 
     [changed({ IDNegozioTipoConsegna: generateUID36() }), kind, 'IDNegozioTipoConsegna'],
     [
       changed({ IDMetodoPagamento: generateUID36() }),
-      'Il metodo di pagamento scelto non è più disponibile',
+      'Il metodo di pagamento scelto non è più disponibile: scegline un altro.',
       'IDMetodoPagamento',
     ],
   ]

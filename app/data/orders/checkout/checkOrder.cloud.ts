@@ -29,10 +29,12 @@ import { isOneCart } from '../cart/cartLines'
 import { Refusal } from './refusal'
 import type { OrderRequest, ShownLine, OrderChoices } from './orderRequest'
 
-const TIPO_TOLTO = { t: 'Il tipo di consegna scelto non è più disponibile' }
-const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile' }
+const TIPO_TOLTO = { t: 'Il tipo di consegna scelto non è più disponibile: scegline un altro.' }
+const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile: scegline un altro.' }
 const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }
-const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
+const PREMIO_SCADUTO = {
+  t: "Il premio scelto non è più disponibile: scegline un altro, oppure invia l'ordine senza premio.",
+}
 
 export interface CheckedOrder {
   readonly app: Appl

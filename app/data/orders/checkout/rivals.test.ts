@@ -176,7 +176,7 @@ test('points pay for one reward, also when a customer sends two orders at once',
   const again = await prepare(phones[1]!, { IDPremio })
   expect(await Ordine.inviaOrdine(phones[1]!, again)).toEqual({
     EsitoBool: false,
-    Testo: 'I punti non bastano per il premio scelto',
+    Testo: "I punti non bastano per il premio scelto: scegline un altro, oppure invia l'ordine senza premio.",
   })
   expect(await rows(`select "Punti"::int points from "PuntoOrdine" where "Punti" < 0`)).toEqual([
     { points: -20 },

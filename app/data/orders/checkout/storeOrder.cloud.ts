@@ -20,7 +20,9 @@ import { findPlaced, placed } from './placedOrder.cloud'
 import type { PreparedOrder } from './prepareOrder.cloud'
 import { Refusal } from './refusal'
 
-const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
+const POCHI_PUNTI = {
+  t: "I punti non bastano per il premio scelto: scegline un altro, oppure invia l'ordine senza premio.",
+}
 
 /** Stores the whole order, or nothing. */
 export async function storeOrder(

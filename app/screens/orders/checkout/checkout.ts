@@ -131,10 +131,14 @@ export class Carrello extends screenOf('Carrello', design) {
   showOrder(): Promise<void> {
     return this.actions.finish(async () => {
       await this.refresh()
-      // Rewards depend on the kind of delivery, so they are offered once that is chosen.
       if (!this.app.carrello?.length) await this.leave(VUOTO)
-      else if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showRewards()
+      else await this.showRewards()
     })
+  }
+
+  /** Rewards depend on the kind of delivery, so they are offered once that is chosen. */
+  private async showRewards(): Promise<void> {
+    if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showRewards()
   }
 
   /** Loads the cart and its price from the cloud. Another phone of the customer may have changed them. */
@@ -166,6 +170,8 @@ export class Carrello extends screenOf('Carrello', design) {
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
     if (isOver) return
     await this.refresh()
+    // The chosen one may be gone, or its points.
+    await this.showRewards()
     this.leadToGap()
   }
 

@@ -187,6 +187,19 @@ test('a time that has gone meanwhile is no longer shown as chosen', async () => 
   expect([dati.IDFasciaOraria, ...shown()]).toEqual([null, '', 'Contanti'])
 })
 
+test('a reward that can’t be had any more is no longer chosen, and the order leaves without it', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  const { btnInviaOrdine } = checkout.page.footer.container
+  const dati = link.phone.doDatiOrdine!
+  Object.assign(dati, { IDPremio: generateUID36(), DescPremio: 'Un caffè' })
+  await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  expect(read.at(-1)).toBe('Il premio scelto non è più disponibile')
+  expect([dati.IDPremio, dati.DescPremio]).toEqual([null, null])
+  await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  expect(read.at(-1)).toBe('Il tuo ordine è stato inviato con successo')
+})
+
 test.each([
   ['', 'Il tuo ordine è stato inviato con successo.'],
   ['SG.key', 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.'],
