@@ -61,8 +61,8 @@ const PAUSE = 260
 const AFTER_SCROLL = 300
 const TOP = 'ion-page:visible'
 const PLACED = 'inviato con successo'
-/** The page of a product with options. Before its title stands the number of lines in the cart. */
-const IN_PARTS = /^(\d+\n)?Aggiungi al tuo ordine/
+/** The page of a product with options ends with this button. */
+const IN_PARTS = /Aggiungi al tuo ordine\s*$/
 
 /** The day of the next order, when today has no hours left. */
 const tomorrow = (): string => String(new Date(Date.now() + 86_400_000).getDate()).padStart(2, '0')
