@@ -22,7 +22,7 @@ export interface SentForm {
 
 interface Kept {
   readonly changed: number
-  readonly form: Promise<SentForm>
+  form: Promise<SentForm>
   bytes: number
 }
 
@@ -58,34 +58,35 @@ export class KeptFiles {
       return known.form
     }
     this.bytes -= known?.bytes ?? 0
-    const kept: Kept = { changed: found.mtimeMs, form: this.read(key, path, found, accepted), bytes: 0 }
+    const kept: Kept = { changed: found.mtimeMs, form: readForm(path, found, accepted), bytes: 0 }
     this.files.set(key, kept)
+    kept.form = this.counted(key, kept)
     return kept.form
   }
 
-  private async read(
-    key: string,
-    path: string,
-    found: Stats,
-    accepted: readonly string[],
-  ): Promise<SentForm> {
+  private async counted(key: string, kept: Kept): Promise<SentForm> {
+    // It may have been dropped meanwhile, and another one have taken its place.
+    const isStillKept = (): boolean => this.files.get(key) === kept
     try {
-      const form = await smallestForm(path, found, accepted)
-      const content = await readFile(form.path)
-      const kept = this.files.get(key)
-      // Another one may have taken its place meanwhile.
-      if (kept?.changed === found.mtimeMs) this.bytes += kept.bytes = content.length
+      const form = await kept.form
+      if (isStillKept()) this.bytes += kept.bytes = form.size
       for (const [oldest, { bytes }] of this.files) {
         if (this.bytes <= MOST) break
         this.files.delete(oldest)
         this.bytes -= bytes
       }
-      return { ...form, size: content.length, content }
+      return form
     } catch (error) {
-      this.files.delete(key)
+      if (isStillKept()) this.files.delete(key)
       throw error
     }
   }
+}
+
+async function readForm(path: string, found: Stats, accepted: readonly string[]): Promise<SentForm> {
+  const form = await smallestForm(path, found, accepted)
+  const content = await readFile(form.path)
+  return { ...form, size: content.length, content }
 }
 
 /** A form that is older than its file is left out. */

@@ -322,6 +322,9 @@ test('nobody fills the mailbox of somebody else, who can sign in meanwhile', asy
     await Promise.all(Array.from({ length: 15 }, ask))
   }
   await expect.poll(() => mails.length).toBe(20)
+  await cloud.sql.query(`update z_limit set until = until - interval '1 hour'`)
+  await Promise.all(Array.from({ length: 15 }, ask))
+  await expect.poll(() => mails.length).toBe(21)
   expect((await signIn(link, 'dora')).EsitoBool).toBe(true)
 })
 

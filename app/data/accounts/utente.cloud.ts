@@ -2,7 +2,7 @@
 
 import { cloudPart, inBackground } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { mayUse } from '../../../runtime/cloud'
+import { forNetwork, mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
@@ -68,8 +68,11 @@ export const utente = cloudPart(Utente, {
 
 type Passwords = [oldPwd: string, newPwd: string, confPwd: string]
 
-/** Mails to one person in an hour, whoever asks for them. Then he has got some that still open his account. */
-const MOST_MAILS = 20
+/**
+ * Mails to one person, whoever asks for them, and from one network to all. Once they are used up, he gets one in each hour. The
+ * last one opens his account until then.
+ */
+const MAILS = { toPerson: 20, fromNetwork: 2000, window: { minutes: 20 * 60 } }
 
 const ARRIVA_COMUNQUE =
   "Troppi tentativi. Se l'indirizzo è registrato, la mail con la password temporanea arriva comunque."
@@ -81,8 +84,11 @@ async function recuperaPassword(session: Session, email: string): Promise<Esito>
     const user = await findUser(session, { Email: email })
     if (!user) return refusal('Email non esistente')
     if (user.TipoLogin === vlTipoLogin.Facebook) return refusal('Devi effettuare il login con Facebook')
-    const limits = [{ id: `mails to ${user.Codice}`, most: MOST_MAILS }]
-    if (!(await mayUse(session, dbVyk(session), limits))) return refusal(TROPPI_TENTATIVI)
+    const limits = [
+      { id: `mails to ${user.Codice}`, most: MAILS.toPerson },
+      ...forNetwork(session, 'mails', MAILS.fromNetwork),
+    ]
+    if (!(await mayUse(session, dbVyk(session), limits, MAILS.window))) return refusal(TROPPI_TENTATIVI)
     return (await sendForgottenPassword(session, user))
       ? { EsitoBool: true, Testo: '' }
       : refusal('Non è stato possibile inviare la mail')
