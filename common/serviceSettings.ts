@@ -63,7 +63,7 @@ const SETTINGS = {
   gmapKey: {
     variable: 'MAPS_KEY',
     page: true,
-    without: 'nobody finds his address on the map, which a delivery to his home needs',
+    without: 'nobody can register, and so nobody can order: that needs an address from the map',
   },
   /** The loader of a chart service, for apps that show its charts. Without it no page may load such a script. */
   chartsScriptUrl: { variable: 'CHARTS_SCRIPT_URL', address: '', page: true },
