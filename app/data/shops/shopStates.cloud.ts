@@ -113,7 +113,9 @@ async function deliveryKinds(session: Session, codici: readonly string[]): Promi
 }
 
 /** By the keys of the shops. */
-function byShop<T extends { readonly IDNegozio: string | null }>(items: Iterable<T>): Map<string, T[]> {
+export function byShop<T extends { readonly IDNegozio: string | null }>(
+  items: Iterable<T>,
+): Map<string, T[]> {
   const shops = new Map<string, T[]>()
   for (const item of items) {
     const known = shops.get(item.IDNegozio!)

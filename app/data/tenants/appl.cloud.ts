@@ -89,7 +89,7 @@ export const appl = cloudPart(Appl, {
     getCollCatProd: {
       by: 'everybody',
       run: (session, codNeg, codLingua, bAttivo, MdlPrenotabile) =>
-        productCategories(session, readKey(codNeg), readText(codLingua), {
+        productCategories(session, [readKey(codNeg)], readText(codLingua), {
           activeOnly: bAttivo === true,
           withBookable: MdlPrenotabile === true,
         }),

@@ -66,10 +66,10 @@ function categoriesWhere(
   )
 }
 
-/** The shop's active categories that have such products. */
+/** The active categories of these shops that have such products. */
 export function productCategories(
   session: Session,
-  IDNegozio: string,
+  negozi: readonly string[],
   IDLingua: string,
   offering: Offering,
 ): Promise<Collection<VCategoriaProdotto>> {
@@ -85,7 +85,7 @@ export function productCategories(
     VCategoriaProdotto,
     narrowed(query, {
       where: [
-        op('=', master.IDNegozio, value(IDNegozio)),
+        op('in', master.IDNegozio, value(negozi)),
         op('=', master.Attivo, value(true)),
         op('in', master.Codice, subquery(filled)),
       ],

@@ -2,14 +2,21 @@
 // these rows, so that the screen can take the place of its look at once.
 
 import type { FirstLooks } from '../../../common/hostProtocol'
+import { columnsIn, op, source, tableOf, value } from '../../../runtime'
 import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../runtime/cloud'
 import { resMap } from '../../resMap'
 import { translatorOf } from '../../library/translation'
 import { joinCloud } from '../../session/cloudChannel'
 import { becomePerson } from '../../session/identity'
-import type { Negozio } from '../../data/shops/negozio'
+import { loadSelected, select } from '../../data/base/queries'
+import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
+import type { Negozio, StatoNegozio } from '../../data/shops/negozio'
+import { NegozioLingua } from '../../data/shops/negozioLingua'
+import { byShop, statesOfShops } from '../../data/shops/shopStates.cloud'
 import { Appl } from '../../data/tenants/appl'
+import { productCategories } from '../../data/tenants/storefront.cloud'
+import * as tables from '../../tables/shopTables'
 import { KINDS, lowestCost } from '../shared/deliveryKinds'
 import type { Kind } from '../shared/deliveryKinds'
 import { pictureOf } from '../shared/pictures'
@@ -18,7 +25,7 @@ import type { HomeLook } from './homeLook'
 import { loadHomeRows, textOfRows } from './homeRows'
 import type { HomeRows } from './homeRows'
 import type { ShopLook } from './shopLook'
-import { loadShopRows } from './shopRows'
+import { textsOfShop } from './shopRows'
 
 /** So many shops and categories fill several screens. The rest comes with the app. */
 const MOST = 40
@@ -57,7 +64,7 @@ async function contentOf(
       titolo: Titolo ?? '',
       icona: resMap.get(Filename ?? '') ?? '',
     })),
-    negozi: await Promise.all([...negozi].slice(0, MOST).map((shop) => lookOf(session, shop))),
+    negozi: await looksOf(session, [...negozi].slice(0, MOST)),
     banner: Array.from(banner ?? [], ({ Titolo, Descrizione, Immagine }) => ({
       nome: Titolo ?? '',
       descrizione: Descrizione ?? '',
@@ -66,8 +73,54 @@ async function contentOf(
   }
 }
 
-async function lookOf(session: Session, shop: Negozio): Promise<ShopLook> {
-  const { categorie, stato, orari, apertura, vuoto } = await loadShopRows(session, shop)
+/** Asks for all shops at once: the process that makes the page has visitors, who wait meanwhile. */
+async function looksOf(session: Session, shops: readonly Negozio[]): Promise<ShopLook[]> {
+  const codici = shops.map(({ Codice }) => Codice!)
+  const language = session.utente?.IDLinguaApp ?? ''
+  const text = source(tables.NegozioLingua)
+  // The guest's session would ask by messages, and for one shop at a time.
+  const [testi, categorie, stati] = await inOwnSession(session.application, (own) => {
+    own.appAttiva = session.appAttiva
+    own.langCode = session.langCode
+    return Promise.all([
+      loadSelected(
+        own,
+        NegozioLingua,
+        select({
+          select: columnsIn(text),
+          from: [tableOf(text)],
+          where: [op('in', text.IDNegozio, value(codici)), op('=', text.IDLingua, value(language))],
+        }),
+      ),
+      productCategories(own, codici, language, {
+        activeOnly: true,
+        withBookable: session.appAttiva?.MdlPrenotazione === true,
+      }),
+      statesOfShops(own, codici),
+    ])
+  })
+  const [testiOf, categorieOf] = [byShop(testi), byShop(categorie)]
+  return Promise.all(
+    shops.map((shop) => {
+      const codice = shop.Codice!
+      return lookOf(session, shop, {
+        texts: testiOf.get(codice)?.[0] ?? null,
+        categorie: categorieOf.get(codice) ?? [],
+        stato: stati.get(codice)!,
+      })
+    }),
+  )
+}
+
+interface LoadedShop {
+  readonly texts: NegozioLingua | null
+  readonly categorie: readonly VCategoriaProdotto[]
+  readonly stato: StatoNegozio
+}
+
+async function lookOf(session: Session, shop: Negozio, loaded: LoadedShop): Promise<ShopLook> {
+  const { categorie, stato } = loaded
+  const { orari, apertura, vuoto } = await textsOfShop(session, shop, loaded)
   const consegne = (Object.keys(KINDS) as Kind[]).flatMap((tipo) => {
     const costo = lowestCost(session, tipo, stato.TipiConsegna)
     return costo === undefined ? [] : [{ tipo, costo }]
@@ -81,7 +134,7 @@ async function lookOf(session: Session, shop: Negozio): Promise<ShopLook> {
     apertura,
     chiuso: stato.Chiuso,
     consegne,
-    categorie: Array.from(categorie, ({ Descrizione, Filename }) => ({
+    categorie: categorie.map(({ Descrizione, Filename }) => ({
       nome: Descrizione ?? '',
       icona: resMap.get(Filename ?? '') ?? '',
     })),

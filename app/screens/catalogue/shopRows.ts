@@ -14,10 +14,13 @@ import { loadCategories } from './shopCategories'
 const FINO_AL = { t: 'fino al @data' }
 const VEDI_INFO = { t: 'Clicca su <b>info e costi</b>' }
 
-export interface ShopRows {
+export interface ShopRows extends ShopTexts {
   readonly texts: NegozioLingua | null
   readonly categorie: Collection<VCategoriaProdotto>
   readonly stato: StatoNegozio
+}
+
+export interface ShopTexts {
   /** The usual hours, in a town whose customers don't order for later. */
   readonly orari: string
   /** HTML that says whether the shop delivers now, in all other towns. */
@@ -29,18 +32,26 @@ export interface ShopRows {
 export async function loadShopRows(app: Session, shop: Negozio): Promise<ShopRows> {
   const { Codice: IDNegozio } = shop
   const IDLingua = app.utente?.IDLinguaApp ?? ''
-  const { MdlOrarioPreordina } = app.appAttiva!
   const [texts, categorie, stato] = await Promise.all([
     NegozioLingua.loadByKey(app, { IDNegozio, IDLingua }),
     loadCategories(app, shop),
     Negozio.stato(app, IDNegozio!),
   ])
-  const { MsgApertura = '', Chiuso } = stato
-  const isShown = MdlOrarioPreordina && MsgApertura
-  return {
+  return { texts, categorie, stato, ...(await textsOfShop(app, shop, { texts, categorie, stato })) }
+}
+
+export async function textsOfShop(
+  app: Session,
+  shop: Negozio,
+  {
     texts,
     categorie,
-    stato,
+    stato: { MsgApertura = '', Chiuso },
+  }: Pick<ShopRows, 'texts' | 'stato'> & { readonly categorie: { readonly length: number } },
+): Promise<ShopTexts> {
+  const { MdlOrarioPreordina } = app.appAttiva!
+  const isShown = MdlOrarioPreordina && MsgApertura
+  return {
     orari: (!MdlOrarioPreordina && texts?.OrariApertura) || '',
     apertura: isShown ? `${MsgApertura} ${Chiuso ? await untilWhen(app, shop) : ''}` : '',
     vuoto: categorie.length > 0 ? '' : translatorOf(app)(VEDI_INFO),
