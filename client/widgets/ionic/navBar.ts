@@ -20,8 +20,10 @@ const properties = declareProperties<IonNavBar>({
   menuButton: (bar, isShown: unknown) => bar.showMenuButton(isShown === true),
 })
 
-/** Milliseconds in which people tap a second time because the page hasn't gone yet. */
-const SECOND_TAP = 700
+/** Milliseconds in which people tap a second time because the page hasn't gone yet. A slow phone takes long for that. */
+const SECOND_TAP = 2500
+/** The same on a page that handles steps back itself: it may stay, and the next tap be meant for its next step. */
+const SECOND_TAP_WITHIN = 700
 
 /** The menu that the button opens. */
 interface SideMenu {
@@ -80,10 +82,11 @@ export class IonNavBar extends IonToolbar {
     // The button works even while other taps are ignored after a swipe.
     let lastTap = -Infinity
     this.backButton.addEventListener('click', (event) => {
-      const isSecond = event.timeStamp - lastTap < SECOND_TAP
+      const isSecond = event.timeStamp - lastTap < (this.takesBack ? SECOND_TAP_WITHIN : SECOND_TAP)
       // Other ways back end here, too, and nobody takes them twice by mistake.
+      if (isSecond) return
       if (event.isTrusted) lastTap = event.timeStamp
-      if (!isSecond) this.goBack(event)
+      this.goBack(event)
     })
     this.content.before(this.backButton)
   }

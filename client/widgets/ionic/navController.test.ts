@@ -53,3 +53,24 @@ test.each([{ animations: [] }, { animations: [{ trigger: 'change', type: 'slide'
     await expect.poll(focused).toBe('open')
   },
 )
+
+test('whoever taps "back" again because a slow phone still shows the page goes back once', async () => {
+  const bar = { class: 'IonNavBar', backButton: true }
+  const page = await openMobileWidgets(browser, [
+    { class: 'IonPage', children: [{ class: 'IonHeader', children: [bar] }] },
+  ])
+  const stepsAfterTapAt = async (time: number): Promise<number> => {
+    await page.evaluate((now) => {
+      Object.defineProperty(Event.prototype, 'timeStamp', { configurable: true, get: () => now })
+      history.back = () => void (document.body.dataset.steps += 'I')
+      document.body.dataset.steps ??= ''
+    }, time)
+    await page.locator('.back-button').click({ force: true })
+    return page.evaluate(() => document.body.dataset.steps!.length)
+  }
+  const start = 1_000_000
+  expect(await stepsAfterTapAt(start)).toBe(1)
+  expect(await stepsAfterTapAt(start + 1500)).toBe(1)
+  // By now the step was refused, and he may try again.
+  expect(await stepsAfterTapAt(start + 3000)).toBe(2)
+})
