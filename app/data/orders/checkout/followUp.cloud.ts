@@ -31,14 +31,18 @@ export function startFollowUp(application: Application, Codice: string): void {
 
 export async function followUp(session: Session, Codice: string): Promise<void> {
   const database = dbVyk(session)
-  await database.exclusively(`seguiti di ${Codice}`, async () => {
+  const isDone = await database.exclusively(`seguiti di ${Codice}`, async (isHeld) => {
     // The sweep may see an order before the disk has it. When this transaction has ended, the order can't get lost any more.
     const ordine = await database.transaction(() => openForCustomer(session, Codice))
-    if (!ordine) return
+    if (!ordine) return true
     // The money is reserved already. So the shop is told even when the card service doesn't answer.
     if (isUnpaid(ordine)) await takeMoneyOf(session, ordine)
+    // That may take long. If the lock was lost meanwhile, another process may be telling everybody.
+    if (!isHeld()) return false
     await tellEverybody(session, ordine)
+    return true
   })
+  if (!isDone) await followUp(session, Codice)
 }
 
 /** Loads the order. From now on the session acts for its customer. Null when he has deleted his account. */

@@ -20,6 +20,7 @@ import type { Application, Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/application/serverSessions'
 import { Utente } from '../../accounts/utente'
 import { Ordine } from '../ordine'
+import { followUp } from '../checkout/followUp.cloud'
 import { sweepOrders } from '../checkout/sweep.cloud'
 import type { OrderRequest, OrderAnswer } from '../checkout/orderRequest'
 
@@ -296,6 +297,13 @@ test('a payment that somebody gives up while the card is being asked begins anew
   await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
 })
 
+/** The database ends the connection that holds the locks. */
+async function loseLocks(): Promise<void> {
+  await cloud.sql.query(
+    `select pg_terminate_backend(pid, ${PATIENCE}) from pg_stat_activity where datname = current_database() and application_name = 'locks'`,
+  )
+}
+
 test('an order whose process has lost its lock during the payment is left to whoever has the lock now', async () => {
   const sent = await order('pm_card_visa')
   const goOn = holdUp(/confirm$/)
@@ -305,14 +313,37 @@ test('an order whose process has lost its lock during the payment is left to who
   )
   const isAsked = () => service.requests.some(({ path }) => path.endsWith('confirm'))
   await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
-  await cloud.sql.query(
-    `select pg_terminate_backend(pid, ${PATIENCE}) from pg_stat_activity where datname = current_database() and application_name = 'locks'`,
-  )
+  await loseLocks()
   goOn()
   expect([await first, await stored()]).toEqual(['failed', []])
   const { Numero } = await Ordine.inviaOrdine(phone, sent)
   await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
   expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['succeeded'])
+})
+
+test('a customer hears of his order once, also when its process loses the lock while the money is taken', async () => {
+  // Nobody else writes there.
+  const address = 'una-volta@borgochiaro.test'
+  await cloud.sql.query('update "Utente" set "Email" = $1 where "Username" = \'ada\'', [address])
+  const mails = () =>
+    outbox.messages.filter(
+      (message) => message.kind === 'mail' && message.to.some((reader) => reader.address === address),
+    )
+  const { Codice = '' } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  const told = 'select from "Ordine" where "EsitoPagBool" and "EsitoMail" <> \'\''
+  await vi.waitFor(async () => expect((await cloud.sql.query(told)).rowCount).toBe(1), PATIENCE)
+  await cloud.sql.query(
+    'update "Ordine" set "EsitoPagBool" = false, "EsitoPagTesto" = null, "EsitoMail" = null',
+  )
+  const goOn = holdUp(/payment_intents/)
+  const settled = inOwnSession(application, (own) => followUp(own, Codice))
+  await vi.waitFor(() => expect(service.requests).not.toEqual([]), PATIENCE)
+  await loseLocks()
+  // Another process has the lock now, and tells him.
+  await cloud.sql.query('update "Ordine" set "EsitoMail" = \'202\'')
+  goOn()
+  await settled
+  expect(mails()).toHaveLength(1)
 })
 
 test('town and shop hear of an order whose reserved money has gone, also when a process is lost that finds it out', async () => {
