@@ -100,7 +100,12 @@ export async function judge({ sql, cards, couriers, messages, kills, placed }: E
       const isExcused = times
         .slice(1)
         .every((time, i) => kills.some((at) => +at >= +times[i]! - LAST_WORK && at <= time))
-      expectThat(isExcused, `${address} has heard of order ${Numero} ${times.length} times`)
+      const clock = (time: Date): string => time.toISOString().slice(14, -1)
+      const before = kills.findLast((at) => at <= times[0]!)
+      expectThat(
+        isExcused,
+        `${address} has heard of order ${Numero} at ${times.map(clock).join(' and ')}; the last kill before was at ${before && clock(before)}`,
+      )
     }
   const canceled = payments.filter(({ status }) => status === 'canceled').length
   const notes = `${stored.length} orders, ${payments.length - canceled} payments taken and ${canceled} given up, ${kills.length} kills, ${repeated} mails sent again after one`
