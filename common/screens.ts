@@ -90,3 +90,6 @@ export interface ListItem {
 /** How a container places its children. */
 export const LAYOUTS = ['horizontal', 'vertical', 'absolute', 'table'] as const
 export type Layout = (typeof LAYOUTS)[number]
+
+/** The class word of a page that waits for what it shows. */
+export const FILLING = 'is-filling'

@@ -2,6 +2,7 @@
 // when the app says so: each screen takes the place of its look in one frame, and gets what the user has typed, scrolled and
 // tapped there.
 
+import { FILLING } from '../../common/screens'
 import type { MainFrame } from '../mainFrame'
 import type { Container } from '../widgets/base/container'
 
@@ -13,11 +14,14 @@ export const TAPPABLE = 'button, input, [tabindex="0"]'
 /** The looks of single screens, from the first screen's up. */
 export const SCREENS = ':scope > ion-page'
 
-/** Milliseconds until the next row of the screen arrives in the page, at most. */
-const PATIENCE = 1000
 const FRAME = 16
-/** Milliseconds until the app opens the screen that was tapped, at most. */
-const LONGEST_OPENING = 3000
+/**
+ * So many frames pass until the next row of the screen arrives in the page, at most. They aren't milliseconds, because on a
+ * slow phone the app may need seconds for one of them.
+ */
+const PATIENCE = 60
+/** So many frames pass until the app opens the screen that was tapped, at most. */
+const LONGEST_OPENING = 180
 /** Milliseconds for which a finger may stay on the look. */
 const LONGEST_TOUCH = 5000
 
@@ -73,8 +77,7 @@ async function following(
   look: HTMLElement,
   pages: () => HTMLElement[],
 ): Promise<HTMLElement | undefined> {
-  const start = performance.now()
-  while (look.querySelector(SCREENS) && performance.now() - start < LONGEST_OPENING) {
+  for (let frames = 0; look.querySelector(SCREENS) && frames < LONGEST_OPENING; frames++) {
     const next = pages().at(-1)
     if (next !== page) return next
     await nextFrame()
@@ -82,14 +85,14 @@ async function following(
   return undefined
 }
 
-/** Resolves when the page has all rows of the look, or gets no more: some may have gone since. */
+/** Resolves when the page has all rows of the look, or gets no more: some may have gone since. Also when the look has gone. */
 async function rowsOf(page: HTMLElement, look: HTMLElement): Promise<void> {
   const rows = Array.from(look.querySelectorAll('[role=button], .item'), ({ textContent }) => textContent)
-  let [shown, changedAt] = ['', performance.now()]
-  while (performance.now() - changedAt < PATIENCE) {
+  let shown = ''
+  for (let calm = 0; look.isConnected && calm < PATIENCE; calm++) {
     const { textContent } = page
     if (rows.every((text) => textContent.includes(text))) return
-    if (textContent !== shown) [shown, changedAt] = [textContent, performance.now()]
+    if (textContent !== shown || page.querySelector(`.${FILLING}`)) [shown, calm] = [textContent, 0]
     await nextFrame()
   }
 }

@@ -10,6 +10,9 @@ import { areKept, noteKept, preload, scripts } from './scripts'
 /** Some pages have none: those of a town whose first screen is another one, or of a cloud that is busy. */
 const look = document.getElementById(FIRST_LOOK)
 const CLICK_DELAY = 100
+/** Milliseconds in which nobody has seen a screen yet. A tap there is the second one on what has opened or closed it. */
+const DECISION = 400
+let turnedAt = -Infinity
 
 if (look && isRight(look)) {
   changeWords(look)
@@ -48,33 +51,50 @@ function hasCookie(name: string): boolean {
 function listen(look: HTMLElement): void {
   noteFingers(look)
   // The app may already hold back taps for a wait that nobody sees yet. This listener comes before.
-  const onClick = ({ target }: Event): void => {
-    const node = look.contains(target as Node) && (target as Element).closest(TAPPABLE)
-    if (!node) return
-    if (node.matches('.back-button')) history.back()
+  const onClick = ({ target, timeStamp }: Event): void => {
+    const node = look.contains(target as Node) && (target as Element).closest<HTMLElement>(TAPPABLE)
+    if (!node || timeStamp - turnedAt < DECISION) return
+    if (node.matches('.back-button')) stepBack()
+    // The app would come too late: browsers open windows only just after a tap.
+    else if (node.dataset.address) window.open(node.dataset.address, '_blank', 'noopener')
     else choose(node, node.matches('input') ? undefined : node)
   }
   addEventListener('click', onClick, true)
-  look.addEventListener('keydown', ({ key, target }) => {
-    const node = target as HTMLElement
-    if (key !== 'Enter' && key !== ' ') return
+  look.addEventListener('keydown', (event) => {
+    const { key, timeStamp } = event
+    const node = event.target as HTMLElement
+    // Buttons make clicks of keys.
+    if ((key !== 'Enter' && key !== ' ') || !node.matches(TAPPABLE) || node.matches('button')) return
     if (node.matches('input')) {
       if (key === 'Enter' && node.value.trim()) choose(node, node)
-    } else if (!node.matches('button')) choose(node, node)
+      return
+    }
+    // The blank would also scroll.
+    event.preventDefault()
+    if (!event.repeat && timeStamp - turnedAt >= DECISION) choose(node, node)
   })
   look.addEventListener('input', ({ target }) => choose(target as Element))
   const first = look.querySelector<HTMLElement>(SCREENS)!
   const goBack = (event: Event): void => {
     const opened = [...look.querySelectorAll(SCREENS)].find((screen) => screen !== first)
     opened?.remove()
+    if (!look.querySelector(SCREENS)) look.remove()
+    const tapped = first.querySelector<HTMLElement>('[aria-busy]')
     // Without the first screen's look, the app has heard of the tap already, and takes the step back, too.
-    if (!opened || !first.isConnected) return
+    if (!tapped || !first.isConnected) return
     event.stopImmediatePropagation()
+    if (opened) turnedAt = performance.now()
     first.inert = false
-    first.querySelector<HTMLElement>('[aria-busy]')?.focus()
+    tapped.focus()
     choose(first)
   }
   addEventListener('popstate', goBack, true)
+}
+
+/** The step comes a little later. Until then, another tap would leave the app. */
+function stepBack(): void {
+  turnedAt = performance.now()
+  history.back()
 }
 
 /** Remembers the last tap on a screen. `near`: something on that screen. */
@@ -85,11 +105,16 @@ function choose(near: Element, tapped?: Element): void {
   if (!tapped) return
   const next = tapped.querySelector('template')
   if (next) open(screen, next)
-  else if (!tapped.matches('[data-opens=at-once]')) loadOtherScreens()
+  else {
+    // Whoever doesn't want to wait for it steps back, and would leave the app.
+    if (!history.state) history.pushState({}, '')
+    loadOtherScreens()
+  }
 }
 
 /** Shows the look of the screen that the tap opens. */
 function open(screen: HTMLElement, { content }: HTMLTemplateElement): void {
+  turnedAt = performance.now()
   screen.inert = true
   const opened = content.firstElementChild!.cloneNode(true) as HTMLElement
   screen.after(opened)

@@ -1,7 +1,7 @@
 // The page shows the home screen and its shops before the app runs. Whoever changes one of these screens also changes its look
 // (app/screens/catalogue/homeLook.ts, shopLook.ts), until both look the same here again.
 
-import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
+import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { APP_BEGINS } from '../../client/firstLook/firstLook'
 import { LAUNCHER } from '../../tools/town/tenant'
@@ -9,6 +9,7 @@ import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { startRelay } from '../support/relay'
 
 const PHONE = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true, locale: 'it-IT' }
 const DEVICES = {
@@ -160,6 +161,8 @@ test.each(['localhost', '127.0.0.1'])(
 
 test('whoever steps back from the look of a shop is on the home screen again, and can open another one', async () => {
   const { page, start } = await openLook(await openPhone())
+  await page.locator(LOOK).getByText('Pizzerie').tap()
+  await page.goBack()
   await page.locator(LOOK).getByText('Burger Borgo').tap()
   await page.locator(LOOK).getByLabel('Indietro').tap()
   await page.locator(LOOK).getByText('Da Gino').tap()
@@ -170,6 +173,56 @@ test('whoever steps back from the look of a shop is on the home screen again, an
   await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Da Gino/)
   await page.goBack()
   await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/Attività in evidenza/)
+})
+
+test('two quick taps on the look are one', async () => {
+  const { page, start } = await openLook(await openPhone())
+  const tapTwice = async (what: Locator): Promise<void> => {
+    // Somebody looks first.
+    await what.click({ trial: true })
+    const { x, y, width, height } = (await what.boundingBox())!
+    for (let i = 0; i < 2; i++) await page.touchscreen.tap(x + width / 2, y + height / 2)
+  }
+  await page.locator(LOOK).getByText('Da Gino').tap()
+  // The button of the menu comes in this place.
+  await tapTwice(page.locator(LOOK).getByLabel('Indietro'))
+  await page.locator(`${LOOK} [aria-busy]`).waitFor({ state: 'detached' })
+  // And here a category of the shop.
+  await tapTwice(page.locator(`${LOOK} .shop-tile`, { hasText: 'Enoteca Gallo' }))
+  start()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
+  await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Enoteca Gallo/)
+  await page.goBack()
+  await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Bar\n/)
+})
+
+test('the look of a shop stays until a slow network has brought its screen', async () => {
+  const relay = await startRelay(() => Number(new URL(host.origin).port), 2000)
+  onTestFinished(() => relay.close())
+  const { page, start } = await openLook(await openPhone(), `http://127.0.0.1:${relay.port}`)
+  await page.locator(LOOK).getByText('Da Gino').tap()
+  const next = page.evaluate(
+    (look) =>
+      new Promise<string>((resolve) => {
+        const ui = document.getElementById('app-ui')!
+        new MutationObserver(() => {
+          if (!document.querySelector(look)) resolve(ui.innerText)
+        }).observe(ui, { childList: true })
+      }),
+    LOOK,
+  )
+  start()
+  expect(await next).toMatch(/^Da Gino[^]*Fritti/)
+})
+
+test('the way to a shop opens before the app runs', async () => {
+  const context = await openPhone()
+  await context.route(/daddr=/, (route) => route.fulfill({ body: '' }))
+  const { page } = await openLook(context)
+  await page.locator(LOOK).getByText('Da Gino').tap()
+  const opened = context.waitForEvent('page')
+  await page.locator(LOOK).getByText('Via Roma 12').tap()
+  await (await opened).waitForURL(/daddr=Via%20Roma%2012/)
 })
 
 test('a tap counts whose finger is lifted when the screen is ready', async () => {

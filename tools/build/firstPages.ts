@@ -21,6 +21,7 @@ const SHOP = {
   nomeBreve: 'x',
   immagine: 'x',
   indirizzo: 'x',
+  indicazioni: 'x',
   orari: 'x',
   apertura: 'x',
   chiuso: true,

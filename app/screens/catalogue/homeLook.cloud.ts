@@ -19,6 +19,7 @@ import { productCategories } from '../../data/tenants/storefront.cloud'
 import * as tables from '../../tables/shopTables'
 import { KINDS, lowestCost } from '../shared/deliveryKinds'
 import type { Kind } from '../shared/deliveryKinds'
+import { directionsTo } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { homeLook } from './homeLook'
 import type { HomeLook } from './homeLook'
@@ -130,6 +131,7 @@ async function lookOf(session: Session, shop: Negozio, loaded: LoadedShop): Prom
     nomeBreve: shop.NomeBreve ?? shop.Nome ?? '',
     immagine: ownPictureOf(session, 'Negozio', shop.Immagine1),
     indirizzo: shop.Indirizzo ?? '',
+    indicazioni: shop.IndirizzoGeo ? directionsTo(session, shop.IndirizzoGeo) : '',
     orari,
     apertura,
     chiuso: stato.Chiuso,

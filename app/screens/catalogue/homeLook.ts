@@ -32,7 +32,7 @@ export function homeLook(home: HomeLook, platform: keyof FirstLooks, translate =
   const search = translate({ t: 'Cerca prodotti' })
   const icon = iconOn(platform)
   const negozio = (shop: ShopLook): string =>
-    `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
+    `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button"` +
     `${background(shop.immagine)}><h5>${htmlEscape(shop.nomeBreve)}</h5>` +
     `<template>${shopLook(shop, platform, translate)}</template></div></ion-col>`
   return `<ion-page class="show-page in-columns" data-unless="${ELSEWHERE} ${OTHER_LANGUAGE}"><ion-header class="with-search">

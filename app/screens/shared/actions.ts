@@ -1,5 +1,6 @@
 // Runs what a screen's buttons ask for and fills its page, one thing at a time. Whatever goes wrong, the user hears of it.
 
+import { FILLING } from '../../../common/screens'
 import { box, button, EndedError, inBackground, InterruptedError, text, toError } from '../../../runtime'
 import type { ElementOf, RemElem, Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
@@ -117,7 +118,9 @@ export class Actions {
         page.removeChild(offer)
       }
     }
+    page.addClass(FILLING)
     await this.alone(() => this.attempt(load, offerAgain))
+    page.removeClass(FILLING)
   }
 
   private unlessLeft(action: () => Promise<void>): () => Promise<void> {

@@ -11,11 +11,11 @@ const NOT_PLAIN = /[^A-Za-z0-9 ]/g
 const SALVE = { t: 'Salve, sono interessato al prodotto "@nome"' }
 
 export async function openDirections(session: Session, address: string | null): Promise<void> {
-  if (address)
-    await session.open(
-      `${session.getParameter('directionsUrl')}?daddr=${encodeURIComponent(address)}`,
-      '_system',
-    )
+  if (address) await session.open(directionsTo(session, address), '_system')
+}
+
+export function directionsTo(session: Session, address: string): string {
+  return `${session.getParameter('directionsUrl')}?daddr=${encodeURIComponent(address)}`
 }
 
 /** On some phones, a blank would end the number. */
