@@ -170,6 +170,8 @@ export class Carrello extends screenOf('Carrello', design) {
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
     if (isOver) return
     await this.refresh()
+    // Another phone of the customer has sent the order, or emptied the cart.
+    if (!app.carrello?.length) return this.leave(VUOTO)
     // The chosen one may be gone, or its points.
     await this.showRewards()
     this.leadToGap()

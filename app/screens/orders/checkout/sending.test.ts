@@ -24,6 +24,7 @@ import { Utente } from '../../../data/accounts/utente'
 import type { OrderAnswer } from '../../../data/orders/checkout/orderRequest'
 import { Ordine } from '../../../data/orders/ordine'
 import { Appl } from '../../../data/tenants/appl'
+import { Main } from '../../navigation/main'
 import { Carrello } from './checkout'
 import { showPlaced, tellOfLastOrder } from './lastOrder'
 import { placeOrder } from './sending'
@@ -198,6 +199,17 @@ test('a reward that can’t be had any more is no longer chosen, and the order l
   expect([dati.IDPremio, dati.DescPremio]).toEqual([null, null])
   await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
   expect(read.at(-1)).toBe('Il tuo ordine è stato inviato con successo')
+})
+
+test('whoever sends what another of his phones has taken out of the cart is led away from the empty checkout', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  await cloud.sql.query('delete from "Carrello"')
+  const leave = vi.spyOn(Main, 'pop')
+  const { btnInviaOrdine } = checkout.page.footer.container
+  await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  expect(read.at(-1)).toBe('Il carrello è vuoto')
+  expect(leave).toHaveBeenCalledWith(link.phone)
 })
 
 test.each([
