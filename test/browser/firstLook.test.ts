@@ -178,16 +178,21 @@ test('whoever steps back from the look of a shop is on the home screen again, an
 test('two quick taps on the look are one', async () => {
   const { page, start } = await openLook(await openPhone())
   const tapTwice = async (what: Locator): Promise<void> => {
+    await what.waitFor()
     // Somebody looks first.
-    await what.click({ trial: true })
-    const { x, y, width, height } = (await what.boundingBox())!
-    for (let i = 0; i < 2; i++) await page.touchscreen.tap(x + width / 2, y + height / 2)
+    await page.waitForTimeout(500)
+    // The second tap finds what the first one has brought there. From outside, a busy machine would tap too late.
+    await what.evaluate((node) => {
+      const { x, y, width, height } = node.getBoundingClientRect()
+      for (let i = 0; i < 2; i++)
+        (document.elementFromPoint(x + width / 2, y + height / 2) as HTMLElement).click()
+    })
   }
   await page.locator(LOOK).getByText('Da Gino').tap()
-  // The button of the menu comes in this place.
+  // A second step back would leave the app.
   await tapTwice(page.locator(LOOK).getByLabel('Indietro'))
   await page.locator(`${LOOK} [aria-busy]`).waitFor({ state: 'detached' })
-  // And here a category of the shop.
+  // A category of the shop comes in this place.
   await tapTwice(page.locator(`${LOOK} .shop-tile`, { hasText: 'Enoteca Gallo' }))
   start()
   await page.locator(LOOK).waitFor({ state: 'detached' })
