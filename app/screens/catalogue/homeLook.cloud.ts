@@ -82,6 +82,7 @@ async function looksOf(session: Session, shops: readonly Negozio[]): Promise<Sho
   // The guest's session would ask by messages, and for one shop at a time.
   const [testi, categorie, stati] = await inOwnSession(session.application, (own) => {
     own.appAttiva = session.appAttiva
+    own.utente = session.utente
     own.langCode = session.langCode
     return Promise.all([
       loadSelected(
