@@ -27,7 +27,8 @@ beforeAll(async () => {
     app: 'app',
     development: true,
     install: installTown,
-    environment: { LAUNCHER_ID: LAUNCHER },
+    // Walks are recorded where mails can leave.
+    environment: { LAUNCHER_ID: LAUNCHER, SENDGRID_KEY: 'any' },
   })
   const sql = new pg.Client(server.database.url)
   await sql.connect()

@@ -186,7 +186,13 @@ test('points pay for one reward, also when a customer sends two orders at once',
 test('whoever signs in as somebody else while his order is stored doesn’t pay its reward with the points of that one', async () => {
   const { phone } = await signIn(cloud, names[1])
   const sent = await prepare(phone, { IDPremio: await offerReward() })
-  await cloud.sql.query('begin; select from "Carrello" for update')
+  // His points are counted under this lock.
+  await cloud.sql.query('begin')
+  await cloud.sql.query(
+    `select pg_advisory_xact_lock(hashtextextended('punti di ' || key, 0))
+      from "Utente", unnest(array[upper("Codice"::text), lower("Codice"::text)]) key where "Username" = $1`,
+    [names[1]],
+  )
   const answer = Ordine.inviaOrdine(phone, sent).catch(() => null)
   await vi.waitFor(isWaiting, PATIENCE)
   await Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente)
