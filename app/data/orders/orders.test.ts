@@ -251,6 +251,8 @@ test('a shop reads its own names of what somebody has ordered in another languag
   const receipt = await OrdineNegozio.getTestoScontrinoNew(merchant, sent.Codice, IDNegozio)
   // The printer has room for so many letters.
   expect(receipt).toContain(`5x ${String(italian[0]).slice(0, 12)}`)
+  const mail = await Ordine.getHtmlOrdine(merchant, sent.Codice, IDNegozio)
+  for (const text of italian.flat()) expect(mail).toContain(text)
 })
 
 test('a merchant reads and changes the orders of his own shop alone', async () => {

@@ -18,14 +18,17 @@ interface OptionName {
   readonly text: string
 }
 
-export async function translateLines(session: Session, righe: readonly Document[]): Promise<void> {
+export async function translateLines(
+  session: Session,
+  righe: readonly Document[],
+  language = session.utente?.IDLinguaApp ?? '',
+): Promise<void> {
   const keyOf = (riga: Document): string => plainText(riga.getColumn('IDProdotto'))
   const composed = righe.filter((riga) => riga.getColumn('DescOpzioni')).map(keyOf)
   const [texts, options] = await Promise.all([
     ProdottoLingua.loadCollection(session, { IDProdotto: righe.map(keyOf) }),
     composed.length > 0 ? optionNames(session, composed) : [],
   ])
-  const language = session.utente?.IDLinguaApp ?? ''
   for (const riga of righe) {
     const known = [...texts].filter(({ IDProdotto }) => sameKey(IDProdotto, keyOf(riga)))
     const read = known.find(({ Nome }) => Nome === riga.getColumn('NomeProdotto'))

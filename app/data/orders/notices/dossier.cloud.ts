@@ -13,12 +13,15 @@ import { ModalitaPagamento } from '../checkout/modalitaPagamento'
 import type { Ordine } from '../ordine'
 import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
+import { translateLines } from '../readersNames.cloud'
 
 /** One shop's part of the order. */
 export interface ShopPart {
   readonly parte: OrdineNegozio
   readonly negozio: Negozio | null
   readonly lines: readonly OrdineDettaglio[]
+  /** The same with the shop's own names of products and options, where the customer reads others. */
+  readonly ownLines?: readonly OrdineDettaglio[] | undefined
 }
 
 export interface Dossier {
@@ -37,9 +40,10 @@ export interface Dossier {
 /** The session must act for the order's customer. */
 export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
   const { Codice: IDOrdine, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
-  const [parti, lines, cliente] = await Promise.all([
+  const [parti, lines, ownLines, cliente] = await Promise.all([
     ordine.getColl('collOrdNegozio').load(),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
+    linesForShops(session, IDOrdine),
     Cliente.loadByKey(session, { Codice: CodCliente }),
   ])
   const [read, prodotti, parts] = await Promise.all([
@@ -48,11 +52,16 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
     Promise.all(
       Array.from(parti)
         .filter((parte) => parte instanceof OrdineNegozio)
-        .map(async (parte) => ({
-          parte,
-          negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
-          lines: [...lines].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
-        })),
+        .map(async (parte) => {
+          const isOfPart = ({ IDOrdineNegozio }: OrdineDettaglio): boolean =>
+            sameKey(IDOrdineNegozio, parte.Codice)
+          return {
+            parte,
+            negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
+            lines: [...lines].filter(isOfPart),
+            ownLines: ownLines?.filter(isOfPart),
+          }
+        }),
     ),
   ])
   // Their texts may be missing in the customer's language.
@@ -67,4 +76,16 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
     isCard: metodo?.Carta === true,
     fascia,
   }
+}
+
+/** Nothing when the customer reads the town's language, too. */
+async function linesForShops(
+  session: Session,
+  IDOrdine: string | null,
+): Promise<OrdineDettaglio[] | undefined> {
+  const language = session.appAttiva?.IDLinguaDefault ?? ''
+  if (session.utente?.IDLinguaApp === language) return undefined
+  const lines = [...(await OrdineDettaglio.loadCollection(session, { IDOrdine }))]
+  await translateLines(session, lines, language)
+  return lines
 }

@@ -108,10 +108,12 @@ function paymentOf({ ordine, isCard, translate }: MailBody): string {
 
 function linesOf(
   { ordine, prodotti, reader, translate }: MailBody,
-  { parte, negozio, lines }: ShopPart,
+  { parte, negozio, lines, ownLines }: ShopPart,
 ): string {
-  const rows = lines
-    .map((line) => [line, prodotti.find(({ Codice }) => sameKey(Codice, line.IDProdotto))] as const)
+  // The catalogue was read in the customer's language.
+  const [named, catalogue] = reader && ownLines ? [ownLines, []] : [lines, prodotti]
+  const rows = named
+    .map((line) => [line, catalogue.find(({ Codice }) => sameKey(Codice, line.IDProdotto))] as const)
     .map(([line, prodotto]) => productRow(line, prodotto))
     .join('')
   if (reader) return rows + totalRows(parte, parte.IDCoupon && ordine.DescCoupon, translate)
