@@ -378,6 +378,7 @@ export const english: Readonly<Record<string, string>> = {
   'Continuare implica abbiate letto i': 'By signing up you accept the',
   'Termini e condizioni e Politica sulla Privacy': 'Terms and privacy policy',
   'Registrazione in corso...': 'Signing you up...',
+  'Registrazione effettuata con successo!': 'Welcome!',
   'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.':
     'Welcome!<br>You’ll get an email with your login details.',
   "Registrazione eseguita. Ora puoi procedere con l'ordine": 'Welcome! You can now place your order',

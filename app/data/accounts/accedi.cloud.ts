@@ -2,13 +2,14 @@
 // while.
 
 import type { Session } from '../../../runtime'
-import { hashPassword } from '../../../runtime/cloud'
+import { hashPassword, sendsMails } from '../../../runtime/cloud'
 import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
 import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
+import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { comparePassword, passwordState } from './password.cloud'
-import { normalized } from './profile'
+import { normalized, REGISTRATO, REGISTRATO_CON_MAIL } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer, SignedIn } from './utente'
 
@@ -58,6 +59,13 @@ export async function signIn(session: Session, user: Utente): Promise<SignedIn> 
   const username = user.Username ?? ''
   const [loginKey, phoneKey] = await Promise.all([loginKeyOf(session, user), phoneKeyOf(session, username)])
   return { username, loginKey, phoneKey }
+}
+
+/** Signs in somebody who has just registered, and greets him. In a town without a mail service no welcome can leave. */
+export async function signInFirst(session: Session, user: Utente): Promise<LoginAnswer> {
+  const login = await signIn(session, user)
+  const text = sendsMails(session.application.cloudServices) ? REGISTRATO_CON_MAIL : REGISTRATO
+  return { EsitoBool: true, Testo: translatorOf(session)(text), login }
 }
 
 function phoneKeyOf({ application, appAttiva }: Session, username: string): Promise<string> {

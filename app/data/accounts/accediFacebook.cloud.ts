@@ -9,10 +9,10 @@ import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
 import { translatorOf } from '../../library/translation'
 import { vlMessage, vlRuolo, vlTipoLogin } from '../../valueLists/app'
-import { findUser, signIn } from './accedi.cloud'
+import { findUser, signIn, signInFirst } from './accedi.cloud'
 import { Cliente } from './cliente'
 import { comparePassword, storePassword } from './password.cloud'
-import { normalized, REGISTRATO } from './profile'
+import { normalized } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer } from './utente'
 
@@ -82,5 +82,5 @@ async function registerByFacebook(
   if (!(await cliente.save())) return refusal(vlMessage.ErroreInatteso)
   const [user] = await Utente.loadCollection(session, { IDCodice: cliente.Codice })
   if (!user) throw new Error('The new login is not there')
-  return { EsitoBool: true, Testo: translate(REGISTRATO), login: await signIn(session, user) }
+  return signInFirst(session, user)
 }

@@ -83,9 +83,17 @@ test('a customer registers once, whatever his form claims and however often it i
   const link = await cloud.connect({ launcher })
   const sent = { ...form('ada'), Ruolo: 4, StripeCustomerID: 'cus_other', PuntiImport: 1000, IDApp: 'vyk002' }
   const answer = await Utente.registra(link.phone, sent)
-  expect(answer).toMatchObject({ EsitoBool: true, login: { username: 'ada' } })
-  expect(await Utente.registra((await cloud.connect({ launcher })).phone, sent)).toMatchObject({
+  expect(answer).toMatchObject({
     EsitoBool: true,
+    Testo: expect.stringContaining('Riceverai una mail'),
+    login: { username: 'ada' },
+  })
+  const again = await cloud.connect({ launcher })
+  // A town without a mail service.
+  again.cloud.services = { ...again.cloud.services!, sendGridKey: '' }
+  expect(await Utente.registra(again.phone, sent)).toMatchObject({
+    EsitoBool: true,
+    Testo: 'Registrazione effettuata con successo!',
   })
   expect(await logins()).toEqual([{ Username: 'ada', Ruolo: 1 }])
   const [profile] = await Cliente.loadCollection(link.phone, {})
@@ -275,10 +283,10 @@ test('whoever has many networks registers little more than others', async () => 
     link.cloudSession().device.ipAddress = address
     return (await Utente.registra(link.phone, form(name))).Testo
   }
-  expect(await registerFrom('2001:db8:1:1::1', 'eva')).toBe('')
+  expect(await registerFrom('2001:db8:1:1::1', 'eva')).toContain('successo')
   await cloud.sql.query(`update z_limit set until = now() + interval '1 hour'`)
   expect(await registerFrom('2001:db8:1:2::1', 'ida')).toContain('Troppi tentativi')
-  expect(await registerFrom('2001:db8:2:1::1', 'ida')).toBe('')
+  expect(await registerFrom('2001:db8:2:1::1', 'ida')).toContain('successo')
 })
 
 test('a forgotten password comes back by a mail that holds a temporary one', async () => {

@@ -37,8 +37,9 @@ export type Profile = Document & LoginData
 export const VERIFICARE = {
   t: 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.',
 }
-/** Greets new customers. */
-export const REGISTRATO = {
+/** Greet new customers. */
+export const REGISTRATO = { t: 'Registrazione effettuata con successo!' }
+export const REGISTRATO_CON_MAIL = {
   t: 'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.',
 }
 export const EMAIL_IN_USO = {

@@ -11,7 +11,7 @@ import { translatorOf } from '../../library/translation'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
-import { knowsPassword, signIn } from './accedi.cloud'
+import { knowsPassword, signInFirst } from './accedi.cloud'
 import { Cliente } from './cliente'
 import { VERIFICARE } from './profile'
 import { Utente } from './utente'
@@ -69,7 +69,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   }
   const [user] = await Utente.loadCollection(session, { IDCodice: code })
   if (!user) throw new Error('The new login is not there')
-  return { EsitoBool: true, Testo: '', errori: {}, login: await signIn(session, user) }
+  return { ...(await signInFirst(session, user)), errori: {} }
 }
 
 /** The login that an earlier copy of the form has made. */
@@ -82,9 +82,7 @@ async function findFirst(session: Session, IDCodice: string): Promise<Utente | u
 /** This checks a password, so tries are limited. Only the phone that has registered knows the code of the form. */
 function signInAgain(session: Session, user: Utente, password: string): Promise<LoginAnswer> {
   const attempt = async (): Promise<LoginAnswer> =>
-    (await knowsPassword(session, user, password))
-      ? { EsitoBool: true, Testo: '', login: await signIn(session, user) }
-      : refusal(VERIFICARE.t)
+    (await knowsPassword(session, user, password)) ? signInFirst(session, user) : refusal(VERIFICARE.t)
   return limited(session, user.Username ?? '', attempt, { isKnown: true })
 }
 

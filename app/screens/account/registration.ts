@@ -12,7 +12,7 @@ import { vlTipoLogin } from '../../valueLists/app'
 import { requireColumns } from '../../data/base/required'
 import { Cliente } from '../../data/accounts/cliente'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
-import { REGISTRATO, VERIFICARE } from '../../data/accounts/profile'
+import { VERIFICARE } from '../../data/accounts/profile'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -130,7 +130,7 @@ export class Registrazione extends screenOf('Registrazione', {
     Main.hideItems(app)
     if (!this.fromCarrello) {
       Main.openFirst(app)
-      return showMessage(app, REGISTRATO)
+      return showMessage(app, Testo)
     }
     Main.pop(app, 'Carrello')
     showToast(app, ORA_ORDINA)
