@@ -49,11 +49,17 @@ export async function reserveMoney(
   return refuse(reason + (dependsOnCard(refusal) ? translate(ALTRA_CARTA) : ''))
 }
 
+/** Milliseconds for which a customer waits to read why his order was refused, when the card service is silent. */
+const PATIENCE = 5000
+
 /** Releases the reserved money. If that fails, the sweep does it later. */
 export async function releaseMoney(session: Session, customer: string, ordine: string): Promise<void> {
-  const stripe = openCardService(session, session.appAttiva)
+  const { appAttiva: app } = session
+  const asked = openCardService(session, app, AbortSignal.timeout(PATIENCE))
+  // Once it has begun to cancel, the next try must wait for that.
+  const stripe = openCardService(session, app)
   try {
-    for (const { id } of await openPayments(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
+    for (const { id } of await openPayments(asked, customer, ordine)) await stripe.cancelPaymentIntent(id)
   } catch (error) {
     session.application.log(
       'WARN',

@@ -49,9 +49,9 @@ export function paymentLock(utente: string | undefined): string {
   return `ordini di ${utente}`
 }
 
-/** Opens the card service with the account of this town. */
-export function openCardService(session: Session, app: Appl | null): Stripe {
-  return openStripe(cloudOf(session), { key: cardServiceKey(session.application, app) })
+/** Opens the card service with the account of this town. `signal`: ends all calls. */
+export function openCardService(session: Session, app: Appl | null, signal?: AbortSignal): Stripe {
+  return openStripe(cloudOf(session), { key: cardServiceKey(session.application, app), signal })
 }
 
 /** The key of the town's account. Empty when the town takes no cards. */
