@@ -30,8 +30,6 @@ export interface CopiesUnderWay {
    * later changes only.
    */
   readonly toLoad?: readonly { readonly class: string; readonly isAnew?: boolean }[]
-  /** Names of documents whose hooks have caused what comes now. They don't run for it again, or that would never end. */
-  readonly quiet?: readonly string[]
 }
 
 export class CopiedRows {
@@ -40,6 +38,11 @@ export class CopiedRows {
    * properties, by document.
    */
   readonly meanwhile = new Map<Entry, Record<string, DocumentJson>>()
+  /**
+   * What hooks have made of documents in which others have changed the same since. They run again for that, and nobody loses
+   * what he has written.
+   */
+  readonly outdated = new Set<Entry>()
   private readonly loading: Set<string>
   private readonly marked: ReadonlySet<string>
 
@@ -62,7 +65,7 @@ export class CopiedRows {
   /** Takes back what the user has changed, for somebody else. Gives the names of the documents, which have to come again. */
   async hideChanges(): Promise<string[]> {
     for (const { body } of this.waiting.toReversed())
-      for (const change of Object.values(body.changed)) await this.apply(reversed(change))
+      for (const change of Object.values(body.changed)) await this.takeBack(change)
     return this.changedNames()
   }
 
@@ -80,8 +83,8 @@ export class CopiedRows {
     }
   }
 
-  /** Writes the cloud's document. */
-  async put(json: unknown): Promise<void> {
+  /** Writes the cloud's document. `isOwn`: the phone's own hooks have caused it, and don't run for it. */
+  async put(json: unknown, isOwn = false): Promise<void> {
     const document = readOwn(this.session, json)
     const changes = this.changesOf(document.getDNA())
     if (changes.some(([, change]) => change['@s.deleted'] === true)) return
@@ -89,7 +92,7 @@ export class CopiedRows {
     for (const [entry, change] of changes) this.putOnTop(document, entry, change, known)
     const { schema, values } = document
     const isTold = this.session.sync?.DO.notifyDocUpdates === true
-    const isHeard = this.hasListener(document)
+    const isHeard = !isOwn && this.hasListener(document)
     const stored = schema.apart.size > 0 || isTold || isHeard ? await this.find(document) : undefined
     // What only the phone has of it stays.
     if (stored) for (const name of schema.apart) document.assignValue(name, stored.getColumn(name), false)
@@ -122,14 +125,18 @@ export class CopiedRows {
 
   /** Whether save hooks run for what others have changed in the document. */
   private hasListener(document: Document): boolean {
-    const { hooks, quiet = [] } = this.underWay
-    if (!hooks || !hasSaveHook(document.class) || this.loading.has(document.schema.className)) return false
-    return !quiet.includes(document.getDNA())
+    const { hooks } = this.underWay
+    return hooks !== undefined && hasSaveHook(document.class) && !this.loading.has(document.schema.className)
   }
 
   /** Writes what the user has changed. */
   async apply(change: DocumentJson): Promise<void> {
     await this.write(readOwn(this.session, change))
+  }
+
+  /** The document becomes what it was before the change. */
+  async takeBack(change: DocumentJson): Promise<void> {
+    await this.apply(reversed(change))
   }
 
   /** The cloud has no such document for this user. */
@@ -187,8 +194,9 @@ export class CopiedRows {
 
   private putOnTop(document: Document, entry: Entry, json: DocumentJson, known: Set<string>): void {
     const change = readOwn(this.session, json)
+    const names = [...(change.originalValues?.keys() ?? [])]
     const found: DocumentJson = {}
-    for (const name of change.originalValues?.keys() ?? []) {
+    for (const name of names) {
       const [now, before, own] = [
         document.getColumn(name),
         change.getOriginalValue(name),
@@ -196,10 +204,17 @@ export class CopiedRows {
       ]
       // A later change of the same property begins with what the first one has left.
       if (!known.has(name) && !isSame(now, before) && !isSame(now, own)) found[name] = now ?? null
-      known.add(name)
-      document.assignValue(name, own, false)
     }
-    if (Object.keys(found).length > 0) this.meanwhile.get(entry)![document.getDNA()] = found
+    const isConflict = Object.keys(found).length > 0
+    if (isConflict && entry.body.isOfHook) {
+      this.outdated.add(entry)
+      return
+    }
+    for (const name of names) {
+      known.add(name)
+      document.assignValue(name, change.getColumn(name), false)
+    }
+    if (isConflict) this.meanwhile.get(entry)![document.getDNA()] = found
   }
 
   /** What the user has changed in the document, and the cloud doesn't know yet. */

@@ -29,8 +29,6 @@ export interface Progress extends Standing {
   readonly toLoad: readonly Task[]
   /** Names of documents whose copies may be wrong. */
   readonly toRenew: readonly string[]
-  /** Those of them that differ only by what the phone's own hooks have changed. */
-  readonly quiet: readonly string[]
 }
 
 /** A class of which not all copies are there yet. */
@@ -53,7 +51,6 @@ export const NOTHING: Progress = {
   writable: [],
   toLoad: [],
   toRenew: [],
-  quiet: [],
 }
 
 const UNREADABLE = 'The phone can no longer read this change'
@@ -129,9 +126,9 @@ export class Step {
     const known = this.opened.get(user)
     if (known) return known
     const { plugin, hooks } = this.store
-    const { toLoad, quiet } = this.progress
+    const { toLoad } = this.progress
     const waiting = await this.outbox.waiting(user)
-    const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, quiet })
+    const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad })
     this.opened.set(user, rows)
     return rows
   }
@@ -195,8 +192,10 @@ export class Step {
 
   /** Notes which changes lie on top of what the cloud has sent in this transaction. */
   async noteMeanwhile(): Promise<void> {
-    for (const { meanwhile } of this.opened.values())
+    for (const { meanwhile, outdated } of this.opened.values()) {
       for (const [entry, found] of meanwhile) await this.outbox.update(entry, { meanwhile: found })
+      for (const entry of outdated) await this.outbox.remove(entry)
+    }
   }
 }
 

@@ -1173,3 +1173,43 @@ test.each([
   expect([runs, await copiesOf(session).notices(), await names()]).toEqual([1, [], [last, last, 0]])
   switchOff(phone)
 })
+
+test.each([
+  ['before a hook’s change has left', 'remoteSave'],
+  ['before the phone has read what became of it', 'currentCopies'],
+])('what others write %s stays, and the hook runs for it, too', async (_when, command) => {
+  const user = `eva ${command}`
+  const phone = await openPhone(user, () => 1)
+  const { phone: session, cloud } = phone.link
+  const plugin = session.sync!.DO
+  plugin.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  hook = (copied, phase) => {
+    if (copied.Owner === user && phase === 'beforeSave' && !copied.Name!.endsWith('!')) copied.Name += '!'
+  }
+  onTestFinished(() => void (hook = undefined))
+  const office = cloud.createSession('office')
+  const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: 'Uno', Owner: user })
+  shop.inserted = true
+  const send = plugin.sendCommand.bind(plugin)
+  const changed = new Promise<void>((resolve) => {
+    plugin.sendCommand = async (sent) => {
+      if (sent.id !== command) return send(sent)
+      plugin.sendCommand = send
+      shop.Name = 'Due'
+      expect(await shop.save()).toBe(true)
+      resolve()
+      if (command === 'remoteSave') throw new InterruptedError('no network')
+      return send(sent)
+    }
+  })
+  expect(await shop.save()).toBe(true)
+  await changed
+  const names = async (): Promise<unknown[]> => {
+    await exchangeAtLast(phone)
+    return [(await copiesOn(phone))[0]?.Name, (await Copied.loadByKey(office, shop.Code))?.Name]
+  }
+  await expect.poll(names, { timeout: PATIENCE }).toEqual(['Due!', 'Due!'])
+  expect(await copiesOf(session).notices()).toEqual([])
+  switchOff(phone)
+})

@@ -397,10 +397,7 @@ export class PhoneCopies {
     if (this.isOther(progress, current)) return
     await this.advance(progress, async (step) => {
       await this.put(await step.rowsOf(), current)
-      const [toRenew, quiet] = [step.progress.toRenew, step.progress.quiet].map((names) =>
-        names.filter((dna) => !dnas.includes(dna)),
-      )
-      return { toRenew: toRenew!, quiet: quiet! }
+      return { toRenew: step.progress.toRenew.filter((dna) => !dnas.includes(dna)) }
     })
   }
 

@@ -167,9 +167,15 @@ export class SentChanges {
         await outbox.update(entry, {
           refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
         })
-      const names = Object.keys(entry.body.changed)
-      const quiet = isOfHook ? names : []
-      await step.advance({ toRenew: [...progress.toRenew, ...names], quiet: [...progress.quiet, ...quiet] })
+      const { changed } = entry.body
+      // Otherwise what comes then would differ by what the hook has caused. It would run for that again, without an end.
+      if (isOfHook) {
+        const rows = await step.rowsOf()
+        for (const [dna, change] of Object.entries(changed))
+          if (!answer?.isStored) await rows.takeBack(change)
+          else if (answer.documents[dna]) await rows.put(answer.documents[dna], true)
+      }
+      await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(changed)] })
       return true
     })
   }
