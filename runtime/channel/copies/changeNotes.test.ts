@@ -235,16 +235,18 @@ test('many changes come in pieces, and a phone that was away for too long begins
 
 test('several notes of one document can become one, from which everybody hears what concerns him', async () => {
   const [forno, vini] = [await open('Forno'), await open('Vini')]
-  await open('Altro')
   const siena = await phoneIn('Siena')
+  // The last note that the phone knows goes, too.
   const { position } = await siena()
   await change(forno, { Nome: 'Forno Rossi' })
   await change(vini, { IDApp: 'Pisa' })
   await change(forno, { Nome: 'Forno Bianchi' })
   await change(vini, { Nome: 'Lontano' })
   office.sync!.maxMessages = 2
-  expect(await office.sync!.DO.minimizeVariations()).toEqual({ 'Test.Bottega': 4 })
-  expect(await office.sync!.DO.minimizeVariations()).toEqual({})
+  const gone = [office, link.cloudSession()].map(({ sync }) => sync!.DO.minimizeVariations())
+  expect((await Promise.all(gone)).toSorted((a, b) => Object.keys(a).length - Object.keys(b).length)).toEqual(
+    [{}, { 'Test.Bottega': 4 }],
+  )
   expect(await siena(position)).toMatchObject({
     documents: [{ Nome: 'Forno Bianchi' }],
     gone: [vini.getDNA()],

@@ -15,6 +15,7 @@ import {
   loadMessages,
   storeProgress,
 } from '../messages/storedMessages'
+import type { MessageFilters } from '../messages/messageStore'
 import { isWanted } from '../messages/messages'
 import type { Sync } from '../sync'
 import type { SyncDO } from '../syncDO'
@@ -108,35 +109,30 @@ export async function findChanges(
   }
   const from = Number(sent)
   if (from === settled) return nothing
-  const notes =
-    Number.isSafeInteger(from) && from >= BOOKKEEPING_ROW
-      ? await loadMessages(
-          sync,
-          plugin.id,
-          { fromId: from, toId: settled, top: sync.maxMessages + 1 },
-          database,
-        )
-      : []
-  // The note at the phone's position is read again. Without it, later ones may be gone as well. The first row is no note, and
-  // tells since when there have been any.
-  const [known] = notes
+  const load = (filters: MessageFilters): Promise<SyncMessage[]> =>
+    loadMessages(sync, plugin.id, filters, database)
+  const isPosition = Number.isSafeInteger(from) && from >= BOOKKEEPING_ROW && from < settled
+  // The note at the phone's position may have become part of a later one. The last one that is left up to there tells whether
+  // later ones may have ended. The first row is no note, and tells since when there have been any.
+  const [known] = isPosition ? await load({ toId: from, top: 1, isBackwards: true }) : []
   const earliest = sync.ports.clock.now().getTime() - plugin.maxAge * DAY * LONGEST_ABSENCE * 1000
-  const options = { resync: known?.id !== from || known.ts!.getTime() < earliest }
+  const options = { resync: !known || known.ts!.getTime() < earliest }
   await plugin.onResyncRequired?.(options)
   if (options.resync) {
     sync.run(() => deleteExpiredMessages(sync, plugin.id, database))
     return { ...nothing, isLost: true }
   }
+  const notes = await load({ fromId: from + 1, toId: settled, top: sync.maxMessages })
   const copied = copiedClasses(sync.app.application)
     .filter(({ schema }) => schema.datamodel === database.schema.name)
     .map(({ schema }) => schema.className)
-  const changed = byDocument(await wantedNotes(sync, notes.slice(1)))
+  const changed = byDocument(await wantedNotes(sync, notes))
   // An older version of the app may have noted changes of classes that this one no longer copies, and two definitions may
   // describe one database.
   for (const dna of changed.keys()) if (!copied.includes(parseDNA(dna).className)) changed.delete(dna)
   const copies = await loadCopies(sync.app, [...changed.keys()])
   const lost = [...changed].filter(([dna]) => !copies.has(dna))
-  const hasMore = notes.length > sync.maxMessages
+  const hasMore = notes.length === sync.maxMessages
   return {
     ...nothing,
     documents: [...copies.values()],

@@ -8,7 +8,7 @@ import type { SyncDO } from '../syncDO'
 import type { SyncMessage } from '../types'
 import type { Note } from './changeNotes'
 
-/** Gives how many notes have gone of each class. A phone whose last note is among them loads its copies anew. */
+/** Gives how many notes have gone of each class. */
 export function minimizeNotes(
   { sync, id: handler }: SyncDO,
   database: Database,
@@ -32,6 +32,8 @@ export function minimizeNotes(
     gone[className] = (gone[className] ?? 0) + 1
   }
   return database.transaction(async () => {
+    // Each process of the cloud may do that every night at the same hour.
+    await database.lock(`notes of ${handler}`)
     const { settled } = await messages.progress()
     for (let fromId = BOOKKEEPING_ROW + 1; fromId <= settled;) {
       const page = await messages.load({ fromId, toId: settled, top: sync.maxMessages })
@@ -43,7 +45,9 @@ export function minimizeNotes(
   })
 }
 
+/** A document that changes every minute is as a rule the same person's all the time. */
 function merge(earlier: Note, later: Note): Note {
-  const was = [earlier.was ?? [], later.was ?? []].flat()
+  const befores = [earlier.was ?? [], later.was ?? []].flat()
+  const was = [...new Map(befores.map((values) => [JSON.stringify(values), values])).values()]
   return { ...later, stt: earlier.stt === 'I' && later.stt === 'U' ? 'I' : later.stt, was }
 }

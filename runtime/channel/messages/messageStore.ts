@@ -4,7 +4,7 @@
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
 import type { Database } from '../../database/database'
-import { asc, field, fn, list, op, param, set, sql, table, value } from '../../database/query'
+import { asc, desc, field, fn, list, op, param, set, sql, table, value } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
 import type { RowSchema } from '../../database/rows'
 import type { Session } from '../../session/session'
@@ -37,6 +37,8 @@ export interface MessageFilters {
   uid?: string
   notSenderId?: string
   top?: number
+  /** The last ones come first. */
+  isBackwards?: boolean
   /** Only a first selection. Each message that it finds is checked again. */
   topics?: Topics
 }
@@ -108,7 +110,7 @@ export class MessageStore {
       select: [...ROW_SCHEMA.columns.keys()].map((name) => field(name)),
       from: [table(this.tableName)],
       where: this.conditions(filters),
-      order: [asc(field('id'))],
+      order: [(filters.isBackwards ? desc : asc)(field('id'))],
     }
     if (filters.top) query.top = sql(Math.trunc(filters.top))
     const rows = await this.select(query, ROW_SCHEMA, async (text, parameters) => {
