@@ -198,6 +198,7 @@ export class Call {
     this.limitWait()
     const connection = new RTCPeerConnection({ iceServers: this.iceServers })
     this.connection = connection
+    this.isOffering = false
     connection.addEventListener('icecandidate', ({ candidate }) =>
       this.tell({ candidate: candidate?.toJSON() ?? null }),
     )
@@ -206,8 +207,10 @@ export class Call {
       connection
         .setLocalDescription()
         .then(() => this.tell({ description: connection.localDescription!.toJSON() }))
-        .catch((error: unknown) => this.fail(error))
-        .finally(() => (this.isOffering = false))
+        .catch((error: unknown) => this.connection === connection && this.fail(error))
+        .finally(() => {
+          if (this.connection === connection) this.isOffering = false
+        })
     })
     connection.addEventListener('track', ({ streams: [stream] }) => {
       if (!stream || this.remote.srcObject === stream) return
@@ -299,8 +302,9 @@ export class Call {
     this.ring()
   }
 
-  private async answer({ candidate, description }: CallSignal): Promise<void> {
+  private async answer(signal: CallSignal): Promise<void> {
     const { connection } = this
+    const { candidate, description } = signal
     if (!connection) return
     if (candidate !== undefined) {
       if (connection.remoteDescription) await connection.addIceCandidate(candidate ?? undefined)
@@ -311,6 +315,13 @@ export class Call {
     const collides =
       description.type === 'offer' && (this.isOffering || connection.signalingState !== 'stable')
     if (collides && this.peerId < this.other!) return
+    if (collides && !connection.currentRemoteDescription) {
+      // Chromium no longer looks for ways once it has taken back an offer that it had just made. So this becomes a new call.
+      connection.close()
+      this.callers.set(this.other!, [signal])
+      await this.connect()
+      return
+    }
     await connection.setRemoteDescription(description)
     for (const way of this.ways.splice(0)) await connection.addIceCandidate(way)
     if (description.type !== 'offer') return

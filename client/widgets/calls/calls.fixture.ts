@@ -17,6 +17,8 @@ interface Phone {
 const phones: Phone[] = []
 /** Milliseconds that a word takes to the other side. */
 const DISTANCE = 5
+/** Until then nothing arrives. */
+let hold: Promise<void> = Promise.resolve()
 
 /** Several phones may have the same owner. Gives the number of this one. */
 export function openPhone(owner: string): number {
@@ -24,7 +26,10 @@ export function openPhone(owner: string): number {
   installCalls(fixture.client)
   const phone: Phone = { owner, fixture, peerId: '', heard: [] }
   const take = ({ id, content }: ClientEvent): void => {
-    if (id === 'callSignal') setTimeout(() => passOn(phone, content as CallSignal), DISTANCE)
+    if (id === 'callSignal')
+      setTimeout(() => {
+        hold.then(() => passOn(phone, content as CallSignal)).catch(reportError)
+      }, DISTANCE)
     else if (id === 'chgProp') phone.peerId = String((content as PropertyChange).value)
     else if (id.startsWith('on')) phone.heard.push(id)
   }
@@ -57,6 +62,23 @@ export function call(phone: number, peerId: string): void {
 export function closePage(phone: number): void {
   for (const say of phones[phone]!.fixture.client.mainFrame.lastWords) say()
   phones[phone]!.isClosed = true
+}
+
+/** The other's offer arrives while the second phone, which gives way by its greater id, is making one. */
+export function callAtOnce(): void {
+  const [first, second] = phones[0]!.peerId < phones[1]!.peerId ? [0, 1] : [1, 0]
+  let made = 0
+  hold = new Promise((resolve) => {
+    window.RTCPeerConnection = class extends RTCPeerConnection {
+      override setLocalDescription(): Promise<void> {
+        made += 1
+        if (made === 2) resolve()
+        return super.setLocalDescription()
+      }
+    }
+  })
+  call(first, phones[second]!.owner)
+  call(second, phones[first]!.owner)
 }
 
 /** What each phone has told its app last, with the width of the picture that it shows. */

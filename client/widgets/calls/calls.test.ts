@@ -33,10 +33,7 @@ const mustShow = (page: Page, ...wanted: string[]): Promise<void> =>
 
 test('two who call each other at the same moment talk', async () => {
   const page = await openPhones('Ada', 'Eva')
-  await page.evaluate(() => {
-    kit.call(0, 'Eva')
-    kit.call(1, 'Ada')
-  })
+  await page.evaluate(() => kit.callAtOnce())
   await mustShow(page, 'onStartCall picture', 'onStartCall picture')
 })
 
