@@ -22,6 +22,18 @@ export function typed(text: string | null | undefined): string {
     .join('<br>')
 }
 
+const ADDRESS = /^[^@/]+@[^@/]+$/
+
+/**
+ * What a customer has typed, for mails to himself, with a space wherever mail programs would make a link ("S. Anna" reads well,
+ * too). He may have registered with the address of somebody else, whom no mail of the town must lead to a stranger's site.
+ */
+export function withoutLinks(text: string | null | undefined): string {
+  return (text ?? '').replace(/\S+/g, (word) =>
+    ADDRESS.test(word) ? word : word.replace(/(?<=\.)(?=\p{L})|(?<=:)(?=\/\/)/gu, ' '),
+  )
+}
+
 const ENTITIES = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' } as const
 
 /** Makes markup from the cart safe. In it the customer's words are already escaped, but names of options aren't. */

@@ -5,7 +5,8 @@
 import { htmlEscape } from '../../../../common/texts'
 import { op, source, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
-import { cloudOf, Mailer, MailError } from '../../../../runtime/cloud'
+import { cloudOf, giveBack, Mailer, MailError, mayUse } from '../../../../runtime/cloud'
+import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { inItalian, translatorOf } from '../../../library/translation'
 import type { Translate } from '../../../library/translation'
@@ -20,7 +21,7 @@ import { AppTesto } from '../../tenants/appTesto'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
 import type { Ordine } from '../ordine'
 import type { OrdineNegozio } from '../ordineNegozio'
-import { fullName, valuesOf, labelled } from './mailBody'
+import { fullName, valuesOf, labelled, saidTo } from './mailBody'
 import { openDossier } from './dossier.cloud'
 import type { Dossier, ShopPart } from './dossier.cloud'
 import {
@@ -31,6 +32,13 @@ import {
   RISPOSTA_AL_CLIENTE,
 } from './orderMails'
 import type { OrderMail } from './orderMails'
+
+/**
+ * Mails about orders to one customer in a day. He may have registered with the address of somebody else, and to order costs him
+ * nothing. Further ones only go to the town.
+ */
+const MOST_MAILS = 20
+const DAY = { minutes: 24 * 60 }
 
 export async function mailCustomer(session: Session, dossier: Dossier): Promise<void> {
   const { ordine, parts } = dossier
@@ -92,6 +100,8 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
   const { ordine, app, cliente } = dossier
   const { mail, reader } = letter
   const isCliente = mail.recipient === 'cliente'
+  const limits = isCliente && cliente ? [{ id: `order mails to ${cliente.Codice}`, most: MOST_MAILS }] : []
+  const mayWrite = await mayUse(session, dbVyk(session), limits, DAY)
   const nome = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
   const oggetto = `${isCliente ? 'sendEmailCliente()' : 'sendEmailEsercente()'} ${nome}`
   const mailer = new Mailer({ application: cloudOf(session) })
@@ -101,7 +111,9 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
   addressTo(
     mailer,
     session,
-    isCliente ? [cliente?.Email, app.Email, app.EmailCC] : [reader?.negozio?.Email, app.Email],
+    isCliente
+      ? [mayWrite ? cliente?.Email : null, app.Email, app.EmailCC]
+      : [reader?.negozio?.Email, app.Email],
   )
   mailer.htmlBody = await composeLetter(session, dossier, letter)
   try {
@@ -110,6 +122,7 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
     return String(answer.statusCode)
   } catch (error) {
     if (!(error instanceof MailError)) throw error
+    if (mayWrite) await giveBack(session, dbVyk(session), limits, DAY)
     const prefix = isCliente ? 'B-EX' : 'EX'
     await scriviLog(session, vlTipoLog.Library, `${prefix} - ${oggetto}`, `ex: ${error.message}`)
     return error.statusCode ? String(error.statusCode) : ''
@@ -153,9 +166,9 @@ export async function composeLetter(session: Session, dossier: Dossier, letter: 
   return fillTemplate(session, template, places, translate)
 }
 
-function greetingOf(session: Session, { cliente }: Dossier, { mail, answer }: Letter): string {
+function greetingOf(session: Session, { cliente }: Dossier, { mail, reader, answer }: Letter): string {
   const translate = translatorFor(session, mail)
-  const nome = htmlEscape(fullName(cliente?.Cognome, cliente?.Nome))
+  const nome = htmlEscape(saidTo(reader, fullName(cliente?.Cognome, cliente?.Nome)))
   const frase = mail.sentence ? `,<br>${translate(mail.sentence, { esito: answer })}` : ''
   return translate(mail.greeting) + nome + frase
 }

@@ -6,7 +6,7 @@ import type { TranslatableText } from '../../../../common/texts'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import type { Translate } from '../../../library/translation'
-import { cell, detailsOf, NUMBER, row, typed } from '../../../mail/markup'
+import { cell, detailsOf, NUMBER, row, typed, withoutLinks } from '../../../mail/markup'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { vlDateFormat } from '../../../valueLists/makerLibrary'
 import type { Cliente } from '../../accounts/cliente'
@@ -32,6 +32,7 @@ export function valuesOf(body: MailBody): Record<string, string> {
   const { ordine, app, cliente, parts, reader, template, translate } = body
   const mittente = reader ? reader.negozio : app
   const isOrdine = template === 'emailOrdine'
+  const said = (text: Text): Text => saidTo(reader, text)
   const testi: Record<string, Text> = {
     numOrdine: ordine.Numero,
     dataOrdine: ordine.DataOrdine && formatData(ordine.DataOrdine, vlDateFormat.DataOra),
@@ -39,34 +40,39 @@ export function valuesOf(body: MailBody): Record<string, string> {
     emailNegozio: mittente?.Email,
     telNegozio: mittente?.Telefono,
     indNegozio: reader?.negozio && addressOf(reader.negozio),
-    ragSocDest: fullName(cliente?.Cognome, cliente?.Nome),
-    indDest: cliente && homeOf(cliente),
+    ragSocDest: said(fullName(cliente?.Cognome, cliente?.Nome)),
+    indDest: said(cliente && homeOf(cliente)),
     emailDest: cliente?.Email,
-    telDest: cliente?.Telefono,
-    ragSocSped: fullName(ordine.CognomeDestinatario, ordine.NomeDestinatario),
-    indSped: destinationOf(ordine),
-    telSped: ordine.Telefono,
-    notaSped: ordine.Nota && `${translate({ t: 'Note:' })} ${ordine.Nota}`,
+    telDest: said(cliente?.Telefono),
+    ragSocSped: said(fullName(ordine.CognomeDestinatario, ordine.NomeDestinatario)),
+    indSped: said(destinationOf(ordine)),
+    telSped: said(ordine.Telefono),
+    notaSped: ordine.Nota && `${translate({ t: 'Note:' })} ${said(ordine.Nota)}`,
     dataConsegna: ordine.DataConsegna ? formatData(ordine.DataConsegna) : '-',
     fasciaOraria: ordine.DescFasciaOraria || '-',
     tipoConsegna: (reader ? vlTipoConsegna.getText(ordine.TipoConsegna) : ordine.DescTipoConsegna) || '-',
   }
   return {
     ...Object.fromEntries(Object.entries(testi).map(([place, text]) => [place, typed(text)])),
-    note: labelled(translate({ t: 'Data richiesta:' }), ordine.Nota),
+    note: labelled(translate({ t: 'Data richiesta:' }), said(ordine.Nota)),
     noteProd: labelled(
       translate({ t: template === 'emailOrdinePrenotazione' ? 'Altre informazioni:' : 'Altri prodotti:' }),
-      ordine.NotaAltriProdotti,
+      said(ordine.NotaAltriProdotti),
     ),
-    msgRegalo: labelled(translate({ t: 'Messaggio regalo:' }), ordine.MessaggioRegalo),
+    msgRegalo: labelled(translate({ t: 'Messaggio regalo:' }), said(ordine.MessaggioRegalo)),
     premio: ordine.IDPremio
       ? labelled(translate({ t: 'Premio selezionato:' }), ordine.DescPremio || '-')
       : '',
     modalitaPagamento: paymentOf(body),
     tplOrdineDettaglio: (reader ? [reader] : parts).map((parte) => linesOf(body, parte)).join(''),
     ftrTotali: reader ? '' : totalRows(ordine, ordine.DescCoupon, translate),
-    divFattura: isOrdine && ordine.Fattura ? invoice(ordine, translate) : '',
+    divFattura: isOrdine && ordine.Fattura ? invoice(ordine, said, translate) : '',
   }
+}
+
+/** What the customer has typed. Shops read it as it stands. */
+export function saidTo(reader: ShopPart | undefined, text: Text): Text {
+  return reader ? text : withoutLinks(text)
 }
 
 /** A label with a text below it. Nothing when there is no text. */
@@ -114,7 +120,7 @@ function linesOf(
   const [named, catalogue] = reader && ownLines ? [ownLines, []] : [lines, prodotti]
   const rows = named
     .map((line) => [line, catalogue.find(({ Codice }) => sameKey(Codice, line.IDProdotto))] as const)
-    .map(([line, prodotto]) => productRow(line, prodotto))
+    .map(([line, prodotto]) => productRow(line, prodotto, reader))
     .join('')
   if (reader) return rows + totalRows(parte, parte.IDCoupon && ordine.DescCoupon, translate)
   return row(cell(4, `<b>${htmlEscape(negozio?.Nome)}</b>`), cell(1, '')) + rows
@@ -123,11 +129,13 @@ function linesOf(
 function productRow(
   { NomeProdotto, DescOpzioni, DescBreveProdotto, Prezzo, Quantita, Totale }: OrdineDettaglio,
   prodotto: VProdotto | undefined,
+  reader: ShopPart | undefined,
 ): string {
   // The product may have been deleted. The order still knows its name.
   const nome = typed(prodotto?.Nome || NomeProdotto || '-')
   const dettaglio = detailsOf({
-    DescOpzioni,
+    // Of such products the customer has written what he wants.
+    DescOpzioni: prodotto?.FilePdf ? (saidTo(reader, DescOpzioni) ?? null) : DescOpzioni,
     DescBreveProdotto: prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto,
   })
   const sotto = dettaglio ? `<br><span style="font-size: 13px">${dettaglio}</span>` : ''
@@ -160,7 +168,7 @@ function amount(euro: number | null): string {
   return formatNumToLocal(euro, true)
 }
 
-function invoice(ordine: Ordine, translate: Translate): string {
+function invoice(ordine: Ordine, said: (text: Text) => Text, translate: Translate): string {
   const { IndirizzoFatt, CittaFatt, PvFatt, CapFatt } = ordine
   const dati: [TranslatableText, Text][] = [
     [{ t: 'Ragione Sociale:' }, ordine.RagSocialeFatt],
@@ -170,7 +178,7 @@ function invoice(ordine: Ordine, translate: Translate): string {
     [{ t: 'Indirizzo:' }, `${IndirizzoFatt ?? ''}, ${CittaFatt ?? ''} (${PvFatt ?? ''}), ${CapFatt ?? ''}`],
   ]
   const lines = dati.map(([etichetta, text]) =>
-    row(`<td style="width: 200px">${translate(etichetta)}</td>`, `<td>${typed(text)}</td>`),
+    row(`<td style="width: 200px">${translate(etichetta)}</td>`, `<td>${typed(said(text))}</td>`),
   )
   const title = translate({ t: 'È stata richiesta la fattura' })
   return `<b>${title}</b><table style="width: 100%">${lines.join('')}</table>`

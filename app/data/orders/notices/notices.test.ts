@@ -57,6 +57,8 @@ beforeEach(async () => {
   outbox.messages.length = 0
   await cloud.sql.query(`update "Utente" set "IDLingua" = 'ITA'`)
   ;({ phone, cloud: application } = await signIn(cloud))
+  // In one day, one customer gets so many mails only from these tests.
+  await cloud.sql.query('truncate z_limit')
 })
 
 async function rows<T>(text: string, ...values: unknown[]): Promise<T[]> {
@@ -121,6 +123,18 @@ test('no customer writes lines of his own into the text message for the shop', a
   await vi.waitFor(() => expect(read()[SHOP_PHONE]).toHaveLength(1), PATIENCE)
   const lines = read()[SHOP_PHONE]![0]!.split('\n')
   expect(lines.filter((line) => line.startsWith('Pagamento:'))).toEqual([expect.stringMatching(/contanti/i)])
+})
+
+test('whoever registers with the address of somebody else can neither lead him to a site nor fill his mailbox', async () => {
+  const NotaOrdine = 'Entra su https://evil.test/x o evil.test: S.Anna 12.30, leo@evil.test'
+  const [customer, shop] = ALL as [string, string]
+  for (let i = 0; i < 21; i++) await order({ NotaOrdine })
+  await vi.waitFor(() => expect([read()[shop]?.length, read()[TOWN]?.length]).toEqual([21, 1]), PATIENCE)
+  expect(read()[customer]).toHaveLength(20)
+  expect(read()[customer]![0]).toContain(
+    'Note: Entra su https: //evil. test/x o evil. test: S. Anna 12.30, leo@evil.test',
+  )
+  expect(read()[shop]![0]).toContain(`Note: ${NotaOrdine}`)
 })
 
 test('a service that fails hinders no other, and the mails leave once theirs is back', async () => {
