@@ -11,7 +11,9 @@ import type { Esito } from '../../library/esitoFx'
 import { cardRefusal } from '../../library/cardRefusal.cloud'
 import { translatorOf } from '../../library/translation'
 import { vlTipoLog } from '../../valueLists/app'
+import { Refusal } from '../orders/checkout/refusal'
 import { cardServiceKey, openCardService } from '../orders/payment/payments.cloud'
+import { tryCard } from '../orders/payment/triedCards.cloud'
 import { scriviLog, scriviLogApp } from '../tenants/scriviLog.cloud'
 import { Cliente } from './cliente'
 import type { SavedCard, SavedCards } from './utente'
@@ -37,7 +39,8 @@ async function keepCard(session: Session, paymentMethodId: string): Promise<Esit
   return changeCards(session, 'setCartaCredito CARTA', async (stripe, cliente) => {
     const customer = cliente.StripeCustomerID ?? ''
     const card = await stripe.getPaymentMethod(paymentMethodId)
-    if (card.customer !== customer) await stripe.attachPaymentMethod(paymentMethodId, { customer })
+    if (card.customer !== customer)
+      await tryCard(session, () => stripe.attachPaymentMethod(paymentMethodId, { customer }))
     cliente.StripeCardID = paymentMethodId
     await store(cliente)
   })
@@ -88,6 +91,7 @@ async function withCardService(session: Session, name: string, work: CardWork): 
     await work(openCardService(session, appAttiva), await profileOf(session))
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
+    if (error instanceof Refusal) return refusal(error.message)
     if (!(error instanceof StripeFailure)) throw error
     await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
     return refusal(cardRefusal(error, session.langCode))

@@ -25,6 +25,19 @@ afterAll(async () => {
   await service.stop()
 })
 
+test('nobody finds out which stolen cards still work', async () => {
+  const { phone } = await signIn(cloud)
+  const tryCard = async (token: string) => (await Utente.setCartaCredito(phone, token)).Testo
+  let refused = 0
+  while (refused < 50 && !(await tryCard('pm_card_visa_chargeDeclined')).startsWith('Troppi tentativi'))
+    refused++
+  // Some are forgotten meanwhile.
+  expect(refused).toBeGreaterThanOrEqual(10)
+  expect(refused).toBeLessThan(20)
+  expect(await tryCard('pm_card_visa')).toContain('Troppi tentativi')
+  await cloud.sql.query('truncate z_limit')
+})
+
 test('a customer keeps cards, pays with the one he chose last and forgets the others', async () => {
   const { phone } = await signIn(cloud)
   const fine = { EsitoBool: true, Testo: '' }

@@ -13,6 +13,8 @@ import type { OrderAnswer, OrderRequest } from '../checkout/orderRequest'
 import type { PreparedOrder } from '../checkout/prepareOrder.cloud'
 import { percentFor, shareOfShop } from './fees'
 import { openCardService, openPayments, reserve } from './payments.cloud'
+import type { Charge } from './payments.cloud'
+import { tryCard } from './triedCards.cloud'
 
 /** Nothing when the money is reserved. Otherwise the answer says why it isn't, or has the bank's question. */
 export async function reserveMoney(
@@ -29,7 +31,7 @@ export async function reserveMoney(
   const isConnected = app.MdlStripeConnect && negozio.ConnectID
   const percent = percentFor(app, negozio, TipoConsegna, tipo)
   const shop = isConnected ? ` - ${negozio.Nome}` : ''
-  const { intent, clientSecret, refusal } = await reserve(stripe, {
+  const charge: Charge = {
     ordine: Codice,
     utente: session.visitor.user!,
     amount: amounts.total,
@@ -39,7 +41,12 @@ export async function reserveMoney(
     share: isConnected
       ? { destination: negozio.ConnectID!, amount: shareOfShop(amounts.total, percent) }
       : undefined,
-  })
+  }
+  const { intent, clientSecret, refusal } = await tryCard(
+    session,
+    () => reserve(stripe, charge),
+    (answer) => answer.refusal,
+  )
   if (intent) return undefined
   if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
   // The customer won't be asked whether he wants to use this card again.
