@@ -3,10 +3,10 @@
 
 import { usesTestAccounts } from '../../../common/serviceSettings'
 import type { Session } from '../../../runtime'
-import { everyEntry, StripeFailure } from '../../../runtime/cloud'
+import { everyEntry, forNetwork, mayUse, StripeFailure } from '../../../runtime/cloud'
 import type { Stripe } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
-import { refusal } from '../../library/esitoFx'
+import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { cardRefusal } from '../../library/cardRefusal.cloud'
 import { translatorOf } from '../../library/translation'
@@ -21,6 +21,12 @@ import type { SavedCard, SavedCards } from './utente'
 const SENZA_CHIAVE = { t: 'Non è possibile eseguire il pagamento con carta: Key mancante' }
 
 type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
+
+/**
+ * What one customer, and one network, may ask the card service in an hour. It answers each town only so often in a second, and
+ * nobody could pay while a stranger uses that up.
+ */
+const MOST_ASKED = { ofCustomer: 100, ofNetwork: 10_000 }
 
 /** Stores a new card, or chooses a stored one. The next orders are paid with it. */
 export async function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
@@ -87,6 +93,11 @@ async function withCardService(session: Session, name: string, work: CardWork): 
     await scriviLogApp(session, name, SENZA_CHIAVE.t)
     return refusal(translatorOf(session)(SENZA_CHIAVE))
   }
+  const limits = [
+    { id: `cards of ${session.visitor.customer}`, most: MOST_ASKED.ofCustomer, share: 10 },
+    ...forNetwork(session, 'cards', MOST_ASKED.ofNetwork),
+  ]
+  if (!(await mayUse(session, dbVyk(session), limits))) return refusal(TROPPI_TENTATIVI)
   try {
     await work(openCardService(session, appAttiva), await profileOf(session))
     return { EsitoBool: true, Testo: '' }

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
-import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
+import { addCustomers, signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import { testCloud } from '../../../test/support/services'
 import { CARD_KEYS } from '../../../tools/standIns/accounts'
 import { cardService } from '../../../tools/standIns/cards/service'
@@ -36,6 +36,14 @@ test('nobody finds out which stolen cards still work', async () => {
   expect(refused).toBeLessThan(20)
   expect(await tryCard('pm_card_visa')).toContain('Troppi tentativi')
   await cloud.sql.query('truncate z_limit')
+})
+
+test('nobody keeps the card service so busy that others can’t pay', async () => {
+  const { phone } = await signIn(cloud, (await addCustomers(cloud.sql, 1))[0])
+  let asked = 0
+  while (asked < 200 && (await Utente.carteSalvate(phone)).EsitoBool) asked++
+  expect(asked).toBeGreaterThanOrEqual(100)
+  expect(asked).toBeLessThan(150)
 })
 
 test('a customer keeps cards, pays with the one he chose last and forgets the others', async () => {
