@@ -9,12 +9,20 @@ export interface HeldConnection {
   running: Promise<unknown>
 }
 
+/** What a plugin has made for an object of the cloud. */
+export interface Counterpart {
+  /** What the cloud has told of the object. Only the first call for it does that. */
+  readonly state: Readonly<Record<string, unknown>>
+  /** Missing when it could not be made. The next call tries again. */
+  made?: Promise<unknown> | undefined
+}
+
 export class Client {
   hasEnded = false
   readonly connections = new Map<string, HeldConnection>()
   readonly files = new Map<string, File>()
-  /** Counterparts of the cloud's objects, by plugin and number. */
-  readonly instances = new Map<string, unknown>()
+  /** By plugin and number. */
+  readonly instances = new Map<string, Counterpart>()
 
   /** Never fails. Open transactions are rolled back. */
   end(): void {

@@ -387,7 +387,7 @@ test('plugins answer for names and for objects of the cloud', async () => {
   expect(await shop.callMethod('till', 'price', 'bread')).toBe(2)
   await expect(shop.callMethod('till', 'fail')).rejects.toThrow('The till is closed')
   const [one, other] = [{}, {}]
-  await shop.callMethod(one, 'add', 2)
+  expect(await Promise.all([1, 1].map((more) => shop.callMethod(one, 'add', more)))).toEqual([1, 2])
   expect(await shop.callMethod(other, 'add', 5)).toBe(5)
   expect(await shop.callMethod(one, 'add', 3)).toBe(5)
   const ofOtherSession = new RemotePlugin(session.application.createSession(), `${CONNECTOR_NAME}://shop`)

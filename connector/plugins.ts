@@ -30,12 +30,10 @@ export class Plugins {
       client.instances.delete(key)
       return undefined
     }
-    if (isRecord(obj) && !client.instances.has(key)) {
-      const { instanceIndex: _, ...state } = obj
-      if (!plugin.create) throw new Error(`The plugin ${String(name)} makes no objects`)
-      client.instances.set(key, await plugin.create(state))
-    }
-    const target = isRecord(obj) ? client.instances.get(key) : exported(plugin, String(obj))
+    if (isRecord(obj) && !plugin.create) throw new Error(`The plugin ${String(name)} makes no objects`)
+    const target = isRecord(obj)
+      ? await counterpartOf(client, key, plugin, obj)
+      : exported(plugin, String(obj))
     const method = findMethod(target, String(cmd))
     if (!method) throw new Error(`The plugin ${String(name)} has no method ${String(cmd)}`)
     return method.apply(target, Array.isArray(args) ? args : [])
@@ -52,6 +50,21 @@ export class Plugins {
     loading.catch(() => this.loaded.delete(name))
     return loading
   }
+}
+
+/** Made with the first call for the object. Others may come before it is there. */
+function counterpartOf(
+  { instances }: Client,
+  key: string,
+  plugin: Plugin,
+  obj: Readonly<Record<string, unknown>>,
+): Promise<unknown> {
+  const { instanceIndex: _, ...state } = obj
+  const counterpart = instances.get(key) ?? { state }
+  instances.set(key, counterpart)
+  counterpart.made ??= (async () => plugin.create!(counterpart.state))()
+  counterpart.made.catch(() => (counterpart.made = undefined))
+  return counterpart.made
 }
 
 async function loadPlugin({ module, activeDirectory }: PluginPlace): Promise<Plugin> {
