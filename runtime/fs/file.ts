@@ -53,6 +53,12 @@ export class File {
     return this.heldPublicUrl.replace(/^(?:filesystem:)?[a-z][a-z0-9+.-]*:\/\/[^/?#]*/i, '')
   }
 
+  /** Must be called when the file has another place, or was written by something else. */
+  async renewPublicUrl(): Promise<void> {
+    this.heldPublicUrl = this.fs.driver.getFilePublicUrl(this)
+    await this.getPublicUrl()
+  }
+
   getFullPath(): string | null {
     return this.fs.driver.getFileFullPath(this)
   }
@@ -175,8 +181,7 @@ export class File {
     this.path = moved.path
     this.type = moved.type
     this.fs.track(this)
-    this.heldPublicUrl = null
-    await this.getPublicUrl()
+    await this.renewPublicUrl()
   }
 
   length(): Promise<number> {

@@ -53,7 +53,9 @@ export class Url {
     this.fs.track(target)
     const transfer: TransferOptions = { ...options, file: target }
     const answer = await this.fs.driver.httpRequest(this, 'DOWNLOAD', transfer)
-    return bringsFile(answer.status) ? { ...answer, file: target } : answer
+    if (!bringsFile(answer.status)) return answer
+    await target.renewPublicUrl()
+    return { ...answer, file: target }
   }
 
   async upload(file: File | null | undefined, options: UrlRequestOptions = {}): Promise<UrlResponse> {

@@ -46,6 +46,7 @@ test.each(STORES)(
       await file.readLine((line) => lines.push(line))
       await file.close()
       await file.rename('sub/b.txt')
+      const [kind] = file.publicUrl!.split(':')
       const empty = fs.file('docs/empty')
       await empty.create()
       await empty.close()
@@ -53,13 +54,15 @@ test.each(STORES)(
       await archive.unzip('out')
       const listed = (await fs.directory('out').list(5)).map((entry) => entry.path)
       const unpacked = await fs.file('out/docs/sub/b.txt').readAll()
-      return { block: [...block!], next: [...next!], lines, path: file.path, listed, unpacked }
+      return { block: [...block!], next: [...next!], lines, path: file.path, kind, listed, unpacked }
     }, own)
     expect(result).toEqual({
       block: [50, 51, 52, 53],
       next: [54, 55],
       lines: ['BC23456789\n', 'perché'],
       path: 'docs/sub/b.txt',
+      // The other kind ends with the page.
+      kind: own ? 'filesystem' : 'blob',
       listed: ['out/docs', 'out/docs/empty', 'out/docs/sub', 'out/docs/sub/b.txt'],
       unpacked: 'BC23456789\nperché',
     })
@@ -122,9 +125,11 @@ test('the address of a file in the database shows what was written last', async 
       await file.close()
       texts.push(await (await fetch((await file.getPublicUrl())!)).text())
     }
+    await file.fs.url(`${location.origin}/made`).download(file)
+    texts.push(await (await fetch(file.publicUrl!)).text())
     return texts
   })
-  expect(shown).toEqual(['pizza', 'pasta'])
+  expect(shown).toEqual(['pizza', 'pasta', 'perché'])
 })
 
 test('the browser opens a file that the app has made', async () => {

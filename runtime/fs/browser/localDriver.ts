@@ -104,7 +104,11 @@ export class LocalDriver implements FileDriver {
   }
 
   fileExists(file: File): Promise<boolean> {
-    return this.isThere(file, 'file')
+    if (file.type !== internalType.resource) return this.isThere(file, 'file')
+    return this.contentOf(file).then(
+      () => true,
+      () => false,
+    )
   }
 
   async readLine(file: File, onLine: (line: string) => void): Promise<void> {
