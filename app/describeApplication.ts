@@ -1,6 +1,7 @@
-// Tells an application what it is: which build of the app, with which databases, in which languages.
+// Tells an application what it is: which build of the app, with which databases and files, in which languages.
 
 import type { Application, Database, Session } from '../runtime'
+import { resMap } from './resMap'
 import { defineDBVyk } from './tables/dbVyk'
 
 /** What the build says of itself. Analytics, trace and feedback read it, and so does the choice of the tenant. */
@@ -39,6 +40,7 @@ export function describeApplication(
   if (typeof BUILD_RECORD !== 'undefined') Object.assign(application.info, BUILD_RECORD)
   application.classes.register('DBVyk', defineDBVyk(OwnDatabase))
   application.databaseList = ['DBVyk']
+  application.resMap = resMap
   addTranslations(application, translations)
 }
 

@@ -1,8 +1,8 @@
 // The templates of the app's mails. A name between two pairs of percent signs is a place to fill.
 
+import { getResourceFile } from '../../runtime'
 import type { Application, Session } from '../../runtime'
 import { inItalian } from '../library/translation'
-import { resMap } from '../resMap'
 import type { MAIL_TEMPLATES } from '../resMap'
 
 export type MailTemplate = keyof typeof MAIL_TEMPLATES
@@ -32,11 +32,11 @@ export function fillPlaces(text: string, values: Readonly<Record<string, string>
 /** The templates that were read already. They are part of the app, so they change only when it is started again. */
 const templates = new WeakMap<Application, Map<MailTemplate, Promise<string>>>()
 
-function readTemplate({ application, fs }: Session, name: MailTemplate): Promise<string> {
+function readTemplate(session: Session, name: MailTemplate): Promise<string> {
+  const { application } = session
   const known = templates.get(application) ?? new Map<MailTemplate, Promise<string>>()
   templates.set(application, known)
-  const path = resMap.get(name)!
-  const text = known.get(name) ?? fs.file(path.slice(path.lastIndexOf('/') + 1), 'resource').readAll()
+  const text = known.get(name) ?? getResourceFile(session, name)!.readAll()
   known.set(name, text)
   // The next mail tries again.
   text.catch(() => known.delete(name))

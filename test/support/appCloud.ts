@@ -8,6 +8,7 @@ import { expect, onTestFinished, vi } from 'vitest'
 import { readServiceSettings } from '../../common/serviceSettings'
 import type { Application } from '../../runtime/application/application'
 import { registerCloud } from '../../app/cloud'
+import { resMap } from '../../app/resMap'
 import { defineDBVyk } from '../../app/tables/dbVyk'
 import { AppSession } from '../../app/session/appSession'
 import { joinCloud } from '../../app/session/cloudChannel'
@@ -67,6 +68,7 @@ export async function openAppCloud({
       application.remoteDBurls = { DBVyk: database.url }
       application.services = readServiceSettings({ CIPHER_KEY, ...NOTHING_OUTSIDE, ...services })
       application.fileDriver = fileDriver
+      application.resMap = resMap
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
     }
     register?.(application)
