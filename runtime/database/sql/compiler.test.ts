@@ -87,8 +87,8 @@ const two = value(2)
 
 test.each<[string, QueryToken, string]>([
   ['a list around an operator', list(a, op('='), b), ' a = b'],
-  ['a list in brackets', list(sql('('), a, op('='), b, sql(')')), ' (a = b)'],
-  ['a range', list(a, sql('between'), one, sql('and'), two), ' a between 1 and 2'],
+  ['a list in brackets', list(sql('('), a, op('='), b, sql(')')), '(a = b)'],
+  ['a range', list(a, sql('between'), one, sql('and'), two), 'a between 1 and 2'],
   ['a prefix operator in a list', list(op('not'), a), ' not a'],
   ['a list of values', op('in', a, value([1, 2])), 'a in (1,2)'],
   ['an alternative inside a condition', op('and', a, op('or', a, b)), 'a and (a or b)'],

@@ -2,6 +2,7 @@
 
 import { needsBrackets } from './functions'
 import type { SqlFunction } from './functions'
+import { findLoosest, nestBrackets, toOperand } from './listOrder'
 import type { QueryObject, QueryToken, TableToken } from '../query'
 import type { FieldDefinition } from '../schema/definition'
 import { Values } from './sqlValues'
@@ -65,11 +66,12 @@ export abstract class Expressions extends Values {
   }
 
   /**
-   * Writes the items in their order. The first operator takes what stands before and after it as its operands, so that
+   * Writes the items in their order. The loosest operator takes what stands before and after it as its operands, so that
    * it is written as the dialect asks.
    */
-  protected createSqlList(items: readonly QueryToken[]): string {
-    const position = items.findIndex((item) => this.isListOperator(item))
+  protected createSqlList(given: readonly QueryToken[]): string {
+    const items = nestBrackets(given)
+    const position = findLoosest(items, (item) => this.isListOperator(item))
     const operator = items[position]
     if (!operator) return this.joinList(items)
     const before = items.slice(0, position)
@@ -195,17 +197,14 @@ export abstract class Expressions extends Values {
     let text = ''
     let last = ''
     for (const [i, item] of items.entries()) {
-      const next = this.createSqlExpression(item)
+      const written = this.createSqlExpression(item)
+      const next = last.endsWith('(') ? written.trimStart() : written
       if (i > 0 && (items[i - 1]!.op || needsSpace(last, next))) text += ' '
       text += next
       last = next
     }
     return text
   }
-}
-
-function toOperand(items: readonly QueryToken[]): QueryToken {
-  return items.length === 1 ? items[0]! : { p: [...items] }
 }
 
 function fill({ pieces }: SqlFunction, operands: readonly string[]): string {

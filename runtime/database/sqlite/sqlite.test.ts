@@ -151,7 +151,7 @@ test('all databases join, sort and limit alike', async () => {
 })
 
 test('conditions and truth values take the place of each other', async () => {
-  const [shown, place] = [field('MostraPrezzo'), field('Posizione')]
+  const [shown, place, name] = [field('MostraPrezzo'), field('Posizione'), field('CodiceInterno')]
   const codes = (...where: QueryToken[]): Promise<readonly Row[]> =>
     inBoth(() => ({ type: 's', select: [field('CodiceInterno')], from: [table('Prodotto')], where }), {
       CodiceInterno: 'vc',
@@ -160,6 +160,12 @@ test('conditions and truth values take the place of each other', async () => {
   expect(await codes(op('and', op('>', place, value(0)), list(shown)), value(true))).toHaveLength(1)
   expect(await codes(list(shown, op('or'), place, op('='), value(2)))).toHaveLength(2)
   expect(await codes(op('not', fn('coalesce', shown, value(false))))).toHaveLength(2)
+  const isBeer = [name, op('like'), value('b%')]
+  expect(await codes(list(place, op('is null'), op('or'), ...isBeer, op('or'), shown))).toHaveLength(2)
+  const either = [sql('('), ...isBeer, op('or'), shown, sql(')')]
+  expect(await codes(list(...either, op('and'), place, op('is null')))).toHaveLength(1)
+  const range = [place, sql('between'), value(1), sql('and'), value(2)]
+  expect(await codes(list(...range, op('and'), op('not'), name, op('='), value('Pizza')))).toHaveLength(1)
   expect(await evaluate(op('is null', place), 'b')).toEqual([false, true, false])
   expect(await evaluate(fn('if', shown, value('yes'), value('no')), 'vc')).toEqual(['no', 'no', 'yes'])
 })
