@@ -70,6 +70,7 @@ export class IndexedStore implements EntryStore {
 
   /** A folder takes all that it holds along. All of it arrives or nothing. */
   async copy(path: string, target: string, isMove = false): Promise<void> {
+    if (target.startsWith(`${path}/`)) throw new Error(`${path} can't be put into itself`)
     await this.mustHaveFolder(target)
     const entry = await this.find(path)
     if (!entry) throw new Error(`There is no ${path}`)

@@ -96,6 +96,7 @@ test.each(STORES)('failures are errors, and existence is never one: %s', async (
         .directory('kept')
         .create()
         .then(() => message(fs.file('kept').create()))
+        .then(() => message(fs.directory('kept').rename('kept/inner')))
         .then(() => fs.directory('kept').exists()),
       await fs
         .file('missing')
