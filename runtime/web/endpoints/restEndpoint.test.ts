@@ -160,6 +160,21 @@ test('after a failure only that is sent which the service doesn’t have yet', a
   ])
 })
 
+test.each([RestEndpoint, ContentEndpoint, ODataEndpoint])(
+  '%o never hears of new documents that were deleted again',
+  async (type) => {
+    connect(type)
+    const order = newOrder()
+    order.parts.insert({ Code: 'gone', State: 2 }).deleted = true
+    expect([await order.save(), order.parts.length]).toEqual([true, 1])
+    expect(sent.join()).not.toContain('gone')
+    sent = []
+    const lost = newOrder()
+    lost.deleted = true
+    expect([await lost.save(), sent]).toEqual([true, []])
+  },
+)
+
 test('a list is stored document by document, each as it would be alone, between the hooks of the list', async () => {
   connect(RestEndpoint)
   const validated: unknown[] = []

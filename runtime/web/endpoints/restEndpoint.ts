@@ -160,7 +160,8 @@ export class RestEndpoint implements RemoteSide {
   // --- Saving ---
 
   async remoteSave(document: Document, { childLevel = ALL_LEVELS }: DocumentSaveOptions): Promise<boolean> {
-    if (document.inserted && this.sendsTrees) return this.saveDocument(document, childLevel)
+    if (document.inserted && !document.deleted && this.sendsTrees)
+      return this.saveDocument(document, childLevel)
     // Parents are there before their children, and go after them.
     for (const phase of ['inserted', 'updated', 'deleted'] as const)
       if (!(await this.savePhase(document, phase, childLevel))) return false
@@ -181,7 +182,9 @@ export class RestEndpoint implements RemoteSide {
     const own = async (): Promise<boolean> => !isDue[phase] || (await this.saveDocument(document, 0))
     const children = async (): Promise<boolean> => {
       if (childLevel <= 0) return true
-      const saves = childDocuments(document).map((child) => this.savePhase(child, phase, childLevel - 1))
+      // The service never gets a new document that was deleted again, nor what is new below it.
+      const due = childDocuments(document).filter((child) => !(inserted && deleted && child.inserted))
+      const saves = due.map((child) => this.savePhase(child, phase, childLevel - 1))
       return (await Promise.all(saves)).every(Boolean)
     }
     return phase === 'deleted' ? (await children()) && own() : (await own()) && children()
@@ -193,7 +196,12 @@ export class RestEndpoint implements RemoteSide {
     const key = this.keyOf(document)
     const parts = document.getAllDocuments(childLevel)
     // The user may go on changing it. What was sent is what the service has.
-    const sent = document.intoJSON({ childLevel, skipNulls: false, skipErrors: true })
+    const sent = document.intoJSON({
+      childLevel,
+      skipNulls: false,
+      skipErrors: true,
+      replacer: leaveOutDeleted,
+    })
     const request = this.request(deleted ? 'DELETE' : inserted ? 'POST' : 'PUT', path, document)
     try {
       if (!inserted && !key) throw new Error('A document without a key can’t be found again')
@@ -313,7 +321,10 @@ export class RestEndpoint implements RemoteSide {
     document: Document,
     { childLevel = ALL_LEVELS, isUpdate = false }: { childLevel?: number; isUpdate?: boolean },
   ): Json {
-    const replacer: JsonReplacer = (object, attribute) => this.writeAttribute(object, attribute, isUpdate)
+    const replacer: JsonReplacer = (object, attribute) => {
+      leaveOutDeleted(object, attribute)
+      this.writeAttribute(object, attribute, isUpdate)
+    }
     return document.intoJSON({ childLevel, skipNulls: false, skipErrors: true, replacer })
   }
 
@@ -404,6 +415,13 @@ export class RestEndpoint implements RemoteSide {
     if (body === '') return `Error ${status}`
     return typeof body === 'string' ? body : JSON.stringify(body)
   }
+}
+
+/** Children that were deleted before the service has got them. */
+function leaveOutDeleted(object: Document | Collection, attribute: JsonAttribute): void {
+  if (!(object instanceof Document) || !object.schema.getCollDefinition(attribute.name)) return
+  const { rows } = object.getColl(attribute.name)
+  attribute.value = (attribute.value as readonly unknown[]).filter((_, i) => rows[i]?.deleted !== true)
 }
 
 function readJson(text: string): unknown {
