@@ -29,7 +29,10 @@ export function turnToPage(
   collection.dataPageSize = Math.min(Math.max(wholeNumber(pageSize, 100), 1), LARGEST_PAGE)
   collection.dataPagingPreCount = preCount === true
   let page = options.page ?? 0
-  if (pageMode === keyset && (page > 0 || lastRow)) {
+  // A service that keeps the documents finds a page by its number alone.
+  const isByKey = pageMode === keyset && !collection.remote
+  if (lastRow && page === 0 && !isByKey) throw new StatusError('There is no such page', BAD_REQUEST)
+  if (isByKey && (page > 0 || lastRow)) {
     if (lastRow) options.lastRow = rowValues(collection, lastRow)
     // A list that is opened far from its loaded pages finds the first of the new ones by its number.
     else if (!options.offset) throw new Error('A page by key needs the last row of the one before')

@@ -30,11 +30,13 @@ export class ODataEndpoint extends RestEndpoint {
   protected override addQuery(
     request: EndpointRequest,
     collection: Collection,
-    { where, childLevel }: CollectionLoadOptions,
+    { where, childLevel, page = 0 }: CollectionLoadOptions,
   ): void {
     const documentClass = collection.rowClass!
     const { columns } = documentClass.schema
-    const { sortBy, maxRows, dataPagingMode, dataPageSize, dataPagingPreCount } = collection
+    const { maxRows, dataPagingMode, dataPageSize, dataPagingPreCount } = collection
+    // The pages keep the order of the first one.
+    const sortBy = (collection.pages.sortBy ?? collection.sortBy).filter(({ column }) => columns.has(column))
     const nameOf = (column: string): string => this.nameOf(documentClass, columns.get(column)!)
     const all = [criteriaOf(collection, documentClass), where].flatMap((criteria) => criteria ?? [])
     const filter = writeFilter({ all }, nameOf, (column, value) =>
@@ -43,11 +45,13 @@ export class ODataEndpoint extends RestEndpoint {
     if (filter) request.query.push(`$filter=${encodeURIComponent(filter)}`)
     const order = sortBy.map(({ column, isDescending }) => nameOf(column) + (isDescending ? ' desc' : ''))
     if (order.length > 0) request.query.push(`$orderby=${encodeURIComponent(order.join())}`)
-    if (maxRows > 0) request.query.push(`$top=${maxRows}`)
+    const skipped = page * dataPageSize
+    if (skipped > 0) request.query.push(`$skip=${skipped}`)
+    if (maxRows > 0) request.query.push(`$top=${Math.max(maxRows - skipped, 0)}`)
     this.addLevel(request, childLevel)
     if (dataPagingMode === none) return
     request.headers.prefer = `odata.maxpagesize=${dataPageSize}`
-    if (dataPagingPreCount) request.query.push('$count=true')
+    if (dataPagingPreCount && page === 0) request.query.push('$count=true')
   }
 
   protected override addLevel({ query }: EndpointRequest, childLevel: number | undefined): void {

@@ -1,8 +1,10 @@
 // What the endpoints ask of services that aren't OData, and what they make of the answers.
 
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { plainText } from '../../../common/texts'
-import { History, Line, Order, Part, registerOrders } from '../../../test/support/orders'
+import { History, Line, Order, ordersOfEverybody, Part, registerOrders } from '../../../test/support/orders'
+import { PATIENCE } from '../../../test/support/patience'
+import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { openSession } from '../../../test/support/session'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { Collection } from '../../documents/collection'
@@ -11,6 +13,7 @@ import type { EndpointSettings } from '../../documents/endpoints'
 import type { FileDriver } from '../../fs/driver'
 import type { UrlResponse } from '../../fs/http/types'
 import type { Session } from '../../session/session'
+import { dataMapLists } from '../../values/runtime'
 import { ContentEndpoint } from './contentEndpoint'
 import { ODataEndpoint } from './odataEndpoint'
 import { RestEndpoint } from './restEndpoint'
@@ -224,4 +227,33 @@ test.each([
   answers = [{ value: [], Part: [] }]
   await order.parts.load()
   expect(sent.map(decodeURIComponent)).toEqual([`GET ${path}`])
+})
+
+test.each([RestEndpoint, ODataEndpoint])('%o gives a phone the pages that it asks for', async (type) => {
+  const all = Array.from({ length: 9 }, (_, i) => ({ Code: String(i), Note: String(i) }))
+  const { phone } = linkPhoneAndCloud({
+    register(application) {
+      registerOrders(application)
+      if (application.isOffline()) return
+      registerCloudParts(application, ordersOfEverybody)
+      useEndpoint(application, Order, { type, url: 'https://shop.test/api/' })
+      application.fileDriver = {
+        async httpRequest({ url }) {
+          const value = all.slice(Number(new URL(url).searchParams.get('$skip')))
+          return { status: 200, headers: JSON_TYPE, body: JSON.stringify({ value }) }
+        },
+      } as Partial<FileDriver> as FileDriver
+    },
+  })
+  phone.asksCloud = true
+  Object.assign(phone.sync!, { serverUrl: 'cloud', enabled: true })
+  await vi.waitFor(() => expect(phone.sync!.connectionStatus).toBe('connected'), PATIENCE)
+  const { offset, keyset } = dataMapLists.dataPagingModes
+  for (const pagingMode of [offset, keyset]) {
+    const list = new Collection(phone, Order)
+    await list.load({ pagingMode, pageSize: 2, orderBy: 'Code' })
+    for (const page of [3, 1]) await list.loadPage(page)
+    expect([0, 2, 6].map((i) => list.rows[i]?.Note)).toEqual(['0', '2', '6'])
+  }
+  phone.sync!.enabled = false
 })

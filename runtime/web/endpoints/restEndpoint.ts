@@ -64,8 +64,8 @@ export class RestEndpoint implements RemoteSide {
     dt: 'YYYY-MM-DDTHH:mm:ss.SSSZ',
     ti: 'HH:mm:ss.SSS',
   }
-  /** For each list, what has come too much for a page, and how to get more. */
-  private readonly rests = new WeakMap<Collection, Batch>()
+  /** For each list, what has come too much for its last page, how to get more, and the page that begins there. */
+  private readonly rests = new WeakMap<Collection, Batch & { readonly page: number }>()
 
   constructor(
     protected readonly session: Session,
@@ -80,17 +80,17 @@ export class RestEndpoint implements RemoteSide {
     const { page = 0, loadType } = options
     const found = new Collection(this.session, documentClass)
     const size = collection.dataPagingMode ? collection.dataPageSize : Infinity
+    const rest = this.rests.get(collection)
+    // Somebody may go to a page far away, or come back to one that the list has let go.
     let batch: Batch =
-      page > 0
-        ? (this.rests.get(collection) ?? { documents: [] })
-        : await this.loadFirst(collection, documentClass, options)
+      page > 0 && rest?.page === page ? rest : await this.loadFirst(collection, documentClass, options)
     options.pagingCount ??= page > 0 ? undefined : batch.count
     // The service may send fewer at a time than the page has.
     while (batch.documents.length < size && batch.next) {
       const { documents, next } = await this.loadNext(batch.next, documentClass)
       batch = { documents: [...batch.documents, ...documents], next }
     }
-    this.rests.set(collection, { documents: batch.documents.slice(size), next: batch.next })
+    this.rests.set(collection, { documents: batch.documents.slice(size), next: batch.next, page: page + 1 })
     for (const document of batch.documents.slice(0, size)) found.add(document)
     if (loadType === loadTypes.load && found.length === 0) return found
     found.loaded = true
@@ -115,10 +115,8 @@ export class RestEndpoint implements RemoteSide {
     this.addQuery(request, collection, options)
     const batch = this.readBatch(await this.send(request), documentClass)
     if (this.sorts) return batch
-    return {
-      ...batch,
-      documents: batch.documents.toSorted((one, other) => collection.compareRows(one, other)),
-    }
+    const sorted = batch.documents.toSorted((one, other) => collection.compareRows(one, other))
+    return { ...batch, documents: sorted.slice((options.page ?? 0) * collection.dataPageSize) }
   }
 
   private async loadNext(link: string, documentClass: DocumentClass): Promise<Batch> {
