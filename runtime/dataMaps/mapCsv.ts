@@ -21,8 +21,11 @@ const DATES: ReadonlyMap<string, string> = new Map([
   ['dt', 'L LTS'],
 ])
 const NUMBERS: ReadonlySet<string> = new Set(['d', 'f', 'i', 'ai'])
-/** A spreadsheet would run such a text, which anybody may have typed. It gets an apostrophe. */
-const FORMULA = /^[=@\t\r]/
+/**
+ * A spreadsheet would run such a text, which anybody may have typed. It gets an apostrophe. Behind "+" and "-" stand
+ * telephone numbers and words, too, so these only count when something is called.
+ */
+const FORMULA = /^(?:[=@\t\r]|[+-].*[a-z][(|])/is
 
 /** A row that a paged map hasn't loaded is an empty line. */
 export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<string> {

@@ -73,8 +73,9 @@ test('a spreadsheet shows typed texts, and runs none of them', async () => {
   const { map } = openMap()
   map.add({ Nome: '=1+1', Prezzo: -2.5 })
   map.add({ Nome: '- cipolla', Prezzo: 3 })
+  map.add({ Nome: '-1+cmd|x', Prezzo: 4 })
   expect(await map.intoCSV({ columns: ['Nome', 'Prezzo'], locale: 'it' })).toBe(
-    `"Nome";"Prezzo"\r\n"'=1+1";"-2,5"\r\n"- cipolla";"3"`,
+    `"Nome";"Prezzo"\r\n"'=1+1";"-2,5"\r\n"- cipolla";"3"\r\n"'-1+cmd|x";"4"`,
   )
 })
 
