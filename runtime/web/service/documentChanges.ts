@@ -46,8 +46,9 @@ export async function updateDocument(asked: Asked, addressed: OpenClass): Promis
 
 export async function deleteDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   mustAllow(asked, open, 'delete')
-  const document = await findDocument(asked, open)
-  document.deleted = true
+  const levels = levelsOf(readOptions(asked.resource.options, open, asked.session))
+  const document = await findDocument(asked, open, levels)
+  document.setDeleted(true, levels)
   await store(document)
   return { status: 204 }
 }

@@ -353,6 +353,7 @@ test.each<[ProgramRequest & { path: string }, number, string?]>([
   [{ path: '/Comanda', method: 'POST', body: { Totale: 1 } }, 403, 'no right to insert'],
   [{ path: '/Comanda', method: 'POST', body: { '@odata.type': '#Prova.X' } }, 400, 'Class Prova.X not found'],
   [{ path: '/Comanda', method: 'DELETE' }, 400, 'Unknown error'],
+  [{ path: "/Comanda('x')?zut=1", method: 'DELETE' }, 400, "Option 'zut' is unknown"],
   [{ path: '/Comanda', method: 'TRACE' }, 501, 'TRACE'],
   [{ path: '/Comanda__daFare' }, 405, 'requires a POST'],
   [{ path: '/Comanda__chiama', method: 'POST' }, 400, "Method 'chiama' is unknown"],
