@@ -1,10 +1,14 @@
 // Conditions over several columns, joined in any way. They come from programs outside, and travel as JSON.
 
-import { isNull } from '../../../common/values'
+import { sameKey } from '../../../common/ids'
+import { plainText } from '../../../common/texts'
+import { compareValues, isNull } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { op, sql } from '../../database/query'
 import type { QueryToken } from '../../database/query'
+import type { DataRow } from '../dataRow'
 import type { RowSet } from '../rowSet'
+import { compareColumn } from './sorting'
 
 /** Texts are found in any letter case, but `eq` and its relatives take them exactly. */
 export const OPERATORS = [
@@ -77,4 +81,41 @@ function compare(
   if (!isNot) return condition()
   if (is === 'eq' && isNull(value)) return op('is not null', operand)
   return op('or', op('not', condition()), op('is null', operand))
+}
+
+const ORDER_TESTS = {
+  gt: (order: number) => order > 0,
+  ge: (order: number) => order >= 0,
+  lt: (order: number) => order < 0,
+  le: (order: number) => order <= 0,
+} as const
+const TEXT_TESTS = {
+  same: (text: string, sought: string) => text === sought,
+  contains: (text: string, sought: string) => text.includes(sought),
+  startswith: (text: string, sought: string) => text.startsWith(sought),
+  endswith: (text: string, sought: string) => text.endsWith(sought),
+} as const
+
+/** Whether a database would find the row, for rows that come from elsewhere. */
+export function fits(map: RowSet, criteria: Criteria, row: DataRow): boolean {
+  if ('not' in criteria) return !fits(map, criteria.not, row)
+  if ('all' in criteria) return criteria.all.every((part) => fits(map, part, row))
+  if ('any' in criteria) return criteria.any.some((part) => fits(map, part, row))
+  const { column: name, is, value } = criteria
+  const column = map.schema?.columns.get(name)
+  if (!column) throw new Error(`There is no column ${name} to look for`)
+  const held = row.getColumn(name)
+  const isSame = (one: unknown): boolean => {
+    const read = column.stringToValue(one, map.app)
+    return compareValues(held, read) || sameKey(held, read)
+  }
+  if (is === 'eq') return isSame(value)
+  if (is === 'in') return (value as unknown[]).some(isSame)
+  if (isNull(held)) return false
+  if (is in ORDER_TESTS)
+    return ORDER_TESTS[is as keyof typeof ORDER_TESTS](
+      compareColumn(held, column.stringToValue(value, map.app)),
+    )
+  const [text, sought] = [held, value].map((one) => plainText(one).toLowerCase()) as [string, string]
+  return TEXT_TESTS[is as keyof typeof TEXT_TESTS](text, sought)
 }

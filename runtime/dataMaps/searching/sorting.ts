@@ -150,7 +150,7 @@ function readCriterion(item: unknown): SortCriterion {
   return { column, isDescending: direction.toLowerCase() === 'desc' }
 }
 
-function compareColumn(first: unknown, second: unknown): number {
+export function compareColumn(first: unknown, second: unknown): number {
   if (isNull(first) || isNull(second)) return isNull(first) ? (isNull(second) ? 0 : -1) : 1
   const [a, b] = [comparable(first), comparable(second)]
   return a === b ? 0 : a < b ? -1 : 1

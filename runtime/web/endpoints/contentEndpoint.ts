@@ -17,6 +17,7 @@ const ANY = '.'
 
 export class ContentEndpoint extends RestEndpoint {
   protected override readonly sendsTrees = true
+  protected override readonly filters = true
   protected override readonly formats = {
     da: 'YYYY-MM-DD',
     dt: 'YYYY-MM-DD HH:mm:ss',

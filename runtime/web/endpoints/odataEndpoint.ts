@@ -16,6 +16,7 @@ const { none } = dataMapLists.dataPagingModes
 
 export class ODataEndpoint extends RestEndpoint {
   protected override readonly sendsTrees = true
+  protected override readonly filters = true
   protected override readonly sorts = true
 
   // --- Loading ---

@@ -114,6 +114,23 @@ test('a plain service gives documents, lists and results, or says why not', asyn
   ])
 })
 
+test('of all that a plain service sends, a list takes what it wants, and an order its own parts alone', async () => {
+  connect(RestEndpoint)
+  answers = [
+    [{ Code: 'a', Note: 'Ciao' }, { Code: 'b' }],
+    [
+      { Code: 'p', Order: 'b', stato: 3 },
+      { Code: 'q', Order: 'a', stato: 2 },
+      { Code: 'r', Order: 'a', stato: 1 },
+    ],
+  ]
+  const found = await Order.loadCollection(session, { Note: 'Ciao' })
+  const order = found.rows[0]!
+  order.parts.addFilter('State', '>1')
+  await order.parts.load()
+  expect([found.length, order.Code, order.parts.rows.map((part) => part?.Code)]).toEqual([1, 'a', ['q']])
+})
+
 test('a service of the other kind gets whole trees, answers with the key, and names lists by their class', async () => {
   connect(ContentEndpoint)
   answers = [

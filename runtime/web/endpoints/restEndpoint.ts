@@ -5,6 +5,7 @@ import { isNull, isRecord } from '../../../common/values'
 import { plainText } from '../../../common/texts'
 import { documentLists } from '../../values/runtime'
 import type { DataType } from '../../values/convert'
+import { fits } from '../../dataMaps/searching/criteria'
 import { Collection } from '../../documents/collection'
 import type { CollectionLoadOptions } from '../../documents/collection'
 import type { SentType } from '../../documents/callDescription'
@@ -23,6 +24,7 @@ import { childDocuments } from '../../documents/tree/childCollections'
 import { toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
+import { criteriaOf } from './odataFilter'
 
 const { loadTypes } = documentLists
 
@@ -59,6 +61,8 @@ export class RestEndpoint implements RemoteSide {
   protected readonly sendsTrees: boolean = false
   /** The service sorts what it sends. */
   protected readonly sorts: boolean = false
+  /** The service only sends what the filters of the list want. */
+  protected readonly filters: boolean = false
   protected readonly formats: Partial<Record<DataType, string>> = {
     da: 'YYYY-MM-DD',
     dt: 'YYYY-MM-DDTHH:mm:ss.SSSZ',
@@ -115,7 +119,11 @@ export class RestEndpoint implements RemoteSide {
     this.addQuery(request, collection, options)
     const batch = this.readBatch(await this.send(request), documentClass)
     if (this.sorts) return batch
-    const sorted = batch.documents.toSorted((one, other) => collection.compareRows(one, other))
+    const criteria = this.filters ? [] : [criteriaOf(collection, documentClass), options.where]
+    const all = criteria.flatMap((one) => one ?? [])
+    const sorted = batch.documents
+      .filter((document) => fits(collection, { all }, document))
+      .toSorted((one, other) => collection.compareRows(one, other))
     return { ...batch, documents: sorted.slice((options.page ?? 0) * collection.dataPageSize) }
   }
 
