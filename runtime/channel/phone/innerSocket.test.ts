@@ -65,5 +65,8 @@ test('a changed document reaches the screens of a browser, if their visitor may 
   change(new Order(office, { Code: '1', Note: 'old' }), { Note: 'new' })
   await vi.waitFor(() => expect(order.Note).toBe('new'), PATIENCE)
   expect(part.State).toBe(1)
+  change(new Order(office, { Code: '1', Note: 'new' }), { Note: null })
+  await vi.waitFor(() => expect(order.Note).toBeNull(), PATIENCE)
+  expect(order.updated).toBe(false)
   screens.sync!.enabled = false
 })

@@ -44,7 +44,8 @@ export function handleDocUpdate(document: Document, changed: Document, passOn: (
 /** The new values don't count as changes of this copy. */
 function takeChanges(document: Document, changed: Document): void {
   for (const name of changed.originalValues?.keys() ?? []) {
-    const value = changed.getColumn(name)
+    // Notices leave out what is null.
+    const value = changed.getColumn(name) ?? null
     document.setValue(name, value, true, true)
     document.setOriginalValue(name, value)
   }
