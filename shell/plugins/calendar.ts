@@ -59,10 +59,13 @@ export const calendar = (): AdapterOf<'calendar'> => ({
     },
     createEvent: async ({ options }) => {
       const { title, location, notes, startDate, endDate, interactive, ...others } = asRecord(options)
-      const { recurrenceEndDate } = others
+      const { recurrence, recurrenceEndDate } = others
       const event = {
         ...others,
-        ...(recurrenceEndDate !== undefined && { recurrenceEndDate: momentOf(recurrenceEndDate) }),
+        // The phone looks for it in the rule.
+        ...(Boolean(recurrenceEndDate) && {
+          recurrence: { ...asRecord(recurrence), end: momentOf(recurrenceEndDate) },
+        }),
         title: plainText(title || 'New event'),
         location: plainText(location ?? ''),
         description: plainText(notes ?? ''),

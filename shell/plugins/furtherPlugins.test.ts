@@ -402,7 +402,13 @@ test('events of the calendar are found by their texts, and dates may be written 
     CapacitorCalendar: {
       listEventsInRange: () => ({ result: events }),
       deleteEventsById: () => ({ result: 'done' }),
+      createEvent: () => ({ id: '3' }),
     },
+  })
+  const weekly = { recurrence: { frequency: 'weekly' }, recurrenceEndDate: '2026-12-24' }
+  await callPlugin(app, 'calendar', 'createEvent', { options: weekly })
+  expect(phone.asked.at(-1)?.options).toMatchObject({
+    recurrence: { frequency: 'weekly', end: Date.UTC(2026, 11, 24) },
   })
   await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
   expect(phone.asked).toContainEqual({ call: 'CapacitorCalendar.deleteEventsById', options: { ids: ['1'] } })
