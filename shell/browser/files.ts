@@ -45,15 +45,24 @@ worker.addEventListener('fetch', (event) => {
   const address = event.request.url.replace(/[?#].*/, '')
   if (!address.startsWith(`${files}/`)) return
   const uri = decodeURIComponent(address.slice(files.length))
-  event.respondWith(event.request.mode === 'navigate' ? refused(403) : answer(uri))
+  const { mode, headers } = event.request
+  event.respondWith(mode === 'navigate' ? refused(403) : answer(uri, headers.get('range') ?? ''))
 })
 
-async function answer(uri: string): Promise<Response> {
+/** `range`: players ask for the rest of a sound, and leap in it only where they get that. */
+async function answer(uri: string, range: string): Promise<Response> {
   const file = await ask({ uri })
   if (file === null) return refused(404)
   const body = typeof file === 'string' ? Uint8Array.from(atob(file), (char) => char.charCodeAt(0)) : file
   const type = TYPES[uri.split('.').at(-1)!] ?? 'application/octet-stream'
-  return new Response(body, { headers: { ...HEADERS, 'content-type': type } })
+  const headers = { ...HEADERS, 'content-type': type }
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? []
+  if (from === undefined) return new Response(body, { headers })
+  const whole = new Blob([body])
+  const part = whole.slice(Number(from), to ? Number(to) + 1 : undefined)
+  if (part.size === 0) return refused(416)
+  const place = `bytes ${from}-${Number(from) + part.size - 1}/${whole.size}`
+  return new Response(part, { status: 206, headers: { ...headers, 'content-range': place } })
 }
 
 async function refused(status: number): Promise<Response> {

@@ -488,6 +488,9 @@ test('a recording is among the files of the app, and can be played', async () =>
   const { result: size } = (await ask('size')) as { result: number }
   expect(size).toBeGreaterThan(100)
   await ask('release')
+  await ask('getDuration')
+  await ask('seekTo', { milliseconds: 200 })
+  expect(await ask('getCurrentPosition')).toEqual({ result: 0.2 })
   await ask('play')
   const states = async (): Promise<unknown[]> =>
     (await heardBy(app, 'device-media')).map(({ content }) => content)
