@@ -120,7 +120,7 @@ export class IonButton extends Button {
     const parent = 'domObj' in this.parent ? this.parent.domObj.tagName : undefined
     const bar = parent === 'ION-BUTTONS' ? 'bar-' : ''
     const kind = `${flags.clear ? 'clear-' : ''}${flags.outline ? 'outline-' : ''}`
-    const place = iconPosition ?? (this.label.data ? 'left' : 'only')
+    const place = iconPosition || (this.label.data ? 'left' : 'only')
     return [
       'disable-hover',
       `${bar}button`,
