@@ -35,7 +35,7 @@ interface ScanResult {
 interface BluetoothPlugin {
   initialize(): Promise<void>
   isEnabled(): Promise<{ value: boolean }>
-  enable(): Promise<void>
+  requestEnable(): Promise<void>
   disable(): Promise<void>
   requestLEScan(options: object): Promise<void>
   stopLEScan(): Promise<void>
@@ -78,9 +78,14 @@ export function beacon(): AdapterOf<'beacon'> {
       else follow(watch, beacons.length > 0)
     }
   }
-  const listen = async (): Promise<() => Promise<void>> => {
+  /** The phone refuses all else before. An iPhone would end the app, which can't say what it wants Bluetooth for. */
+  const allow = async (): Promise<void> => {
+    if (!hearsBeacons()) throw new Error('This phone tells apps of no beacons')
     await BluetoothLe.initialize()
     isAllowed = true
+  }
+  const listen = async (): Promise<() => Promise<void>> => {
+    await allow()
     const listener = await BluetoothLe.addListener('onScanResult', hear)
     await BluetoothLe.requestLEScan(SCAN)
     const timer = setInterval(tell, INTERVAL)
@@ -101,7 +106,6 @@ export function beacon(): AdapterOf<'beacon'> {
   const begin =
     (kind: Kind) =>
     async (parameters: Parameters, call: DeviceCall): Promise<void> => {
-      if (!hearsBeacons()) throw new Error('This phone tells apps of no beacons')
       const region = regionIn(parameters)
       const watch: Watch = { kind, region, call }
       watches = [...watches.filter((each) => !isSame(each, watch)), watch]
@@ -124,10 +128,6 @@ export function beacon(): AdapterOf<'beacon'> {
     }
   const regionsOf = (kind: Kind) => () =>
     watches.filter((watch) => watch.kind === kind).map(({ region }) => region)
-  const allow = async (): Promise<void> => {
-    await BluetoothLe.initialize()
-    isAllowed = true
-  }
   const refuse = (): never => {
     throw new Error('The phone can’t be a beacon itself')
   }
@@ -141,9 +141,12 @@ export function beacon(): AdapterOf<'beacon'> {
       isAdvertising: () => false,
       startAdvertising: refuse,
       stopAdvertising: () => undefined,
-      isBluetoothEnabled: async () => (await BluetoothLe.isEnabled()).value,
-      enableBluetooth: () => BluetoothLe.enable(),
-      disableBluetooth: () => BluetoothLe.disable(),
+      async isBluetoothEnabled() {
+        await allow()
+        return (await BluetoothLe.isEnabled()).value
+      },
+      enableBluetooth: () => allow().then(() => BluetoothLe.requestEnable()),
+      disableBluetooth: () => allow().then(() => BluetoothLe.disable()),
       startMonitoringForRegion: begin('monitor'),
       stopMonitoringForRegion: end('monitor'),
       requestStateForRegion(parameters, call) {

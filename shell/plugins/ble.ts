@@ -20,8 +20,7 @@ const BluetoothLe = registerPlugin<Plugin & Listening>('BluetoothLe')
 
 /** These only have another name on the phone. */
 const PASSED = {
-  isEnabled: 'isEnabled',
-  enable: 'enable',
+  enable: 'requestEnable',
   disable: 'disable',
   isLocationEnabled: 'isLocationEnabled',
   requestLocation: 'openLocationSettings',
@@ -54,6 +53,12 @@ export function ble(): AdapterOf<'ble'> {
       return valueOf(await BluetoothLe[to]!(options))
     },
   ])
+  const initialize = async (): Promise<void> => {
+    await BluetoothLe.initialize!()
+    isInitialized = true
+  }
+  /** Before that, the phone doesn't say. */
+  const isEnabled = async (): Promise<unknown> => isInitialized && valueOf(await BluetoothLe.isEnabled!())
   const hasDevice = (parameters: Parameters): boolean => connected.has(optionsOf(parameters).deviceId)
 
   /** What apps hear of, by the app and the phone's event. */
@@ -91,21 +96,17 @@ export function ble(): AdapterOf<'ble'> {
     operations: {
       ...(Object.fromEntries(passed) as Record<keyof typeof PASSED, Operation>),
       async initialize(_parameters, call) {
-        await BluetoothLe.initialize!()
-        isInitialized = true
+        await initialize()
         const news = { event: 'Change', status: 'initialized', source: 'onEnabledChanged' }
         return follow(call, news, () => BluetoothLe.startEnabledNotifications!())
       },
       isInitialized: () => isInitialized,
+      isEnabled,
       isScanning: () => isScanning,
       hasPermission: () => isInitialized,
       /** The phone asks when it begins to look for devices. */
-      requestPermission: () => BluetoothLe.initialize!().then(() => true),
-      getAdapterInfo: async () => ({
-        isInitialized,
-        isScanning,
-        isEnabled: valueOf(await BluetoothLe.isEnabled!()),
-      }),
+      requestPermission: () => initialize().then(() => true),
+      getAdapterInfo: async () => ({ isInitialized, isScanning, isEnabled: await isEnabled() }),
       startScan(parameters, call) {
         isScanning = true
         const news = { event: 'Scan', status: 'scanStarted', source: 'onScanResult' }

@@ -419,9 +419,26 @@ test('events of the calendar are found by their texts, and dates may be written 
   expect(momentOf('one day')).toBe(Date.now())
 })
 
+/** Phones say nothing of their Bluetooth before an app has asked for it. */
+function bluetooth(): PhonePlugin {
+  let isInitialized = false
+  return {
+    initialize: () => void (isInitialized = true),
+    isEnabled() {
+      if (!isInitialized) throw new Error('Bluetooth LE not initialized.')
+      return { value: true }
+    },
+  }
+}
+
 test('an app that looks for devices twice hears of each once, and of lost connections', async () => {
-  const { phone, app } = await open({ BluetoothLe: { requestLEScan: nothing, connect: nothing } })
+  const { phone, app } = await open({
+    BluetoothLe: { ...bluetooth(), requestLEScan: nothing, connect: nothing },
+  })
   const ask = (method: string, params = {}): Promise<unknown> => callPlugin(app, 'ble', method, { params })
+  expect(await ask('isEnabled')).toEqual({ result: false })
+  await ask('requestPermission')
+  expect([await ask('hasPermission'), await ask('isEnabled')]).toEqual([{ result: true }, { result: true }])
   await ask('startScan')
   expect(await ask('startScan')).toEqual({ result: { status: 'scanStarted' } })
   await phone.fire('BluetoothLe', 'onScanResult', { device: { deviceId: 'A' } })
@@ -437,8 +454,10 @@ test('an app that looks for devices twice hears of each once, and of lost connec
 })
 
 test('an app hears when the phone comes to a beacon and which ones are near, until it has ended', async () => {
-  const scans = { initialize: nothing, requestLEScan: nothing, stopLEScan: nothing }
-  const { phone, app } = await open({ BluetoothLe: scans })
+  const { phone, app } = await open({
+    BluetoothLe: { ...bluetooth(), requestLEScan: nothing, stopLEScan: nothing },
+  })
+  expect(await callPlugin(app, 'beacon', 'isBluetoothEnabled')).toEqual({ result: true })
   const uuid = 'F7826DA6-4FA2-4E98-8024-BC5B71E0893E'
   const ask = (method: string, more = {}): Promise<unknown> =>
     callPlugin(app, 'beacon', method, { beacon: { identifier: 'door', uuid, ...more } })
