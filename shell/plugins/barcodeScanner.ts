@@ -10,7 +10,15 @@ interface Scanner {
 
 /** Its package belongs to shell/package.json. */
 const CapacitorBarcodeScanner = registerPlugin<Scanner>('CapacitorBarcodeScanner')
-const ALL_KINDS = 17
+/** An iPhone refuses to scan when one of these is missing. The numbers: all kinds of codes, the camera on the back, held in any way. */
+const OPTIONS = {
+  hint: 17,
+  cameraDirection: 1,
+  scanOrientation: 3,
+  scanInstructions: ' ',
+  scanButton: false,
+  scanText: ' ',
+}
 /** Milliseconds. The button that closes the scanner shall not close the app as well. */
 const BACK_BUTTON_PAUSE = 250
 
@@ -22,7 +30,7 @@ export function barcodeScanner({ apps }: Launcher): AdapterOf<'barcodeScanner'> 
         if (isScanning) throw new Error('Already scanning')
         isScanning = true
         try {
-          return (await CapacitorBarcodeScanner.scanBarcode({ hint: ALL_KINDS })).ScanResult
+          return (await CapacitorBarcodeScanner.scanBarcode(OPTIONS)).ScanResult
         } finally {
           isScanning = false
           apps.ignoreBackButton(BACK_BUTTON_PAUSE)

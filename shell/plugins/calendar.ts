@@ -3,6 +3,7 @@
 import { registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
 import { asRecord } from '../../common/values'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf, Parameters } from './adapter'
 
 interface CalendarEvent {
@@ -36,10 +37,15 @@ const DECADE = 10 * YEAR
 /** By these an event is found. */
 const MARKS = ['title', 'location', 'notes', 'startDate', 'endDate']
 
-export const calendar = (): AdapterOf<'calendar'> => ({
+export const calendar = ({ configuration }: Launcher): AdapterOf<'calendar'> => ({
   operations: {
     listCalendars: async () => (await Calendar.listCalendars()).result,
-    createCalendar: async ({ calendarName }) => (await Calendar.createCalendar({ title: calendarName })).id,
+    async createCalendar({ calendarName }) {
+      // Android makes none without an owner.
+      const { launcherName } = configuration
+      const owner = { accountName: launcherName, ownerAccount: launcherName }
+      return (await Calendar.createCalendar({ title: calendarName, ...owner })).id
+    },
     deleteCalendar: async ({ calendarName }) => {
       await Calendar.deleteCalendar({ id: await calendarId(calendarName) })
       return true
