@@ -174,11 +174,11 @@ test('a general combo box takes what was typed when its user leaves it, and open
   expect(await page.getByLabel('Frutta').isDisabled()).toBe(true)
 })
 
-test('a general combo box shows pictures, marks what was typed, and opens for a text of the application side', async () => {
+test('a general combo box looks like its value, marks what was typed, and opens for a text of the application side', async () => {
   const page = await open(
     {
       class: 'Autocomplete',
-      list: [{ v: 1, n: 'Mela', src: 'svg:apple' }, ...FRUIT.slice(1)],
+      list: [{ v: 1, n: 'Mela', src: 'svg:apple', s: 'color: red' }, ...FRUIT.slice(1)],
       value: 1,
       rowClass: 'big',
       rightImage: 'cls:star',
@@ -187,6 +187,9 @@ test('a general combo box shows pictures, marks what was typed, and opens for a 
   )
   await expect.poll(() => shown(page)).toBe('Mela')
   expect(await page.locator('ion-input use').getAttribute('href')).toBe('#apple')
+  const look = (): Promise<string[]> =>
+    page.locator('.combo-box').evaluate(({ style, title }: HTMLElement) => [style.color, title])
+  expect(await look()).toEqual(['red', ''])
   await page.locator('.star').dispatchEvent('click')
   expect([await told(page), await offered(page)]).toEqual([['x onClick'], []])
   await update(page, 'x', { filter: 'LO' })
@@ -194,4 +197,6 @@ test('a general combo box shows pictures, marks what was typed, and opens for a 
   expect(await page.locator('mark').allInnerTexts()).toEqual(['lo'])
   await update(page, 'x', { filter: null })
   expect(await offered(page)).toEqual([])
+  await update(page, 'x', { value: 2 })
+  expect(await look()).toEqual(['', 'di stagione'])
 })

@@ -13,12 +13,13 @@ import type { IonAutoComplete } from './autoComplete'
 
 /** With this text the application side means an empty one. */
 const ALL = ' '
+const BOX = 'combo-box'
 
 export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
   return class extends Field {
     /** Either of them closes the field. */
     private readonly locks = { readonly: false, disabled: false }
-    private readonly box = create('div', 'combo-box')
+    private readonly box = create('div', BOX)
     private rowClass = ''
     private rowStyle: Record<string, unknown> | undefined
 
@@ -72,6 +73,10 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
     protected override onValue(known: Option | undefined): void {
       this.domObj.previousSibling?.remove()
       if (known?.src) this.domObj.before(pictureFor(this.client, known.src))
+      this.box.title = known?.d ?? ''
+      this.box.className = BOX
+      this.box.style.cssText = ''
+      addStyle(this.box, known?.s)
     }
 
     private showRight(image: string): void {
