@@ -4,25 +4,26 @@ import type { Client, PropertySet } from '../../widget'
 import type { IonAutoComplete } from './autoComplete'
 import { asCombo } from './comboBox'
 import { IonSwipe } from './swipe'
-import { readOptions } from './swipeOptions'
+import type { SwipeOption } from './swipeOptions'
 
 class SwipeMenu extends IonSwipe {
   /** As the application side knows it. */
   private isOpen = false
+  /** The label of the option that a full slide takes. */
+  private default: unknown
 
   override updateElement({ swipeMenuOpen, default: label, ...props }: PropertySet): void {
+    if (label) this.default = label
     super.updateElement(props)
-    if (label) {
-      const options = props.commands ? readOptions(props.commands) : this.options
-      // A full slide takes the option with this word.
-      const marked = (style: unknown): string => (typeof style === 'string' ? `${style} default` : 'default')
-      this.setOptions(
-        options.map((one) => (one.label === label ? { ...one, style: marked(one.style) } : one)),
-      )
-    }
+    if (label) this.setOptions(this.options)
+    if (props.visible === false && this.isOpen) this.show(false)
     if (swipeMenuOpen === undefined) return
     this.isOpen = swipeMenuOpen === true
     this.show(this.isOpen)
+  }
+
+  override setOptions(options: SwipeOption[]): void {
+    super.setOptions(options.map((one) => ({ ...one, isDefault: one.label === this.default })))
   }
 
   override opened(isOpen: boolean): void {

@@ -147,6 +147,11 @@ test('a menu stands behind any row, and tells when it is opened and what was cho
   await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
   await page.getByRole('button', { name: 'Togli' }).click()
   expect(await heard()).toEqual([['menu', 'onSwipeSelected', 5], changed(false)])
+  const set = (cnt: object): Promise<void> =>
+    page.evaluate((given) => fixture.run([{ obj: 'menu', id: 'updateElement', cnt: given }]), cnt)
+  await set({ default: 'Togli' })
+  await set({ commands: [{ n: 'Copia' }, { n: 'Togli', s: 'color: red' }] })
+  expect(await page.locator('.button-expandable').allInnerTexts()).toEqual(['Togli'])
   await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row' } }]))
   expect(await page.locator('ion-item-sliding').count()).toBe(0)
 })

@@ -135,6 +135,7 @@ export class IonSwipe extends Container {
     const words = [
       'disable-hover button button-icon-left',
       isIconOnly && 'button-icon-only',
+      option.isDefault && 'button-expandable',
       ...wordsOf(option),
     ]
     const button = create('button', words.filter(Boolean).join(' '), inner)

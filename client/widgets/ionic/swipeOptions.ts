@@ -11,6 +11,8 @@ export interface SwipeOption {
   code: unknown
   /** Class words, CSS text, or styles by their names. */
   style: unknown
+  /** A full slide takes it. So does one whose style has the word "default". */
+  isDefault?: boolean
 }
 
 const SPELLINGS = {
@@ -37,7 +39,7 @@ function readOption(record: Record<string, unknown>): SwipeOption {
   }
 }
 
-/** The class words of an option's button. "default" marks the option that a full slide takes. */
+/** The class words of an option's button. */
 export function wordsOf({ style }: SwipeOption): string[] {
   if (typeof style !== 'string' || style.includes(':')) return []
   return style
