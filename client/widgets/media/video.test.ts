@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told } from '../../../test/support/widgetsPage'
+import { openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -45,4 +45,20 @@ test('an app hears that the film plays and stands still, also when it has asked 
   expect(await set(false)).toEqual(['film onPlayingChange'])
   await page.locator('video').evaluate((video) => (video as HTMLVideoElement).play())
   await expect.poll(() => told(page)).toEqual([['film.playing', true], 'film onPlayingChange'])
+})
+
+test('an app hears where its user goes in the film, and not where it has gone itself', async () => {
+  const film = { class: 'Video', id: 'film', src: silence() }
+  const page = await openWidgets(browser, [film], { fixture: 'client/widgets/others.fixture.ts' })
+  const seek = (time?: number): Promise<void> =>
+    page.locator('video').evaluate(async (node, to) => {
+      const video = node as HTMLVideoElement
+      if (to !== undefined) video.currentTime = to
+      while (video.seeking || video.readyState < 2) await new Promise((resolve) => setTimeout(resolve, 10))
+    }, time)
+  await seek()
+  await update(page, 'film', { seekTime: 10 / 3 })
+  await seek()
+  await seek(5)
+  await expect.poll(() => told(page)).toEqual([['film.seekTime', 5]])
 })

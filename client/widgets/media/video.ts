@@ -63,7 +63,7 @@ export class Video extends Element {
   }
 
   private tell(event: string, values: Partial<Record<Watched, unknown>>): void {
-    const news = Object.entries(values).filter(([name, value]) => this.known[name as Watched] !== value)
+    const news = Object.entries(values).filter(([name, value]) => !isSame(this.known[name as Watched], value))
     if (news.length === 0 && event !== 'onPlayingChange') return
     Object.assign(this.known, values)
     this.client.mainFrame.sendEvents([
@@ -71,4 +71,10 @@ export class Video extends Element {
       ...this.eventIfAsked(event, values),
     ])
   }
+}
+
+/** Browsers cut off what is less than a microsecond. */
+function isSame(known: unknown, value: unknown): boolean {
+  if (typeof known !== 'number' || typeof value !== 'number') return known === value
+  return Math.abs(known - value) < 0.001
 }
