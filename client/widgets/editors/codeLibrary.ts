@@ -116,9 +116,44 @@ const THEMES: Readonly<Record<string, () => Promise<unknown>>> = {
   twilight: () => import('ace-code/src/theme/twilight'),
   xcode: () => import('ace-code/src/theme/xcode'),
 }
+/** Texts that an editor with `snippets` offers in these languages. */
+const SNIPPETS: typeof MODES = {
+  c_cpp: () => import('ace-code/src/snippets/c_cpp'),
+  clojure: () => import('ace-code/src/snippets/clojure'),
+  css: () => import('ace-code/src/snippets/css'),
+  dart: () => import('ace-code/src/snippets/dart'),
+  diff: () => import('ace-code/src/snippets/diff'),
+  django: () => import('ace-code/src/snippets/django'),
+  erlang: () => import('ace-code/src/snippets/erlang'),
+  graphqlschema: () => import('ace-code/src/snippets/graphqlschema'),
+  haskell: () => import('ace-code/src/snippets/haskell'),
+  html: () => import('ace-code/src/snippets/html'),
+  java: () => import('ace-code/src/snippets/java'),
+  javascript: () => import('ace-code/src/snippets/javascript'),
+  jsp: () => import('ace-code/src/snippets/jsp'),
+  lua: () => import('ace-code/src/snippets/lua'),
+  makefile: () => import('ace-code/src/snippets/makefile'),
+  markdown: () => import('ace-code/src/snippets/markdown'),
+  perl: () => import('ace-code/src/snippets/perl'),
+  php: () => import('ace-code/src/snippets/php'),
+  python: () => import('ace-code/src/snippets/python'),
+  r: () => import('ace-code/src/snippets/r'),
+  razor: () => import('ace-code/src/snippets/razor'),
+  ruby: () => import('ace-code/src/snippets/ruby'),
+  sh: () => import('ace-code/src/snippets/sh'),
+  sql: () => import('ace-code/src/snippets/sql'),
+  sqlserver: () => import('ace-code/src/snippets/sqlserver'),
+  tcl: () => import('ace-code/src/snippets/tcl'),
+}
+/** What opens with keys: the search, and the question for a line. */
+const EXTENSIONS: typeof MODES = {
+  prompt: () => import('ace-code/src/ext/prompt'),
+  searchbox: () => import('ace-code/src/ext/searchbox'),
+}
+const PARTS = { mode: MODES, theme: THEMES, snippets: SNIPPETS, ext: EXTENSIONS }
 
 // The library loads them itself, and shows only what it was asked for last.
-for (const [kind, modules] of Object.entries({ mode: MODES, theme: THEMES }))
+for (const [kind, modules] of Object.entries(PARTS))
   for (const [name, load] of Object.entries(modules))
     config.setModuleLoader(`ace/${kind}/${name}`, () =>
       load().catch((error: unknown) => {

@@ -119,3 +119,17 @@ test('code is told at each input, and gets completions of the app', async () => 
     .poll(() => page.evaluate(() => fixture.sent.findLast(({ id }) => id === 'cb')?.content))
     .toMatchObject({ res: 'shop.nameOfShop' })
 })
+
+test('code is searched with the usual keys, and short words become whole texts of its language', async () => {
+  const page = await open({ class: 'AceEditor', mode: 'javascript', snippets: true })
+  const code = page.getByRole('textbox').first()
+  const tab = async (): Promise<string> => {
+    await update(page, 'text', { value: 'fun' })
+    await code.press('End')
+    await code.press('Tab')
+    return page.locator('#text .ace_content').innerText()
+  }
+  await expect.poll(tab).toContain('function')
+  await code.press('Control+f')
+  await page.locator('.ace_search').waitFor()
+})
