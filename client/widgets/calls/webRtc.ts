@@ -66,7 +66,9 @@ export class WebRTC extends Element {
     this.call.end()
   }
 
+  /** Only whoever has called can call again. */
   restoreCall(): void {
+    if (!this.call.isRunning || !this.call.remoteId) return
     this.call.end()
     this.startCall()
   }
