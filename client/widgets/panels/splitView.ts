@@ -89,6 +89,11 @@ export class SplitView extends Container {
     this.showLeft(isShown, this.liesOver())
   }
 
+  /** Whoever edits the screen reaches a panel that is hidden. */
+  showEditor(): void {
+    this.showLeftPanel(!this.isShown)
+  }
+
   private showLeft(isShown: boolean, isOver: boolean): void {
     this.domObj.classList.toggle('splitview--over', isShown && isOver)
     this.left.hidden = !isShown
