@@ -52,6 +52,21 @@ test('an element that is dropped on a place is told with it', async () => {
   expect(await left(page)).toBeGreaterThan(250)
 })
 
+test('a finger drags an element and not the page', async () => {
+  const gestures = { class: 'Interactable', id: 'gestures', dragAcceptedElements: 'food' }
+  const page = await openWidgets(browser, [box('pizza', 20, 'food'), gestures], {
+    fixture: 'client/widgets/others.fixture.ts',
+    hasTouch: true,
+  })
+  const fingers = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]): Promise<unknown> =>
+    fingers.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((y) => ({ x: 60, y })) })
+  await touch('touchStart', 90)
+  for (let y = 100; y <= 290; y += 10) await touch('touchMove', y)
+  await touch('touchEnd')
+  expect((await page.locator('#pizza').boundingBox())!.y).toBeGreaterThan(200)
+})
+
 test('elements that two widgets name can still be dragged when one of them has gone', async () => {
   const gestures = (id: string): object => ({
     class: 'Interactable',

@@ -30,6 +30,8 @@ const DROP_EVENTS = [
 ] as const
 /** A dragged element is drawn to a place that is so near, in pixels. */
 const NEAR = 100
+/** Where elements move only along one axis, the page scrolls along the other. */
+const SCROLLING = { x: 'pan-y', y: 'pan-x' } as const
 
 const commands = declareCommands<Interactable>(
   ['moveElement', 'undoMovement', 'swapElements'],
@@ -52,6 +54,8 @@ export class Interactable extends Container {
   /** The last movement of a drag that goes on. */
   private drag: DragEvent | undefined
   private readonly leaving = new AbortController()
+  /** Otherwise the browser scrolls the page under a finger, and takes the element from it. */
+  private readonly fingers = new CSSStyleSheet()
 
   override get commands(): ReadonlySet<string> {
     return commands
@@ -68,6 +72,7 @@ export class Interactable extends Container {
   protected override createNode(): HTMLElement {
     const { signal } = this.leaving
     this.client.root.addEventListener('keydown', (event) => this.onKey(event), { capture: true, signal })
+    document.adoptedStyleSheets.push(this.fingers)
     return document.createElement('div')
   }
 
@@ -85,6 +90,7 @@ export class Interactable extends Container {
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.leaving.abort()
     this.release()
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== this.fingers)
     super.close(firstLevel, triggerAnimation)
   }
 
@@ -110,15 +116,26 @@ export class Interactable extends Container {
 
   private listen(): void {
     this.release()
-    const { dragAcceptedElements, dropAcceptedElements, resizeAcceptedElements } = this.settings
+    const { dragAcceptedElements, dragAxis, dropAcceptedElements, resizeAcceptedElements } = this.settings
+    this.fingers.replaceSync('')
     if (dropAcceptedElements) this.hold(this.makeDropZones(this.find('droppable', dropAcceptedElements)))
-    if (dragAcceptedElements) this.hold(this.makeDraggable(this.find('draggable', dragAcceptedElements)))
-    if (resizeAcceptedElements) this.hold(this.makeResizable(this.find('resizable', resizeAcceptedElements)))
+    if (dragAcceptedElements)
+      this.hold(
+        this.makeDraggable(this.find('draggable', dragAcceptedElements)),
+        dragAxis ? SCROLLING[dragAxis] : 'none',
+      )
+    if (resizeAcceptedElements)
+      this.hold(this.makeResizable(this.find('resizable', resizeAcceptedElements)), 'none')
   }
 
-  private hold(target: Target): void {
+  /** `scrolling`: what a finger on these elements may still scroll, if they move. */
+  private hold(target: Target, scrolling?: string): void {
     this.targets.add(target)
     sharers.set(target, (sharers.get(target) ?? new Set()).add(this))
+    if (!scrolling) return
+    // The only target without a selector is the parent.
+    const nodes = typeof target.target === 'string' ? target.target : `:has(> #${CSS.escape(this.id)})`
+    this.fingers.insertRule(`${nodes} { touch-action: ${scrolling} }`, this.fingers.cssRules.length)
   }
 
   /** The other widgets that name the same elements, such as those of the page below, begin anew. */
