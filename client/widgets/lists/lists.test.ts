@@ -146,6 +146,36 @@ test('content that is pulled down far enough is asked for anew, once', async () 
   expect((await page.getByText('tre').boundingBox())!.y).toBeLessThan(20)
 })
 
+test('small pages are turned one by one, and a template above them stays out of sight', async () => {
+  const card = (id: string): object => ({
+    class: 'Container',
+    id,
+    className: 'card',
+    innerText: id,
+    style: { height: '120px' },
+  })
+  const search = { class: 'Container', id: 'search', className: 'revealtemplate', innerText: 'Cerca' }
+  const content = {
+    class: 'ScrollContainer',
+    id: 'scroll',
+    style: { height: '300px' },
+    snap: '.card',
+    children: [search, card('uno'), card('due')],
+  }
+  const page = await openWidgets(browser, [content], { fixture: 'client/widgets/others.fixture.ts' })
+  const top = async (id: string): Promise<number> => (await page.locator(`#${id}`).boundingBox())!.y
+  expect(await top('uno')).toBe(0)
+  for (const id of ['tre', 'quattro', 'cinque', 'sei'])
+    await page.evaluate(
+      (child) => fixture.run([{ obj: 'scroll', id: 'insertBefore', cnt: { child } }]),
+      card(id),
+    )
+  for (const id of ['due', 'tre']) {
+    await call(page, 'scroll', 'nextPage')
+    await expect.poll(() => top(id)).toBe(0)
+  }
+})
+
 test('a long list in such a container tells how far it is scrolled, and asks for its rows', async () => {
   const children = Array.from({ length: 10 }, (_, rownum) => ({ ...row(`r${rownum}`), rownum }))
   const list = {

@@ -83,6 +83,9 @@ export class ScrollContainer extends Container {
   /** The template lies over the content, which moves below it. */
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     ;(node.classList.contains('pulltemplate') ? this.domObj : this.content).append(node)
+    // Short content must reach low enough, too, to leave the template above it.
+    if (node.classList.contains('revealtemplate'))
+      this.content.append(create('div', 'scroll-container__height'))
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
@@ -114,7 +117,7 @@ export class ScrollContainer extends Container {
   goToPage(x: number, y: number): void {
     const { clientHeight, clientWidth } = this.content
     const page = this.pageNodes()[Math.max(x, y)]
-    if (page) page.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'start' })
+    if (page) this.content.scrollBy({ ...this.wayTo(page), behavior: 'smooth' })
     else this.content.scrollTo({ left: x * clientWidth, top: y * clientHeight, behavior: 'smooth' })
   }
 
@@ -147,8 +150,22 @@ export class ScrollContainer extends Container {
     return this.pages ? [...this.content.querySelectorAll<HTMLElement>(this.pages)] : []
   }
 
+  private wayTo(page: HTMLElement): { left: number; top: number } {
+    const [from, to] = [this.content.getBoundingClientRect(), page.getBoundingClientRect()]
+    return { left: to.left - from.left, top: to.top - from.top }
+  }
+
+  /** Pages of their own may be smaller than the container, which then shows several. */
   private step(by: number): void {
     const { clientHeight, clientWidth, scrollLeft, scrollTop, scrollWidth } = this.content
+    const ways = this.pageNodes()
+      .map((page) => this.wayTo(page))
+      .map(({ left, top }) => Math.hypot(left, top))
+    if (ways.length > 0) {
+      const next = ways.lastIndexOf(Math.min(...ways)) + by
+      this.goToPage(Math.max(0, Math.min(ways.length - 1, next)), 0)
+      return
+    }
     const isWide = scrollWidth > clientWidth
     const page = Math.round(isWide ? scrollLeft / clientWidth : scrollTop / clientHeight) + by
     this.goToPage(isWide ? Math.max(0, page) : 0, isWide ? 0 : Math.max(0, page))
