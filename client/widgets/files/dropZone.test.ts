@@ -3,7 +3,7 @@
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { call, openWidgets, told } from '../../../test/support/widgetsPage'
+import { call, openWidgets, told, update } from '../../../test/support/widgetsPage'
 
 let browser: Browser
 beforeAll(async () => {
@@ -37,4 +37,17 @@ test('a chosen file is sent for its zone, one of another type is refused', async
   await page.locator('.dz-error').waitFor()
   expect(await told(page)).toEqual(['zone onAddFile', 'zone onError'])
   expect(sent).toHaveLength(2)
+})
+
+test('a zone takes taps and another address from the moment when the app allows them', async () => {
+  const page = await openWidgets(browser, [{ class: 'DropZone', id: 'zone', clickable: false }], {
+    fixture: 'client/widgets/others.fixture.ts',
+  })
+  const area = page.locator('.dropzone__area')
+  await area.waitFor()
+  await update(page, 'zone', { clickable: true, serverUrl: '/altrove' })
+  const [choice, request] = [page.waitForEvent('filechooser'), page.waitForRequest('**/altrove')]
+  await area.click()
+  await (await choice).setFiles({ name: 'a.txt', mimeType: 'text/plain', buffer: Buffer.from('Pane') })
+  expect((await request).method()).toBe('POST')
 })

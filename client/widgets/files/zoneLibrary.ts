@@ -39,6 +39,9 @@ const NAMES: Readonly<Partial<Record<keyof ZoneSettings, keyof DropzoneOptions>>
   serverUrl: 'url',
 }
 
+/** Stands for the app's own server, to which our own code sends the files. */
+const OWN = '/'
+
 /** Texts that the library takes as markup. */
 const MARKUP: ReadonlySet<string> = new Set(['cancelUploadText', 'defaultMessage', 'removeFileText'])
 
@@ -79,8 +82,11 @@ export class Zone {
     const place = document.createElement('div')
     place.className = 'dropzone dropzone__area'
     node.replaceChildren(place)
-    this.zone = new Dropzone(place, { ...texts, ...this.optionsOf(settings), url: settings.serverUrl || '/' })
-    if (!settings.serverUrl) this.zone.uploadFiles = (files) => this.sendOwn(files)
+    // Without taps at first it could never have any.
+    this.zone = new Dropzone(place, { ...texts, url: OWN, ...this.optionsOf(settings), clickable: true })
+    const upload = this.zone.uploadFiles.bind(this.zone)
+    this.zone.uploadFiles = (files) => (this.zone.options.url === OWN ? this.sendOwn(files) : upload(files))
+    this.allowTaps(settings.clickable)
     // So the application side opens the choice of files. A tap of the user goes to the area inside.
     element.domObj.addEventListener('click', ({ target }) => {
       if (target === element.domObj) this.zone.hiddenFileInput?.click()
@@ -94,10 +100,17 @@ export class Zone {
     Object.assign(this.zone.options, this.optionsOf(changes))
     const input = this.zone.hiddenFileInput
     if (input && acceptedFiles) input.accept = acceptedFiles
-    if (input && clickable !== undefined) input.disabled = clickable === false
+    this.allowTaps(clickable)
     const message = this.zone.element.querySelector('.dz-message button')
     if (message && defaultMessage) message.innerHTML = this.safe(defaultMessage)
     return true
+  }
+
+  private allowTaps(areAllowed: boolean | null | undefined): void {
+    const { element, hiddenFileInput } = this.zone
+    if (areAllowed === undefined || !hiddenFileInput) return
+    hiddenFileInput.disabled = areAllowed === false
+    element.classList.toggle('dz-clickable', areAllowed !== false)
   }
 
   idsOf(list: List): number[] {
@@ -159,7 +172,7 @@ export class Zone {
     on('success', (file: DropzoneFile, answer: unknown) =>
       tell('onSuccess', {
         ...this.describe(file),
-        ...(zone.options.url !== '/' && { serverResponse: answer }),
+        ...(zone.options.url !== OWN && { serverResponse: answer }),
       }),
     )
     on('error', (file: DropzoneFile, errorMessage: string | Error) =>
