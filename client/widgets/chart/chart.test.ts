@@ -23,5 +23,10 @@ test('the numbers of a chart can be read, also after its rows have changed', asy
   await expect.poll(numbers).toEqual([head, ['Ven', '340'], ['Sab', '600']])
   await update(page, 'takings', { data: { pos: 0 } })
   await expect.poll(numbers).toEqual([head, ['Sab', '600']])
+  await update(page, 'takings', { data: { columns: ['Giorno', 'Ordini'], data: [['Sab', 31]] } })
+  await expect.poll(numbers).toEqual([
+    ['', 'Ordini'],
+    ['Sab', '31'],
+  ])
   await browser.close()
 })

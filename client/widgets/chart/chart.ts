@@ -14,25 +14,32 @@ export interface ChartSettings {
   rows?: ChartRows
 }
 
+/** The names of the columns that each chart was drawn with. Its series may have others, from the options. */
+const columnsOf = new WeakMap<Chart, string>()
+
 export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, ChartSettings>(
   chartWidgets.ChartJs,
   {
     async load() {
       const { createChart, styled } = await import('./library')
-      return (node, { type = 'bar', options = {}, rows = { columns: [], rows: [] } }, element) =>
-        createChart(node, {
+      return (node, { type = 'bar', options = {}, rows = { columns: [], rows: [] } }, element) => {
+        const chart = createChart(node, {
           type: type === 'horizontalBar' ? 'bar' : type,
           data: styled(dataOf(type, rows), options),
           options: { ...(type === 'horizontalBar' && { indexAxis: 'y' }), ...withoutSeries(options) },
           isStill: wantsLessMotion(),
           onClick: (event, dataset, pos) => tell(element, type, { event, dataset, pos }),
         })
+        columnsOf.set(chart, rows.columns.join())
+        return chart
+      }
     },
     destroy: (chart) => chart.destroy(),
     /** New rows change the chart that stands, so that its bars move. */
     live(chart, changes) {
       const { rows } = changes
       if (!rows || Object.keys(changes).length > 1) return false
+      if (rows.columns.join() !== columnsOf.get(chart)) return false
       const { datasets, labels } = dataOf('type' in chart.config ? chart.config.type : 'bar', rows)
       if (datasets.length !== chart.data.datasets.length) return false
       for (const [at, { data }] of datasets.entries()) chart.data.datasets[at]!.data = data
