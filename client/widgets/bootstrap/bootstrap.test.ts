@@ -237,6 +237,11 @@ test('a tab shows the page of its number', async () => {
     ['Pizze.active', false],
     ['Dolci.active', true],
   ])
+  // The app can lead people back.
+  await update(page, 'Dolci', { active: false })
+  await update(page, 'Pizze', { active: true })
+  await page.getByText('Margherita').waitFor()
+  expect(await page.locator('section').getByText('Cannoli').isVisible()).toBe(false)
 })
 
 test('slides are turned by button, key and command, and stay in place when the last one leaves', async () => {
@@ -248,6 +253,14 @@ test('slides are turned by button, key and command, and stay in place when the l
   expect(await turned()).toEqual([{ direction: 'left', page: 1 }])
   await page.getByRole('button', { name: 'Successiva' }).press('ArrowLeft')
   expect(await turned()).toEqual([{ direction: 'right', page: 0 }])
+  // In a field of a slide the arrows move the cursor.
+  const note = { class: 'BSInput', id: 'note', label: 'Nota', value: 'ab' }
+  await run({ obj: 'b', id: 'insertBefore', cnt: { child: note } })
+  await page.getByLabel('Nota').press('End')
+  expect(await turned()).toEqual([{ direction: 'left', page: 1 }])
+  await page.getByLabel('Nota').press('ArrowLeft')
+  expect(await page.getByLabel('Nota').evaluate((field: HTMLInputElement) => field.selectionStart)).toBe(1)
+  await run({ obj: 'b', id: 'removeChild', cnt: { id: 'note' } })
   await run({ obj: 'slides', id: 'goto', cnt: { params: [2] } })
   expect(await turned()).toEqual([{ direction: 'left', page: 2 }])
   await run({ obj: 'slides', id: 'removeChild', cnt: { id: 'c' } })
@@ -321,6 +334,9 @@ test('a picker of days knows which ones can not be chosen', async () => {
   await page.keyboard.press('Enter')
   await day('2027-03-12').waitFor({ state: 'hidden' })
   expect(await told(page)).toContainEqual(['delivery.value', '2027-03-12'])
+  await update(page, 'delivery', { readOnly: true })
+  await field.press('ArrowDown')
+  expect(await day('2027-03-12').count()).toBe(0)
 })
 
 test('questions have the look of the set, and each gets its own answer', async () => {

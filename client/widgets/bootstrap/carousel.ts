@@ -159,7 +159,9 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
 
   private onKey(event: KeyboardEvent): void {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-    if (!step || !this.hasKeys) return
+    // In a field the arrows move the cursor.
+    const isInField = (event.target as HTMLElement).matches('input, select, textarea, [contenteditable=true]')
+    if (!step || !this.hasKeys || isInField) return
     event.preventDefault()
     this.turn(step)
   }

@@ -70,6 +70,8 @@ export class BSInput extends Input {
   /** Those that the browser's picker doesn't have, and all others. */
   pickerOptions: PickerOptions | undefined
   private picker: DatePicker | undefined
+  /** What the screen says. A picker makes its field read-only, too. */
+  private isReadOnly = this.client.clientRole === 'ro'
   private readonly root = create('div')
   private readonly columns = create('div')
   private readonly label = create('label')
@@ -125,6 +127,7 @@ export class BSInput extends Input {
 
   override updateElement(props: PropertySet): void {
     if (props.type !== undefined) this.hasNewLook = true
+    if (props.readOnly !== undefined) this.isReadOnly = props.readOnly === true
     super.updateElement(props)
     this.keepPicker()
     if (this.hasNewLook) this.showLook()
@@ -132,16 +135,20 @@ export class BSInput extends Input {
 
   /** The field becomes another one when it changes its kind. */
   private keepPicker(): void {
-    const { domObj, picker, pickerOptions: options } = this
-    if (picker?.field === domObj && picker.options === options) return
-    picker?.close()
-    const isPicked = this.hasPicker && options && domObj instanceof HTMLInputElement
-    this.picker = isPicked ? new DatePicker(domObj, options) : undefined
+    const { domObj, isReadOnly, picker } = this
+    if (!(domObj instanceof HTMLInputElement)) return
+    const options = this.hasPicker && !isReadOnly ? this.pickerOptions : undefined
+    if (picker?.field !== domObj || picker.options !== options) {
+      picker?.close()
+      this.picker = options && new DatePicker(domObj, options)
+    }
+    if (this.hasPicker) domObj.readOnly = isReadOnly || options !== undefined
   }
 
   showPicker(): void {
-    if (this.picker) this.picker.open()
-    else if (this.domObj instanceof HTMLInputElement) this.domObj.showPicker()
+    const { domObj, picker } = this
+    if (picker) picker.open()
+    else if (domObj instanceof HTMLInputElement && !domObj.readOnly && !domObj.disabled) domObj.showPicker()
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {

@@ -51,22 +51,38 @@ export class BSNavLink extends ListLink {
     this.isActive = isActive
     this.item.classList.toggle('active', isActive)
     this.domObj.ariaCurrent = isActive ? 'true' : null
+    if (isActive) this.showPage()
+  }
+
+  private turnPage(event: Event): void {
+    if (!this.isTab || this.item.matches('.disabled, .dropdown')) return
+    if (this.target) event.preventDefault()
+    this.showPage()
+    const changed = this.links.filter((link) => link.isActive !== (link === this))
+    for (const link of changed) link.choose(link === this)
+    this.client.mainFrame.sendEvents(changed.map((link) => link.changeEvent('active', link.isActive)))
   }
 
   /** Tabs show the page of the same number in the box that follows them, or the one that their address names. */
-  private turnPage(event: Event): void {
-    const list = this.parent.domObj
-    const isTab = list.matches('.nav-tabs, .nav-pills') && !this.item.matches('.disabled, .dropdown')
-    if (!isTab) return
-    const links = (this.parent.elements ?? []).filter((link) => link instanceof BSNavLink)
-    const [, target] = /^#(.+)/.exec(this.domObj.getAttribute('href') ?? '') ?? []
-    if (target) event.preventDefault()
-    const pages = list.nextElementSibling?.matches('.tab-content') ? list.nextElementSibling.children : []
+  private showPage(): void {
+    if (!this.isTab) return
+    const { links, target } = this
+    const box = this.parent.domObj.nextElementSibling
+    const pages = box?.matches('.tab-content') ? box.children : []
     const page = target ? document.getElementById(target) : pages[links.indexOf(this)]
     for (const other of page?.parentElement?.children ?? []) other.classList.toggle('active', other === page)
-    const changed = links.filter((link) => link.isActive !== (link === this))
-    for (const link of changed) link.choose(link === this)
-    this.client.mainFrame.sendEvents(changed.map((link) => link.changeEvent('active', link.isActive)))
+  }
+
+  private get isTab(): boolean {
+    return this.parent.domObj.matches('.nav-tabs, .nav-pills')
+  }
+
+  private get links(): BSNavLink[] {
+    return (this.parent.elements ?? []).filter((link) => link instanceof BSNavLink)
+  }
+
+  private get target(): string | undefined {
+    return /^#(.+)/.exec(this.domObj.getAttribute('href') ?? '')?.[1]
   }
 }
 
