@@ -115,6 +115,10 @@ test('each tab shows the section of its number', async () => {
     ['pizza.default', false],
     ['dolce.default', true],
   ])
+  // The app can lead people back.
+  await update(page, 'dolce', { default: false })
+  await update(page, 'pizza', { default: true })
+  await page.getByRole('tab', { name: 'Pizze', selected: true }).waitFor()
 })
 
 test('the drawer opens with its button and by command, and closes with a press elsewhere', async () => {

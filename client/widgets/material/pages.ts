@@ -2,7 +2,8 @@
 
 import { materialWidgets } from '../../../common/widgets/material'
 import { declareProperties } from '../../widget'
-import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable, TreeNode } from '../../widget'
+import type { WidgetRow } from '../../../common/widgetTable'
 import type { Container } from '../base/container'
 import { create } from '../kit/create'
 import { isOpen, likeMenu } from '../kit/dropDown'
@@ -18,8 +19,11 @@ export class MDLink extends LinkButton {
   }
 }
 
-/** Each link of the bar shows the page of its number. Both can change at any time. */
-function turnsPages(bar: Container, pages: () => readonly Container[]): void {
+/** A page tells it when the application side shows or hides it. */
+const TURNED = 'page-turned'
+
+/** Each link of the bar shows the page of its number. Both can change at any time. `around`: holds both. */
+function turnsPages(around: Container, bar: Container, pages: () => readonly Container[]): void {
   const links = (): MDLink[] => (bar.elements ?? []).filter((link) => link instanceof MDLink)
   const mark = (): void => {
     const all = pages()
@@ -33,6 +37,7 @@ function turnsPages(bar: Container, pages: () => readonly Container[]): void {
   bar.domObj.role = 'tablist'
   for (const page of pages()) page.domObj.role = 'tabpanel'
   mark()
+  around.domObj.addEventListener(TURNED, mark)
   // A link that tells its click keeps it for itself.
   const turn = (event: Event): void => {
     const pressed = links().findIndex(
@@ -49,17 +54,26 @@ function turnsPages(bar: Container, pages: () => readonly Container[]): void {
   bar.domObj.addEventListener('click', turn, true)
 }
 
+function pageOf(row: WidgetRow): typeof Container {
+  return class extends fromRow(row) {
+    override updateElement(props: PropertySet): void {
+      super.updateElement(props)
+      if ('default' in props) this.domObj.dispatchEvent(new Event(TURNED, { bubbles: true }))
+    }
+  }
+}
+
 export const MDHeader = fromRow(materialWidgets.MDHeader)
 export const MDHeaderRow = fromRow(materialWidgets.MDHeaderRow)
-export const MDContent = fromRow(materialWidgets.MDContent)
+export const MDContent = pageOf(materialWidgets.MDContent)
 export const MDTabBar = fromRow(materialWidgets.MDTabBar)
-export const MDTabPanel = fromRow(materialWidgets.MDTabPanel)
+export const MDTabPanel = pageOf(materialWidgets.MDTabPanel)
 
 export class MDTab extends fromRow(materialWidgets.MDTab) {
   override build(description: ElementDescription): void {
     super.build(description)
     const bar = this.elements?.find((child) => child instanceof MDTabBar)
-    if (bar) turnsPages(bar, () => (this.elements ?? []).filter((child) => child instanceof MDTabPanel))
+    if (bar) turnsPages(this, bar, () => (this.elements ?? []).filter((child) => child instanceof MDTabPanel))
   }
 }
 
@@ -93,7 +107,7 @@ export class MDLayout extends fromRow(materialWidgets.MDLayout) {
       (row) => row instanceof MDHeaderRow && row.domObj.matches('.mdl-layout__tab-bar'),
     )
     if (bar instanceof MDHeaderRow)
-      turnsPages(bar, () =>
+      turnsPages(this, bar, () =>
         this.getElements(MDContent).filter(({ domObj }) => domObj.matches('.mdl-layout__tab-panel')),
       )
   }
