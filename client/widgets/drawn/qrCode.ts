@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/texts'
 import { drawnWidgets } from '../../../common/widgets/drawn'
 import { wrappedWidget } from '../kit/wrappedWidget'
 
@@ -13,6 +14,9 @@ export interface CodeSettings {
 /** By the numbers that the codes write for them. */
 const LEVELS = ['M', 'L', 'H', 'Q'] as const
 
+/** A column of numbers gives numbers. */
+const readText = (text: unknown): CodeSettings => ({ text: plainText(text ?? '') })
+
 export const QRCode = wrappedWidget<typeof drawnWidgets.QRCode, () => void, CodeSettings>(
   drawnWidgets.QRCode,
   {
@@ -27,8 +31,8 @@ export const QRCode = wrappedWidget<typeof drawnWidgets.QRCode, () => void, Code
     destroy: (remove) => remove(),
     live: {},
     settings: {
-      text: (text) => ({ text }),
-      innerText: (text) => ({ text }),
+      text: readText,
+      innerText: readText,
       width: (width) => ({ width }),
       height: (height) => ({ height }),
       colorDark: (dark) => ({ dark }),
