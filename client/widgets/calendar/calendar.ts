@@ -102,7 +102,7 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
         tell(this, 'update', id, fields)
       },
       searchEvents(calendar, filter) {
-        return findEvents(this, calendar, filter)
+        return findEvents(this, calendar, filter ?? {})
       },
       select: (calendar, range) => calendar.select(range),
       unselect: (calendar) => calendar.unselect(),

@@ -16,7 +16,7 @@ const NEW_FIELDS = { backgroundColor: 'color', textColor: 'contrastColor', rende
 export function findEvents(
   element: Wrapped,
   calendar: Calendar,
-  { id, title, start, end }: Partial<CalendarEvent> = {},
+  { id, title, start, end }: Partial<CalendarEvent>,
 ): CalendarEvent[] {
   const isAt = (date: Date | null, wanted: string | null | undefined): boolean =>
     wanted === undefined || date?.getTime() === new Date(wanted ?? '').getTime()

@@ -2,6 +2,7 @@
 // tells. Whatever comes before the library waits for it.
 
 import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
 import type { WidgetRow } from '../../../common/widgetTable'
 import { Element } from '../../widget'
@@ -78,7 +79,8 @@ export abstract class ComponentElement<Component, Settings extends object> exten
     return (node, settings) => {
       const component = make(node, settings, this)
       node.ariaBusy = null
-      for (const call of this.early.splice(0)) call(component)
+      // One that fails mustn't take the component with it.
+      for (const call of this.early.splice(0)) nextTurn(() => call(component))
       return component
     }
   }
