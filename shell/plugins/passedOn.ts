@@ -20,13 +20,17 @@ interface PassedCall {
   refused?: unknown
 }
 
-export const statusBar = (): AdapterOf<'statusBar'> =>
-  passOn('StatusBar', {
+export const statusBar = (): AdapterOf<'statusBar'> => {
+  const { operations } = passOn('StatusBar', {
     show: { to: 'show' },
     hide: { to: 'hide' },
     setBackgroundColor: { to: 'setBackgroundColor', options: ({ color }) => ({ color }) },
     overlaysWebView: { to: 'setOverlaysWebView', options: ({ status }) => ({ overlay: status === true }) },
   })
+  // Android's bar has the colour of the system. On a light one, older phones would only draw its clock in white.
+  const isFixed = Capacitor.getPlatform() === 'android'
+  return { operations: { ...operations, ...(isFixed && { setBackgroundColor: () => undefined }) } }
+}
 
 export const vibration = (): AdapterOf<'vibration'> =>
   passOn('Haptics', {

@@ -25,7 +25,7 @@ test('gives an app what the phone answers, and the texts of its errors', async (
         return { coords }
       },
     },
-    StatusBar: { setBackgroundColor: () => undefined },
+    StatusBar: { setOverlaysWebView: () => undefined },
   })
   const app = await phone.app()
   const ask = (plugin: string, method: string, parameters = {}): Promise<unknown> =>
@@ -36,8 +36,8 @@ test('gives an app what the phone answers, and the texts of its errors', async (
   expect(await ask('geolocation', 'getCurrentPosition', { options: { timeout: 1 } })).toEqual({
     error: 'No position',
   })
-  await ask('statusBar', 'setBackgroundColor', { color: '#000000' })
-  expect(phone.asked).toContainEqual({ call: 'StatusBar.setBackgroundColor', options: { color: '#000000' } })
+  await ask('statusBar', 'overlaysWebView', { status: true })
+  expect(phone.asked).toContainEqual({ call: 'StatusBar.setOverlaysWebView', options: { overlay: true } })
   expect(await ask('nfc', 'isAvailable')).toEqual({ error: 'Plugin not found' })
   expect(await ask('geolocation', 'constructor')).toEqual({ error: 'Method not found' })
   expect(await ask('geolocation', 'stopApp')).toEqual({ error: 'Method not found' })

@@ -46,6 +46,9 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   expect(await read('ios/App/App/CapacitorView.swift')).toMatch(
     / {8}LauncherViewController\(\)[^]*registerPluginInstance/,
   )
+  // Frames of apps know the bars of an iPhone only.
+  expect(await read('ios/App/App/public/index.html')).toContain('viewport-fit=cover')
+  expect(await read('android/app/src/main/assets/public/index.html')).not.toContain('viewport-fit=cover')
   const icon = await readFile('shell/icons/ios.png')
   expect(
     icon.equals(

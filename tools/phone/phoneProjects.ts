@@ -155,6 +155,8 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     ],
   ])
   await change(join(folder, 'android/gradle.properties'), [[/\n*$/, `\n${OLD_PLUGINS}\n`]])
+  // Android tells the frames of the apps nothing of its bars. So the page ends at them; on an iPhone it lies below them.
+  await change(join(folder, 'android/app/src/main/assets/public/index.html'), [[', viewport-fit=cover', '']])
   if ('Contacts' in plugins) await addContactRows(join(folder, 'android/app/src/main/java'), applicationId)
   const ios = join(folder, 'ios/App')
   const schemes = [scheme, ...(facebook ? [`fb${facebook.appId}`] : [])]
