@@ -22,12 +22,16 @@ const GAP = 50
 export function keyboard({ apps, configuration, system }: Launcher): Adapter {
   let hiding: ReturnType<typeof setTimeout> | undefined
   const isThere = system !== 'web'
+  /** For the launcher's own pages. Android makes them smaller itself. */
+  const makeRoom = (height = 0): void => {
+    if (system === 'ios') document.documentElement.style.setProperty('--keyboard-height', `${height}px`)
+  }
   return {
     operations: {
       // Where the screen has no keyboard, the field only loses its focus.
       hide: (_parameters, { app }) => (isThere ? Keyboard.hide() : app.frame?.blur()),
       hideViewAccessoryBar: ({ hide }) =>
-        isThere ? Keyboard.setAccessoryBarVisible({ isVisible: hide !== true }) : undefined,
+        system === 'ios' ? Keyboard.setAccessoryBarVisible({ isVisible: hide !== true }) : undefined,
       disableScroll: ({ disable }) =>
         system === 'ios' ? Keyboard.setScroll({ isDisabled: disable === true }) : undefined,
       copy: ({ text }) => Clipboard.write({ string: plainText(text) }),
@@ -35,14 +39,19 @@ export function keyboard({ apps, configuration, system }: Launcher): Adapter {
     },
     async init() {
       if (!isThere) return
-      if (configuration.theme.HideKeyboardFormAccessoryBar && system === 'ios')
-        await Keyboard.setAccessoryBarVisible({ isVisible: false })
+      // By itself the plugin hides it. Without it, nobody can go to the next field, or close a keyboard of numbers.
+      if (system === 'ios')
+        await Keyboard.setAccessoryBarVisible({
+          isVisible: !configuration.theme.HideKeyboardFormAccessoryBar,
+        })
       await Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => {
         clearTimeout(hiding)
+        makeRoom(keyboardHeight)
         apps.report({ keyboard: true, keyboardHeight }, true)
       })
       await Keyboard.addListener('keyboardWillHide', () => {
         clearTimeout(hiding)
+        makeRoom(0)
         hiding = setTimeout(() => apps.report({ keyboard: false }, true), system === 'ios' ? GAP : 0)
       })
     },

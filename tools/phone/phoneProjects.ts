@@ -130,8 +130,10 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     appId: applicationId,
     appName: name,
     webDir: 'www',
-    // Of the networks for signing in, only those that apps can use come along.
     plugins: {
+      // Apps make room for the keyboard by themselves. An iPhone would take the same room from them once more.
+      Keyboard: { resize: 'none' },
+      // Of the networks for signing in, only those that apps can use come along.
       SocialLogin: {
         providers: {
           facebook: 'Facebook' in plugins,
