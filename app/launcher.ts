@@ -7,6 +7,8 @@ export const LAUNCHER = {
   applicationId: 'it.norbex.brisella',
   /** Addresses like "brisella://VYK" open the app. */
   scheme: 'brisella',
+  /** An iPhone speaks no other ones in an app, be it in its own buttons or to the app's pages. */
+  languages: ['it', 'en'],
   app: { title: 'VYK', header: 'NORBEX srl' },
   /**
    * Whether phones install a version that was built before theirs. Without it, nobody can bring back one with a known fault.

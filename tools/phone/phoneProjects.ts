@@ -125,7 +125,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const { plugins } = await writePhonePages(join(folder, 'www'), settings)
   const needs = Object.keys(plugins).flatMap((plugin) => PHONE_NEEDS[plugin] ?? [])
   await writeJson(join(folder, 'package.json'), await packagesFor(needs))
-  const { applicationId, name, scheme } = LAUNCHER
+  const { applicationId, languages, name, scheme } = LAUNCHER
   await writeJson(join(folder, 'capacitor.config.json'), {
     appId: applicationId,
     appName: name,
@@ -165,6 +165,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const entries: Record<string, PlistValue> = {
     ...Object.assign({}, ...needs.map((each) => each.ios)),
     CFBundleURLTypes: [{ CFBundleURLSchemes: schemes }],
+    CFBundleLocalizations: languages,
     ...(facebook && {
       FacebookAppID: facebook.appId,
       FacebookClientToken: facebook.clientToken,
