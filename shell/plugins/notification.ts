@@ -78,6 +78,9 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
     return (Capacitor.getPlatform() === 'ios' ? 'apn-' : 'gcm-') + (await token)
   }
 
+  const isAllowed = async (): Promise<boolean> =>
+    (await LocalNotifications.checkPermissions()).display === 'granted'
+
   return {
     operations: {
       async alert({ message, title, buttonName }) {
@@ -110,14 +113,15 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
         const { notifications } = await LocalNotifications.getPending()
         if (notifications.length > 0) await LocalNotifications.cancel({ notifications })
       },
-      hasPermission: async () => (await LocalNotifications.checkPermissions()).display === 'granted',
+      hasPermission: isAllowed,
       getMaxActions: () => {
         throw new Error(NO_OPERATION)
       },
 
       register: (_parameters, call) => register(call),
+      /** An iPhone's plugin would ask its user at once, and for the number alone: messages would stay unseen. */
       setBadge: async ({ count }) => {
-        await Badge.set({ count: Number(count) })
+        if (system !== 'ios' || (await isAllowed())) await Badge.set({ count: Number(count) })
       },
       getBadge: async () => (await Badge.get()).count,
     },
@@ -148,6 +152,8 @@ function toPhone(given: unknown): LocalNotificationSchema {
   const { id, title, text, body, at, data, trigger, ...others } = asRecord(given)
   const time = at ?? (isRecord(trigger) ? trigger.at : undefined)
   return {
+    // Android asks its user for alarms to the minute with a page of its settings. What comes at once needs none.
+    isExactNotification: time !== undefined,
     ...others,
     id: Number(id) || 0,
     title: plainText(title ?? ''),
