@@ -3,6 +3,7 @@
 import { Geolocation } from '@capacitor/geolocation'
 import type { Position, PositionOptions } from '@capacitor/geolocation'
 import { asRecord } from '../../common/values'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import { errorText } from './errors'
 import { Watches } from './watches'
@@ -17,9 +18,16 @@ const FIELDS = [
   'speed',
 ] as const
 const TIMEOUT = 5000
+/** An iPhone looks for an exact position for about ten seconds, and tells nothing before. */
+const EXACT_TIMEOUT = 15_000
 
-export function geolocation(): AdapterOf<'geolocation'> {
+export function geolocation({ system }: Launcher): AdapterOf<'geolocation'> {
   const watches = new Watches()
+  const optionsOf = (options: unknown): PositionOptions => {
+    const given: PositionOptions = asRecord(options)
+    const usual = system === 'ios' && given.enableHighAccuracy ? EXACT_TIMEOUT : TIMEOUT
+    return { ...given, timeout: given.timeout || usual }
+  }
   return {
     operations: {
       getCurrentPosition: async ({ options }) =>
@@ -38,11 +46,6 @@ export function geolocation(): AdapterOf<'geolocation'> {
     },
     stopApp: (app) => watches.end(app),
   }
-}
-
-function optionsOf(options: unknown): PositionOptions {
-  const given: PositionOptions = asRecord(options)
-  return { ...given, timeout: given.timeout || TIMEOUT }
 }
 
 /** Only what the phone knows: a speed or heading of 0 is left out, too. */
