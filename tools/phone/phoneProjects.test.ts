@@ -19,6 +19,7 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
       Facebook: {},
       Notification: {},
       Camera: {},
+      Compass: {},
       Contacts: {},
       Geolocation: {},
       SignInWithApple: {},
@@ -44,8 +45,11 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   expect(await read('ios/App/App/App.entitlements')).toContain('aps-environment')
   expect(await read('ios/App/App.xcodeproj/project.pbxproj')).toContain('App/App.entitlements')
   expect(await read('ios/App/App/CapacitorView.swift')).toMatch(
-    / {8}LauncherViewController\(\)[^]*registerPluginInstance/,
+    / {8}LauncherViewController\(\)[^]*LauncherCompass\(\)[^]*AppleCredentials\(\)/,
   )
+  // Its package would follow an iPhone's position all the time.
+  expect(await read('android/capacitor.settings.gradle')).toContain('compass')
+  expect(await read('ios/App/CapApp-SPM/Package.swift')).not.toMatch(/compass/i)
   // Frames of apps know the bars of an iPhone only.
   expect(await read('ios/App/App/public/index.html')).toContain('viewport-fit=cover')
   expect(await read('android/app/src/main/assets/public/index.html')).not.toContain('viewport-fit=cover')

@@ -30,34 +30,12 @@ const PUSH_TOKEN = `
 }
 `
 
-/** No package tells whether the user's account still holds. The launcher calls this one like any other. */
-const APPLE_CREDENTIALS = `
-@objc(AppleCredentials)
-public class AppleCredentials: CAPPlugin, CAPBridgedPlugin {
-    public let identifier = "AppleCredentials"
-    public let jsName = "AppleCredentials"
-    public let pluginMethods: [CAPPluginMethod] = [
-        CAPPluginMethod(name: "getState", returnType: CAPPluginReturnPromise)
-    ]
-
-    @objc func getState(_ call: CAPPluginCall) {
-        let user = call.getString("user") ?? ""
-        ASAuthorizationAppleIDProvider().getCredentialState(forUserID: user) { state, error in
-            if let error = error {
-                call.reject(error.localizedDescription)
-            } else {
-                call.resolve(["state": state.rawValue])
-            }
-        }
-    }
+/** The launcher's own plugins for iPhones, by the plugins of its configuration. Each has a file here. */
+const IPHONE_PLUGINS: Readonly<Record<string, string>> = {
+  Compass: 'LauncherCompass',
+  SignInWithApple: 'AppleCredentials',
 }
-
-class LauncherViewController: CAPBridgeViewController {
-    override open func capacitorDidLoad() {
-        bridge?.registerPluginInstance(AppleCredentials())
-    }
-}
-`
+const ONLY_ANDROID = '@capgo/capacitor-compass'
 
 const ICONS = 'shell/icons'
 const ICON_GROUND = '#FFC700'
@@ -81,6 +59,10 @@ export interface PhoneSettings {
   pushSettings?: string
   /** What the social network gives for the app. Without it nobody can sign in with Facebook on a phone. */
   facebook?: { appId: string; clientToken: string }
+}
+
+interface Manifest {
+  dependencies: Record<string, string>
 }
 
 /** Writes the pages that the phone opens: the launcher, and the app that it starts first. */
@@ -124,12 +106,14 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   await mkdir(folder, { recursive: true })
   const { plugins } = await writePhonePages(join(folder, 'www'), settings)
   const needs = Object.keys(plugins).flatMap((plugin) => PHONE_NEEDS[plugin] ?? [])
-  await writeJson(join(folder, 'package.json'), await packagesFor(needs))
+  const manifest = await packagesFor(needs)
+  await writeJson(join(folder, 'package.json'), manifest)
   const { applicationId, languages, name, scheme } = LAUNCHER
   await writeJson(join(folder, 'capacitor.config.json'), {
     appId: applicationId,
     appName: name,
     webDir: 'www',
+    ios: { includePlugins: Object.keys(manifest.dependencies).filter((name) => name !== ONLY_ANDROID) },
     plugins: {
       // Apps make room for the keyboard by themselves. An iPhone would take the same room from them once more.
       Keyboard: { resize: 'none' },
@@ -185,14 +169,24 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   ])
   if ('Notification' in plugins)
     await change(join(ios, 'App/AppDelegate.swift'), [[/\n\}\n$/, `\n${PUSH_TOKEN}`]])
-  if ('SignInWithApple' in plugins)
-    await change(join(ios, 'App/CapacitorView.swift'), [
-      ['        CAPBridgeViewController()', '        LauncherViewController()'],
-      [/\n$/, `\n${APPLE_CREDENTIALS}`],
-      ['import SwiftUI\n', 'import AuthenticationServices\nimport SwiftUI\n'],
-    ])
+  const ownPlugins = Object.keys(plugins).flatMap((plugin) => IPHONE_PLUGINS[plugin] ?? [])
+  if (ownPlugins.length > 0) await addIphonePlugins(join(ios, 'App/CapacitorView.swift'), ownPlugins)
   await drawOwnIcons(join(folder, 'android/app/src/main/res'), join(ios, 'App/Assets.xcassets'))
   if (pushSettings) await copyFile(pushSettings, join(folder, 'android/app/google-services.json'))
+}
+
+async function addIphonePlugins(view: string, names: readonly string[]): Promise<void> {
+  const sources = await Promise.all(names.map((name) => readFile(`tools/phone/${name}.swift`, 'utf8')))
+  const registered = names.map((name) => `        bridge?.registerPluginInstance(${name}())\n`)
+  const controller = `class LauncherViewController: CAPBridgeViewController {
+    override open func capacitorDidLoad() {
+${registered.join('')}    }
+}
+`
+  await change(view, [
+    ['        CAPBridgeViewController()', '        LauncherViewController()'],
+    [/\n$/, `\n\n${[...sources, controller].join('\n')}`],
+  ])
 }
 
 /** The launcher's own plugin for Android. */
@@ -265,10 +259,8 @@ function plistValue(value: PlistValue): string {
 const isList = (value: PlistValue): value is readonly PlistValue[] => Array.isArray(value)
 
 /** The launcher's own packages, and those that its plugins need. */
-async function packagesFor(needs: readonly PhoneNeeds[]): Promise<object> {
-  const manifest = JSON.parse(await readFile('shell/package.json', 'utf8')) as {
-    dependencies: Record<string, string>
-  }
+async function packagesFor(needs: readonly PhoneNeeds[]): Promise<Manifest> {
+  const manifest = JSON.parse(await readFile('shell/package.json', 'utf8')) as Manifest
   const needed = new Set<string>([...EVERY_PROJECT, ...needs.flatMap(({ packages = [] }) => packages)])
   const dependencies = Object.entries(manifest.dependencies).filter(([name]) => needed.has(name))
   return { ...manifest, dependencies: Object.fromEntries(dependencies) }
