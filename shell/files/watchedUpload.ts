@@ -49,7 +49,10 @@ export async function uploadWatched(
   const address = uploadAddress(url, command)
   if (Capacitor.isNativePlatform()) {
     if (await isAskedForAllFiles()) return uploadForApp(files, url, command, file)
-    return sendByPhone(address, await files.uri(file), file.type, tell)
+    const uri = await files.uri(file)
+    // Android's plugin looks for a file whose name has "%20" in it.
+    const path = Capacitor.getPlatform() === 'android' ? decodeURIComponent(uri) : uri
+    return sendByPhone(address, path, file.type, tell)
   }
   // Another site would have to allow it first, and then refuses the file.
   const isOwn = new URL(address, location.href).origin === location.origin

@@ -319,22 +319,22 @@ test('pictures and sounds are sent where the app wants them', async () => {
     Camera: { takePhoto: () => ({ uri: `file://${taken}`, webPath: `/_capacitor_file_${taken}` }) },
     FileTransfer: { uploadFile: (options: SentFile) => sendFile(phone, options) },
   })
-  const taken = join(phone.files, 'taken.png')
+  const taken = join(phone.files, 'la foto.png')
   await copyFile('resources/app-icon.png', taken)
   const url = `${server.origin}/echo?old=1`
 
   await callPlugin(app, 'camera', 'getPicture', { options: { id: '7', upload: { url, cmd: 'shop=1' } } })
   const sent = (await heardBy(app, 'device-camera')).find(({ id }) => id === 'onTransfer')!
-  expect(sent.content).toMatchObject({ id: '7', fileName: 'taken.png', responseCode: 200 })
+  expect(sent.content).toMatchObject({ id: '7', fileName: 'la foto.png', responseCode: 200 })
   const halfway = { loaded: 1, total: 2, lengthComputable: true }
   expect(await heardBy(app, 'device-camera')).toContainEqual({ id: 'onProgress', content: halfway })
   const { responseText } = sent.content as { responseText: string }
   expect(JSON.parse(responseText)).toMatchObject({
     url: '/echo?mode=rest&shop=1',
-    body: expect.stringMatching(/filename="taken.png"\s+content-type: image\/png/i) as string,
+    body: expect.stringMatching(/filename="la foto.png"\s+content-type: image\/png/i) as string,
   })
 
-  const sound = { src: 'uploaded/taken.png', options: { url, fileName: 'note.m4a' } }
+  const sound = { src: 'uploaded/la foto.png', options: { url, fileName: 'note.m4a' } }
   const { result } = (await callPlugin(app, 'media', 'upload', sound)) as { result: { response: string } }
   expect(JSON.parse(result.response)).toMatchObject({
     url: '/echo?mode=rest&audio',

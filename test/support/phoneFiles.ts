@@ -1,7 +1,8 @@
 // The file plugin of a played phone, with real files in a folder. Its errors have the codes of the real one.
 
 import { appendFile, cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { dirname, extname, join } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { PhonePlugin } from './playedPhone'
 
 interface Options {
@@ -17,16 +18,17 @@ interface Options {
 
 const URI = 'file://'
 const CODES: Readonly<Record<string, string>> = { ENOENT: 'OS-PLUG-FILE-0008', EEXIST: 'OS-PLUG-FILE-0010' }
+const isThere = (path: string): Promise<unknown> => stat(path).catch(() => undefined)
 
 export function phoneFiles(folder: string): PhonePlugin {
   const place = (path: string, directory?: string): string =>
-    directory ? join(folder, directory, path) : path.replace(URI, '')
+    directory ? join(folder, directory, path) : path.startsWith(URI) ? fileURLToPath(path) : path
   const operations: Record<string, (options: Options) => Promise<unknown>> = {
     async writeFile({ path, directory, data = '', encoding, recursive }) {
       const file = place(path, directory)
       if (recursive) await mkdir(dirname(file), { recursive })
       await writeFile(file, Buffer.from(data, encoding ? 'utf8' : 'base64'))
-      return { uri: URI + file }
+      return { uri: pathToFileURL(file).href }
     },
     appendFile: ({ path, directory, data = '', encoding }) =>
       appendFile(place(path, directory), Buffer.from(data, encoding ? 'utf8' : 'base64')),
@@ -35,7 +37,7 @@ export function phoneFiles(folder: string): PhonePlugin {
     }),
     async mkdir({ path, directory, recursive }) {
       const made = place(path, directory)
-      if (await stat(made).catch(() => undefined)) throw failure('EEXIST')
+      if (await isThere(made)) throw failure('EEXIST')
       await mkdir(made, { recursive })
     },
     rmdir: ({ path, directory, recursive }) => rm(place(path, directory), { recursive }),
@@ -49,11 +51,23 @@ export function phoneFiles(folder: string): PhonePlugin {
       }
     },
     stat: ({ path, directory }) => infoOf(path.split('/').at(-1)!, place(path, directory)),
-    getUri: async ({ path, directory }) => ({ uri: URI + place(path, directory) }),
+    /** What has no ending is taken for a folder, unless it is a file. */
+    async getUri({ path, directory }) {
+      const named = place(path, directory)
+      const isFolder = await stat(named).then(
+        (found) => found.isDirectory(),
+        () => extname(named) === '',
+      )
+      return { uri: pathToFileURL(isFolder ? `${named}/` : named).href }
+    },
     rename: ({ from, to, directory, toDirectory }) =>
       rename(place(from, directory), place(to, toDirectory ?? directory)),
-    copy: ({ from, to, directory, toDirectory }) =>
-      cp(place(from, directory), place(to, toDirectory ?? directory), { recursive: true }),
+    async copy({ from, to, directory, toDirectory }) {
+      const [source, target] = [place(from, directory), place(to, toDirectory ?? directory)]
+      if (!(await isThere(dirname(target)))) throw failure('ENOENT')
+      if ((await stat(source)).isDirectory() && (await isThere(target))) throw failure('EEXIST')
+      await cp(source, target, { recursive: true })
+    },
   }
   return Object.fromEntries(
     Object.entries(operations).map(([name, run]) => [
@@ -75,7 +89,7 @@ async function infoOf(name: string, path: string): Promise<object> {
     size,
     mtime: mtimeMs,
     ctime: ctimeMs,
-    uri: URI + path,
+    uri: pathToFileURL(path).href,
   }
 }
 
