@@ -36,14 +36,14 @@ interface Opened {
   app: Frame
 }
 
-async function start(plugins: Record<string, PhonePlugin>): Promise<Opened> {
-  const phone = await playPhone(browser, pages.address, plugins)
+async function start(plugins: Record<string, PhonePlugin>, system?: 'ios'): Promise<Opened> {
+  const phone = await playPhone(browser, pages.address, plugins, system)
   const app = await smallAppIn(phone.page)
   return { phone, app }
 }
 
-async function open(plugins: Record<string, PhonePlugin>): Promise<Opened> {
-  const opened = await start(plugins)
+async function open(plugins: Record<string, PhonePlugin>, system?: 'ios'): Promise<Opened> {
+  const opened = await start(plugins, system)
   onTestFinished(() => opened.phone.close())
   return opened
 }
@@ -539,4 +539,27 @@ test('a recording is among the files of the app, and can be played', async () =>
   await expect.poll(states).toContainEqual({ src: 'note.webm', status: 4 })
   expect(await ask('remove')).toEqual({ result: true })
   expect(await ask('size')).toEqual({ error: 'FILE_NOT_FOUND' })
+})
+
+test('an iPhone asks its owner for messages only when one is due, and signs him in without any server', async () => {
+  const { phone, app } = await open(
+    {
+      LocalNotifications: { checkPermissions: () => ({ display: 'prompt' }) },
+      Badge: { set: nothing },
+      SocialLogin: {
+        initialize: nothing,
+        login: () => ({ result: { idToken: 'signed', profile: { user: '7' } } }),
+      },
+    },
+    'ios',
+  )
+  await callPlugin(app, 'notification', 'setBadge', { count: 0 })
+  expect(phone.asked.map(({ call }) => call)).not.toContain('Badge.set')
+  const options = { clientId: 'town', redirectURI: 'https://town.test/signed' }
+  const { result } = (await callPlugin(app, 'signInWithApple', 'request', { options })) as { result: object }
+  expect(result).toMatchObject({ user: '7', identityToken: 'signed' })
+  expect(phone.asked).toContainEqual({
+    call: 'SocialLogin.initialize',
+    options: { apple: { clientId: 'town' } },
+  })
 })

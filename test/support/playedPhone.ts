@@ -58,11 +58,39 @@ const OWN: Readonly<Record<string, PhonePlugin>> = {
   },
 }
 
+/** What the plugins of one system or of both refuse to do without. */
+const REQUIRED: Readonly<Record<string, readonly string[]>> = {
+  'AppLauncher.openUrl': ['url'],
+  'Browser.open': ['url'],
+  'CapacitorBarcodeScanner.scanBarcode': [
+    'hint',
+    'cameraDirection',
+    'scanOrientation',
+    'scanInstructions',
+    'scanButton',
+    'scanText',
+  ],
+  'CapacitorCalendar.createCalendar': ['title', 'accountName', 'ownerAccount'],
+  'CapacitorNfc.write': ['records'],
+  'FileTransfer.downloadFile': ['url', 'path'],
+  'FileTransfer.uploadFile': ['url', 'path'],
+  'LocalNotifications.schedule': ['notifications'],
+  'Media.createAlbum': ['name'],
+  'Media.savePhoto': ['path', 'albumIdentifier'],
+  'NativeBiometric.getSecureData': ['key'],
+  'NativeBiometric.setData': ['key', 'value'],
+  'NativeSettings.open': ['optionAndroid', 'optionIOS'],
+  'Preferences.get': ['key'],
+  'Preferences.set': ['key'],
+  'ScreenOrientation.lock': ['orientation'],
+}
+
 /** `address`: the launcher's page. `plugins`: those of the phone. Any other one is missing there. */
 export async function playPhone(
   browser: Browser,
   address: string,
   plugins: Readonly<Record<string, PhonePlugin>> = {},
+  system: 'android' | 'ios' = 'android',
 ): Promise<PlayedPhone> {
   const files = await mkdtemp(join(tmpdir(), 'phone-'))
   const all: Record<string, PhonePlugin> = { ...OWN, Filesystem: phoneFiles(files), ...plugins }
@@ -72,17 +100,19 @@ export async function playPhone(
   // A phone has no workers of browsers.
   const context = await browser.newContext({ ...devices['Pixel 7'], serviceWorkers: 'block' })
   await serveFiles(context, files)
-  await context.addInitScript({ content: await bridge(new URL(address).origin, all) })
+  await context.addInitScript({ content: await bridge(system, new URL(address).origin, all) })
 
   await context.exposeBinding('callPhone', async ({ page, frame }, json: string) => {
     const { callbackId, pluginId, methodName, options } = JSON.parse(json) as BridgeCall
     // Frames of apps have the script, too, but no phone answers them.
     if (frame !== page.mainFrame() || !pluginId) return
     const answer = (outcome: object): Promise<void> =>
-      page.evaluate(
-        (data) => (window as unknown as BridgeWindow).androidBridge.onmessage({ data }),
-        JSON.stringify({ callbackId, pluginId, methodName, ...outcome }),
-      )
+      page.evaluate((told) => (window as unknown as BridgeWindow).Capacitor.fromNative(told), {
+        callbackId,
+        pluginId,
+        methodName,
+        ...outcome,
+      })
     const event = `${pluginId}.${String(options.eventName)}`
     if (methodName === 'addListener') {
       const told = listeners.get(event) ?? new Map<string, (data: object) => Promise<void>>()
@@ -98,6 +128,8 @@ export async function playPhone(
     asked.push({ call, options })
     if (!phone.answers(call, options)) return
     try {
+      const missing = REQUIRED[call]?.find((name) => options[name] === undefined)
+      if (missing) throw new Error(`${call} needs ${missing}`)
       const data = (await all[pluginId]![methodName]!(options as never)) ?? {}
       await answer({ success: true, save: false, data })
     } catch (error) {
@@ -164,7 +196,7 @@ async function request({ url, method, headers, data, dataType, responseType }: H
 }
 
 interface BridgeWindow {
-  androidBridge: { onmessage(message: { data: string }): void }
+  Capacitor: { fromNative(answer: object): void }
 }
 
 /** Like a phone it gives pages their files, but shows none of them as a page. */
@@ -179,7 +211,15 @@ async function serveFiles(context: BrowserContext, folder: string): Promise<void
 }
 
 /** The platform's script, and what it finds in the window of a phone. */
-async function bridge(origin: string, plugins: Readonly<Record<string, PhonePlugin>>): Promise<string> {
+async function bridge(
+  system: 'android' | 'ios',
+  origin: string,
+  plugins: Readonly<Record<string, PhonePlugin>>,
+): Promise<string> {
+  const postMessage =
+    system === 'ios'
+      ? 'webkit = { messageHandlers: { bridge: { postMessage: (call) => callPhone(JSON.stringify(call)) } } }'
+      : 'androidBridge = { postMessage: (call) => callPhone(call) }'
   const headers = Object.entries(plugins).map(([name, plugin]) => ({
     name,
     methods: [
@@ -189,7 +229,7 @@ async function bridge(origin: string, plugins: Readonly<Record<string, PhonePlug
     ],
   }))
   return `if (window === top) {
-    window.androidBridge = { postMessage: (call) => callPhone(call) }
+    window.${postMessage}
     window.WEBVIEW_SERVER_URL = ${JSON.stringify(origin)}
     window.Capacitor = { DEBUG: false, isLoggingEnabled: false, Plugins: {} }
     window.CapacitorNativeConfig = { cookiesEnabled: false, httpEnabled: false }
