@@ -69,8 +69,9 @@ export function backgroundLocation(): AdapterOf<'backgroundLocation'> {
       },
       isLocationEnabled: async () => (await BackgroundGeolocation.checkPermissions()).location === 'granted',
       showAppSettings: () => BackgroundGeolocation.openSettings(),
+      /** An iPhone only opens the page of the app. */
       showLocationSettings: async () => {
-        await NativeSettings.open({ optionAndroid: 'location', optionIOS: 'locationServices' })
+        await NativeSettings.open({ optionAndroid: 'location', optionIOS: 'app' })
       },
       getLocations: known,
       getValidLocations: known,

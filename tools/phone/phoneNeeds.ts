@@ -4,12 +4,14 @@
 import type manifest from '../../shell/package.json'
 
 type Package = keyof typeof manifest.dependencies
-export type PlistValue = string | readonly PlistValue[] | { readonly [key: string]: PlistValue }
+export type PlistValue = string | boolean | readonly PlistValue[] | { readonly [key: string]: PlistValue }
 
 export interface PhoneNeeds {
   packages?: readonly Package[]
   /** Permissions that the packages don't ask for by themselves. */
   android?: readonly string[]
+  /** What Android hides from apps that don't name it. */
+  androidServices?: readonly string[]
   /** How the user is asked on an iPhone, where an app that doesn't say it is ended, and what the app does in the background. */
   ios?: Readonly<Record<string, PlistValue>>
   /** What the maker of iPhones must allow the app. */
@@ -128,6 +130,7 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
   SocialSharing: { packages: ['@capacitor/share', '@capacitor/app-launcher'] },
   Speech: {
     packages: ['@capacitor-community/text-to-speech', '@capgo/capacitor-speech-recognition'],
+    androidServices: ['android.speech.RecognitionService'],
     ios: { ...MICROPHONE, NSSpeechRecognitionUsageDescription: 'Per scrivere quello che dici' },
   },
   StatusBar: { packages: ['@capacitor/status-bar'] },

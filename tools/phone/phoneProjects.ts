@@ -133,12 +133,13 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   await run('npm', 'install', '--no-audit', '--no-fund', '--prefer-offline')
   for (const platform of ['android', 'ios']) await run('npx', ...COMMAND, 'add', platform)
 
+  const forAndroid = needs.flatMap(({ android = [], androidServices = [] }) => [
+    ...android.map(androidPermission),
+    ...androidServices.map(androidService),
+  ])
   await change(join(folder, 'android/app/src/main/AndroidManifest.xml'), [
     ['        </activity>', `${androidScheme(scheme)}        </activity>`],
-    [
-      '</manifest>',
-      `${needs.flatMap(({ android = [] }) => android.map(androidPermission)).join('')}</manifest>`,
-    ],
+    ['</manifest>', `${forAndroid.join('')}</manifest>`],
   ])
   await change(join(folder, 'android/gradle.properties'), [[/\n*$/, `\n${OLD_PLUGINS}\n`]])
   // Android tells the frames of the apps nothing of its bars. So the page ends at them; on an iPhone it lies below them.
@@ -154,6 +155,9 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
       FacebookAppID: facebook.appId,
       FacebookClientToken: facebook.clientToken,
       FacebookDisplayName: name,
+      // The network shall hear of those who sign in with it, not of every start.
+      FacebookAutoLogAppEventsEnabled: false,
+      FacebookAdvertiserIDCollectionEnabled: false,
     }),
   }
   await change(join(ios, 'App/Info.plist'), [
@@ -169,10 +173,29 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   ])
   if ('Notification' in plugins)
     await change(join(ios, 'App/AppDelegate.swift'), [[/\n\}\n$/, `\n${PUSH_TOKEN}`]])
+  if ('Facebook' in plugins) await startFacebook(join(ios, 'App'))
   const ownPlugins = Object.keys(plugins).flatMap((plugin) => IPHONE_PLUGINS[plugin] ?? [])
   if (ownPlugins.length > 0) await addIphonePlugins(join(ios, 'App/CapacitorView.swift'), ownPlugins)
   await drawOwnIcons(join(folder, 'android/app/src/main/res'), join(ios, 'App/Assets.xcassets'))
   if (pushSettings) await copyFile(pushSettings, join(folder, 'android/app/google-services.json'))
+}
+
+/** Nobody can sign in before, and what the network's own app answers comes as an address. */
+async function startFacebook(sources: string): Promise<void> {
+  const withNetwork = ['import Capacitor\n', 'import Capacitor\nimport FBSDKCoreKit\n'] as const
+  const call = 'FBSDKCoreKit.ApplicationDelegate.shared.application'
+  await change(join(sources, 'AppDelegate.swift'), [
+    withNetwork,
+    [
+      '        return true\n',
+      `        ${call}(application, didFinishLaunchingWithOptions: launchOptions)\n        return true\n`,
+    ],
+  ])
+  const pass = 'SceneDelegateProxy.shared.handle(openURL: url)'
+  await change(join(sources, 'App.swift'), [
+    withNetwork,
+    [pass, `${call}(UIApplication.shared, open: url, options: [:])\n                    ${pass}`],
+  ])
 }
 
 async function addIphonePlugins(view: string, names: readonly string[]): Promise<void> {
@@ -218,7 +241,10 @@ async function drawOwnIcons(android: string, ios: string): Promise<void> {
 }
 
 /** Fails when the platform's template has changed. */
-async function change(file: string, changes: readonly [from: string | RegExp, to: string][]): Promise<void> {
+async function change(
+  file: string,
+  changes: readonly (readonly [from: string | RegExp, to: string])[],
+): Promise<void> {
   let text = await readFile(file, 'utf8')
   for (const [from, to] of changes) {
     const changed = text.replace(from, () => to)
@@ -239,6 +265,9 @@ const androidScheme = (scheme: string): string => `
 const androidPermission = (name: string): string =>
   `    <uses-permission android:name="android.permission.${name}" />\n`
 
+const androidService = (action: string): string =>
+  `    <queries><intent><action android:name="${action}" /></intent></queries>\n`
+
 const PLIST = `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
 <plist version="1.0">
@@ -251,6 +280,7 @@ function plistEntries(entries: Readonly<Record<string, PlistValue>>): string {
 }
 
 function plistValue(value: PlistValue): string {
+  if (typeof value === 'boolean') return `<${value}/>`
   if (typeof value === 'string') return `<string>${htmlEscape(value)}</string>`
   if (isList(value)) return `<array>${value.map(plistValue).join('')}</array>`
   return `<dict>${plistEntries(value)}</dict>`
