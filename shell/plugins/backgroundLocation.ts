@@ -33,9 +33,10 @@ export function backgroundLocation(): AdapterOf<'backgroundLocation'> {
   const follow = (): Promise<void> =>
     BackgroundGeolocation.start({ ...NOTICE, ...settings }, (location, error) => {
       if (!location) {
-        // The phone follows nobody, so that an app can try it again.
+        // The phone follows nobody, so that an app can try it again. An iPhone would say that it does already.
         console.error(error)
         watching.clear()
+        inBackground(BackgroundGeolocation.stop())
         return
       }
       locations = [...locations, { id: ++counted, location }].slice(-MOST_LOCATIONS)

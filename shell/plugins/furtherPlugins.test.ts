@@ -563,3 +563,13 @@ test('an iPhone asks its owner for messages only when one is due, and signs him 
     options: { apple: { clientId: 'town' } },
   })
 })
+
+test('an iPhone writes down what was said until it was told to stop', async () => {
+  const { phone, app } = await open({ SpeechRecognition: { start: nothing } }, 'ios')
+  const answer = callPlugin(app, 'speech', 'startListening', { options: { language: 'it-IT' } })
+  await expect.poll(() => phone.asked.map(({ call }) => call)).toContain('SpeechRecognition.start')
+  for (const matches of [['due'], ['due pizze']])
+    await phone.fire('SpeechRecognition', 'partialResults', { matches })
+  await phone.fire('SpeechRecognition', 'listeningState', { state: 'stopped' })
+  expect(await answer).toEqual({ result: ['due pizze'] })
+})

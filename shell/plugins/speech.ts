@@ -3,6 +3,7 @@
 import { registerPlugin } from '@capacitor/core'
 import type { PluginListenerHandle } from '@capacitor/core'
 import { asRecord } from '../../common/values'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import { errorText } from './errors'
 
@@ -14,8 +15,8 @@ interface Recognition {
   checkPermissions(): Promise<{ speechRecognition: string }>
   requestPermissions(): Promise<{ speechRecognition: string }>
   addListener(
-    event: 'partialResults',
-    listener: (result: { matches?: string[] }) => void,
+    event: 'partialResults' | 'listeningState',
+    listener: (news: { matches?: string[]; state?: string }) => void,
   ): Promise<PluginListenerHandle>
 }
 
@@ -25,7 +26,7 @@ const TextToSpeech = registerPlugin<{ speak(options: object): Promise<void>; sto
   'TextToSpeech',
 )
 
-export function speech(): AdapterOf<'speech'> {
+export function speech({ system }: Launcher): AdapterOf<'speech'> {
   let partial: PluginListenerHandle | undefined
   return {
     operations: {
@@ -54,6 +55,7 @@ export function speech(): AdapterOf<'speech'> {
           call.answer({ result: [] })
         }
         try {
+          if (system === 'ios' && !showPartial) return await listenToTheEnd(wanted)
           const { matches = [] } = await SpeechRecognition.start({
             ...wanted,
             partialResults: Boolean(showPartial),
@@ -75,5 +77,29 @@ export function speech(): AdapterOf<'speech'> {
           (error: unknown) => errorText(error),
         ),
     },
+  }
+}
+
+/** An iPhone listens until it shall stop, and then forgets what it hasn't told by events. */
+async function listenToTheEnd(wanted: object): Promise<string[]> {
+  let heard: string[] = []
+  let stopped = (): void => undefined
+  const end = new Promise<void>((resolve) => {
+    stopped = resolve
+  })
+  const listeners = await Promise.all([
+    SpeechRecognition.addListener('partialResults', ({ matches = [] }) => {
+      heard = matches
+    }),
+    SpeechRecognition.addListener('listeningState', ({ state }) => {
+      if (state === 'stopped') stopped()
+    }),
+  ])
+  try {
+    await SpeechRecognition.start({ ...wanted, partialResults: true })
+    await end
+    return heard
+  } finally {
+    await Promise.all(listeners.map((listener) => listener.remove()))
   }
 }
