@@ -37,7 +37,7 @@ const DECADE = 10 * YEAR
 /** By these an event is found. */
 const MARKS = ['title', 'location', 'notes', 'startDate', 'endDate']
 
-export const calendar = ({ configuration }: Launcher): AdapterOf<'calendar'> => ({
+export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calendar'> => ({
   operations: {
     listCalendars: async () => (await Calendar.listCalendars()).result,
     async createCalendar({ calendarName }) {
@@ -65,7 +65,8 @@ export const calendar = ({ configuration }: Launcher): AdapterOf<'calendar'> => 
     },
     createEvent: async ({ options }) => {
       const { title, location, notes, startDate, endDate, interactive, ...others } = asRecord(options)
-      const { recurrence, recurrenceEndDate } = others
+      const { recurrence, recurrenceEndDate, isAllDay } = others
+      const [start, end] = [momentOf(startDate), momentOf(endDate)]
       const event = {
         ...others,
         // The phone looks for it in the rule.
@@ -75,10 +76,14 @@ export const calendar = ({ configuration }: Launcher): AdapterOf<'calendar'> => 
         title: plainText(title || 'New event'),
         location: plainText(location ?? ''),
         description: plainText(notes ?? ''),
-        startDate: momentOf(startDate),
-        endDate: momentOf(endDate),
+        startDate: start,
+        endDate: end,
       }
-      return (await (interactive ? Calendar.createEventWithPrompt(event) : Calendar.createEvent(event))).id
+      if (interactive) return (await Calendar.createEventWithPrompt(event)).id
+      // With an end Android takes the first time for the last one.
+      const hasNoEnd = system === 'android' && Boolean(asRecord(recurrence).frequency) && !isAllDay
+      const length = { endDate: undefined, duration: `P${Math.max(0, Math.round((end - start) / 1000))}S` }
+      return (await Calendar.createEvent({ ...event, ...(hasNoEnd && length) })).id
     },
     findEvent: ({ options }) => find(asRecord(options)),
     deleteEvent: async ({ options }) => {

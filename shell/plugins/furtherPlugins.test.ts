@@ -428,11 +428,19 @@ test('events of the calendar are found by their texts, and dates may be written 
       createEvent: () => ({ id: '3' }),
     },
   })
-  const weekly = { recurrence: { frequency: 'weekly' }, recurrenceEndDate: '2026-12-24' }
+  const weekly = {
+    recurrence: { frequency: 'weekly' },
+    recurrenceEndDate: '2026-12-24',
+    startDate: '2026-01-02 20:00',
+    endDate: '2026-01-02 21:00',
+  }
   await callPlugin(app, 'calendar', 'createEvent', { options: weekly })
-  expect(phone.asked.at(-1)?.options).toMatchObject({
+  const written = phone.asked.at(-1)?.options
+  expect(written).toMatchObject({
     recurrence: { frequency: 'weekly', end: Date.UTC(2026, 11, 24) },
+    duration: 'P3600S',
   })
+  expect(written).not.toHaveProperty('endDate')
   await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
   expect(phone.asked).toContainEqual({ call: 'CapacitorCalendar.deleteEventsById', options: { ids: ['1'] } })
   expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')
