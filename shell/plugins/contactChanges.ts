@@ -13,7 +13,8 @@ const ContactRows = registerPlugin<{
 }>('ContactRows')
 
 /** For iPhones. Its package belongs to shell/package.json. On Android it would lose the rest of the contact. */
-const CapacitorContacts = registerPlugin<{
+export const CapacitorContacts = registerPlugin<{
+  pickContact(): Promise<{ contacts: { id: string }[] }>
   updateContactById(options: { id: string; contact: Fields }): Promise<void>
 }>('CapacitorContacts')
 
@@ -142,7 +143,9 @@ function forIphone({ name, organization, urls, birthday, image, ...lists }: Fiel
           other,
           (lists[list] as Fields[]).map((entry) => ({
             ...Object.fromEntries(Object.entries(entry).map(([each, value]) => [names[each] ?? each, value])),
-            type: plainText(entry.type ?? 'other').toUpperCase(),
+            type: plainText(entry.type ?? 'other')
+              .replace(/^(fax)_(.*)/, '$2_$1')
+              .toUpperCase(),
           })),
         ]),
     ),

@@ -5,7 +5,7 @@ import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
-import { changeContact } from './contactChanges'
+import { CapacitorContacts, changeContact } from './contactChanges'
 
 type Fields = Record<string, unknown>
 
@@ -61,6 +61,12 @@ const NOT_FOUND = 'not found'
 export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> => ({
   operations: {
     async pick() {
+      if (system === 'ios') {
+        // The plugin for both systems never answers here when nobody is picked.
+        const [chosen] = (await CapacitorContacts.pickContact()).contacts
+        const found = chosen && (await find(chosen.id))
+        return found ? toApp(found) : {}
+      }
       const picked = await Contacts.pickContact({ projection: projection() }).catch(() => undefined)
       return picked ? toApp(picked.contact) : {}
     },
