@@ -97,7 +97,7 @@ test.each<Row>([
     'verify',
     { key: 'a', message: 'Why' },
     'NativeBiometric.getSecureData',
-    { key: 'a', reason: 'Why' },
+    { key: 'a', reason: 'Why', title: 'Why' },
     'secret',
   ],
   ['preferences', 'fetch', { key: 'a' }, 'Preferences.get', { key: 'a' }, 'dark'],

@@ -50,7 +50,8 @@ export const touchid = (): AdapterOf<'touchid'> =>
     delete: { to: 'deleteData', options: keyOf, answer: () => true, refused: false },
     verify: {
       to: 'getSecureData',
-      options: ({ key, message }) => ({ key, reason: message }),
+      // iPhones and Android name it otherwise.
+      options: ({ key, message }) => ({ key, reason: message, title: message }),
       answer: ({ value }) => value,
     },
   })
