@@ -5,6 +5,7 @@ import type { PluginListenerHandle } from '@capacitor/core'
 import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { inBackground } from '../launcher/background'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf, Operation, Parameters } from './adapter'
 import type { DeviceCall } from './deviceCall'
 
@@ -42,7 +43,7 @@ const PASSED = {
   unsubscribe: 'stopNotifications',
 } as const
 
-export function ble(): AdapterOf<'ble'> {
+export function ble({ system }: Launcher): AdapterOf<'ble'> {
   const connected = new Set<unknown>()
   let [isInitialized, isScanning] = [false, false]
   const passed = Object.entries(PASSED).map(([name, to]): [string, Operation] => [
@@ -83,7 +84,11 @@ export function ble(): AdapterOf<'ble'> {
     const options = optionsOf(parameters)
     const { deviceId } = options
     const source = `disconnected|${String(deviceId)}`
-    const begin = (): Promise<Result> => BluetoothLe.connect!(options)
+    const begin = async (): Promise<Result> => {
+      // An iPhone forgets at its start whom it has met.
+      if (system === 'ios') await BluetoothLe.getDevices!({ deviceIds: [deviceId] })
+      return BluetoothLe.connect!(options)
+    }
     const result = await follow(call, { event: 'Connect', status: 'connected', source }, begin, () => {
       connected.delete(deviceId)
       return { status: 'disconnected', address: deviceId }
@@ -110,7 +115,7 @@ export function ble(): AdapterOf<'ble'> {
       startScan(parameters, call) {
         isScanning = true
         const news = { event: 'Scan', status: 'scanStarted', source: 'onScanResult' }
-        return follow(call, news, () => BluetoothLe.requestLEScan!(optionsOf(parameters)))
+        return follow(call, news, () => BluetoothLe.requestLEScan!(optionsOf(parameters)), withAddress)
       },
       async stopScan() {
         isScanning = false
@@ -151,6 +156,13 @@ export function ble(): AdapterOf<'ble'> {
 function optionsOf({ params }: Parameters): Readonly<Record<string, unknown>> {
   const { address, ...others } = asRecord(params)
   return address === undefined ? others : { ...others, deviceId: address }
+}
+
+/** Of a device that has been found. */
+function withAddress(result: object | null): object {
+  const { device, ...others } = asRecord(result)
+  const { deviceId, name } = asRecord(device)
+  return { ...others, device, address: deviceId, name }
 }
 
 /** The phone wraps single values. */

@@ -478,7 +478,7 @@ test('an app that looks for devices twice hears of each once, and of lost connec
   expect(await ask('isConnected', { address: 'A' })).toEqual({ result: false })
   const told = (await heardBy(app, 'device-ble')).filter(({ id }) => id.startsWith('on'))
   expect(told.slice(2)).toEqual([
-    { id: 'onScan', content: { device: { deviceId: 'A' } } },
+    { id: 'onScan', content: { device: { deviceId: 'A' }, address: 'A' } },
     { id: 'onConnect', content: { status: 'connected' } },
     { id: 'onConnect', content: { status: 'disconnected', address: 'A' } },
   ])
