@@ -43,7 +43,7 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   expect(properties).toContain('<string>brisella</string><string>fb123</string>')
   expect(properties).toContain('<key>FacebookClientToken</key><string>a&amp;b</string>')
   expect(await read('ios/App/App/AppDelegate.swift')).toMatch(
-    /import FBSDKCoreKit\n[^]*FBSDKCoreKit[^\n]*launchOptions\)\n {8}return true/,
+    /import FBSDKCoreKit\n[^]*FBSDKCoreKit[^\n]*launchOptions\)\n#endif\n {8}return true/,
   )
   expect(await read('ios/App/App/App.entitlements')).toContain('aps-environment')
   expect(await read('ios/App/App.xcodeproj/project.pbxproj')).toContain('App/App.entitlements')

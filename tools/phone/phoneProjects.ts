@@ -182,19 +182,22 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
 
 /** Nobody can sign in before, and what the network's own app answers comes as an address. */
 async function startFacebook(sources: string): Promise<void> {
-  const withNetwork = ['import Capacitor\n', 'import Capacitor\nimport FBSDKCoreKit\n'] as const
+  /** A project that doesn't find the package's network can be built all the same. */
+  const ifFound = (line: string): string => `#if canImport(FBSDKCoreKit)\n${line}\n#endif\n`
+  const withNetwork = ['import Capacitor\n', `import Capacitor\n${ifFound('import FBSDKCoreKit')}`] as const
   const call = 'FBSDKCoreKit.ApplicationDelegate.shared.application'
+  const started = '        return true\n'
   await change(join(sources, 'AppDelegate.swift'), [
     withNetwork,
     [
-      '        return true\n',
-      `        ${call}(application, didFinishLaunchingWithOptions: launchOptions)\n        return true\n`,
+      started,
+      ifFound(`        ${call}(application, didFinishLaunchingWithOptions: launchOptions)`) + started,
     ],
   ])
-  const pass = 'SceneDelegateProxy.shared.handle(openURL: url)'
+  const passed = '                    SceneDelegateProxy.shared.handle(openURL: url)\n'
   await change(join(sources, 'App.swift'), [
     withNetwork,
-    [pass, `${call}(UIApplication.shared, open: url, options: [:])\n                    ${pass}`],
+    [passed, ifFound(`                    ${call}(UIApplication.shared, open: url, options: [:])`) + passed],
   ])
 }
 
