@@ -1,6 +1,7 @@
 // The page shows the home screen and its shops before the app runs. Whoever changes one of these screens also changes its look
 // (app/screens/catalogue/homeLook.ts, shopLook.ts), until both look the same here again.
 
+import pg from 'pg'
 import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { APP_BEGINS } from '../../client/firstLook/firstLook'
@@ -32,17 +33,22 @@ let host: TestHost
 let browser: Browser
 
 beforeAll(async () => {
-  host = await startTestHost({
-    app: 'app',
-    install: installTown,
-    environment: { LAUNCHER_ID: LAUNCHER },
-  })
+  host = await startTestHost({ app: 'app', install, environment: { LAUNCHER_ID: LAUNCHER } })
   browser = await launchBrowser()
 })
 afterAll(async () => {
   await browser.close()
   await host.stop()
 })
+
+/** Shops deliver next at the same time all day. Otherwise that could change between a look and its screen. */
+async function install(databaseUrl: string): Promise<void> {
+  await installTown(databaseUrl)
+  const sql = new pg.Client(databaseUrl)
+  await sql.connect()
+  await sql.query(`update "FasciaOraria" set "Dalle" = '00:00'`)
+  await sql.end()
+}
 
 /** The host asks the application for the look when a visitor comes, and sends the page without it if that takes long. */
 async function lookIsReady(): Promise<void> {
@@ -77,7 +83,12 @@ async function openLook(
 
 /** What people see in the part of the page: texts, fields and pictures with their places, sizes and colours. */
 async function seenIn(page: Page, root: string): Promise<unknown[]> {
-  await page.evaluate(() => document.fonts.ready)
+  await page.evaluate(async (look) => {
+    await document.fonts.ready
+    // Before they have come, pictures have no height.
+    const pictures = document.querySelectorAll<HTMLImageElement>(`${look} img[src]`)
+    await Promise.all(Array.from(pictures, (picture) => picture.decode()))
+  }, LOOK)
   return page
     .locator(root)
     .last()
