@@ -414,8 +414,9 @@ test('open phones of the shop and the customer hear at once of new orders and st
   const sent = await checkout()
   const { Codice } = await Ordine.inviaOrdine(phone, sent)
   await expect.poll(() => heard, { timeout: PATIENCE }).toEqual([`shop ${Codice}`])
+  // The outcome is empty until the mail has left, too.
   const isTold = async (): Promise<boolean> =>
-    (await rows('select from "OrdineNegozio" where "EsitoMail" is null')).length === 0
+    (await rows(`select from "OrdineNegozio" where coalesce("EsitoMail", '') = ''`)).length === 0
   await expect.poll(isTold, { timeout: PATIENCE }).toBe(true)
   await Ordine.inviaOrdine(phone, sent)
   expect(heard.splice(0)).toHaveLength(1)
