@@ -3,14 +3,17 @@
 import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'
 
-/** Resolves once the cloud has a session for it. */
+/** Resolves once the cloud has a session for it. A busy one cuts off those who have waited long, and they come back. */
 export async function connectStranger(origin: string): Promise<Socket> {
-  const socket = io(origin, { forceNew: true, reconnection: false, transports: ['websocket'] })
-  await new Promise<void>((resolve) => {
-    socket.on('sync', ({ cnt }: { cnt: { id: string } }) => cnt.id === 'connected' && resolve())
-    socket.on('connect', () => {
-      socket.emit('sync', { cnt: { id: 'connect', params: { connectOptions: {} } } })
+  for (;;) {
+    const socket = io(origin, { forceNew: true, reconnection: false, transports: ['websocket'] })
+    const isConnected = await new Promise<boolean>((resolve) => {
+      socket.on('sync', ({ cnt }: { cnt: { id: string } }) => cnt.id === 'connected' && resolve(true))
+      socket.on('connect', () => {
+        socket.emit('sync', { cnt: { id: 'connect', params: { connectOptions: {} } } })
+      })
+      socket.on('disconnect', () => resolve(false))
     })
-  })
-  return socket
+    if (isConnected) return socket
+  }
 }
