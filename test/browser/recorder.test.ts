@@ -20,13 +20,16 @@ afterAll(async () => {
   await server.stop()
 })
 
-/** A window whose walks aren't kept. */
+/** A window whose walks aren't kept. `saved`: the first one, however long it takes to record. */
 async function newRecording(): Promise<{ page: Page; saved: Promise<Walk> }> {
   const page = await newWindow(browser)
-  const saved = page
-    .waitForRequest((request) => request.url().endsWith('/dev/walks') && request.method() === 'POST')
-    .then((request) => request.postDataJSON() as Walk)
-  await page.route('**/dev/walks', (route) => route.fulfill({ json: [] }))
+  let save = (_walk: Walk): void => undefined
+  const saved = new Promise<Walk>((resolve) => (save = resolve))
+  await page.route('**/dev/walks', (route) => {
+    const request = route.request()
+    if (request.method() === 'POST') save(request.postDataJSON() as Walk)
+    return route.fulfill({ json: [] })
+  })
   return { page, saved }
 }
 
