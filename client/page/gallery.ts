@@ -11,9 +11,12 @@ const LOOKS = [
   'platform=md&dark=false',
   'platform=ios&dark=false',
 ]
+/** Milliseconds. All looks load their widgets at the same time. */
+const LONGEST_LOAD = 120_000
 
 const query = new URLSearchParams(location.search)
-if (query.has('platform')) await startOffline({ classesToLoad: SCRIPTS, appVersion: '' })
+if (query.has('platform'))
+  await startOffline({ classesToLoad: SCRIPTS, appVersion: '', requirementTimeout: LONGEST_LOAD })
 else showLooks(query.get('group') ?? '')
 
 function showLooks(group: string): void {

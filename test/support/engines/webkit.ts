@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { PATIENCE } from '../patience'
 import { startProgram, startServer } from '../program'
 import type { Program } from '../program'
 import { callText, tapActions, typeActions } from './engine'
@@ -14,6 +15,9 @@ const SMALL_BUTTONS =
   '* { min-width: 0; min-height: 0; padding: 0; margin: 0; font-size: 4px; -gtk-icon-transform: scale(0.1) }'
 const IPHONE =
   'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.0 Mobile/15E148 Safari/604.1'
+
+/** Milliseconds. By default the driver gives up after half a minute, in which a busy machine may not have drawn a page. */
+const LONGEST_SCRIPT = 2 * PATIENCE
 
 type Call = <Result>(method: string, path: string, body?: object) => Promise<Result>
 
@@ -58,7 +62,9 @@ async function startDriver(
   options: readonly string[],
 ): Promise<{ driver: Program; call: Call }> {
   const browserOptions = { args: ['--automation', ...options] }
-  const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browserOptions } }
+  const capabilities = {
+    alwaysMatch: { timeouts: { script: LONGEST_SCRIPT }, 'webkitgtk:browserOptions': browserOptions },
+  }
   const ask = async <Result>(port: number, method: string, path: string, body?: object): Promise<Result> => {
     const given = { method, ...(body && { body: JSON.stringify(body) }) }
     const answer = await fetch(`http://127.0.0.1:${port}/session${path}`, given)
