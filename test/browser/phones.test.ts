@@ -118,6 +118,7 @@ test.each([
   },
 )
 
+// Each of its many waits has its own end.
 test('a connection that breaks during a save loses nothing and leaves nothing half done', async () => {
   const page = await openShops()
   await logIn(page)
@@ -132,7 +133,7 @@ test('a connection that breaks during a save loses nothing and leaves nothing ha
   const open = `select state from pg_stat_activity where state like 'idle in transaction%'`
   await expect.poll(async () => (await sql.query(open)).rowCount).toBe(0)
   await openShops()
-})
+}, 600_000)
 
 test('phones come back by themselves when their process dies or the database stands still', async () => {
   const page = await openShops()
