@@ -124,6 +124,7 @@ function wordsOf(node: Record<string, unknown> | undefined): string[] {
   return /\p{L}{2}/u.test(text.replace(/<.*?>/g, '')) ? [text] : []
 }
 
+/** Numbers and signs are the same in every language. */
 function isText(value: unknown): value is string {
-  return typeof value === 'string' && value !== ''
+  return typeof value === 'string' && /\p{L}/u.test(value)
 }
