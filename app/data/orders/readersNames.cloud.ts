@@ -18,11 +18,8 @@ interface OptionName {
   readonly text: string
 }
 
-export async function translateLines(
-  session: Session,
-  righe: readonly Document[],
-  language = session.utente?.IDLinguaApp ?? '',
-): Promise<void> {
+export async function translateLines(session: Session, righe: readonly Document[]): Promise<void> {
+  const language = session.utente?.IDLinguaApp ?? ''
   const keyOf = (riga: Document): string => plainText(riga.getColumn('IDProdotto'))
   const composed = righe.filter((riga) => riga.getColumn('DescOpzioni')).map(keyOf)
   const [texts, options] = await Promise.all([

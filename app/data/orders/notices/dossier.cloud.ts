@@ -2,6 +2,7 @@
 
 import { sameKey } from '../../../../common/ids'
 import type { Session } from '../../../../runtime'
+import { setLanguage } from '../../../session/identity.cloud'
 import { Cliente } from '../../accounts/cliente'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { FasciaOraria } from '../../shops/fasciaOraria'
@@ -10,7 +11,7 @@ import { Negozio } from '../../shops/negozio'
 import type { Appl } from '../../tenants/appl'
 import { setDescDatiConsegna } from '../openOrder.cloud'
 import { ModalitaPagamento } from '../checkout/modalitaPagamento'
-import type { Ordine } from '../ordine'
+import { Ordine } from '../ordine'
 import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
 import { translateLines } from '../readersNames.cloud'
@@ -26,6 +27,8 @@ export interface ShopPart {
 
 export interface Dossier {
   readonly ordine: Ordine
+  /** The same as its shops read it, where the customer reads other words. */
+  readonly ownOrdine?: Ordine | undefined
   readonly app: Appl
   /** Null when the customer has deleted his account since. */
   readonly cliente: Cliente | null
@@ -40,10 +43,10 @@ export interface Dossier {
 /** The session must act for the order's customer. */
 export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
   const { Codice: IDOrdine, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
-  const [parti, lines, ownLines, cliente] = await Promise.all([
+  const own = await readForShops(session, IDOrdine)
+  const [parti, lines, cliente] = await Promise.all([
     ordine.getColl('collOrdNegozio').load(),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
-    linesForShops(session, IDOrdine),
     Cliente.loadByKey(session, { Codice: CodCliente }),
   ])
   const [read, prodotti, parts] = await Promise.all([
@@ -59,7 +62,7 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
             parte,
             negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
             lines: [...lines].filter(isOfPart),
-            ownLines: ownLines?.filter(isOfPart),
+            ownLines: own?.lines.filter(isOfPart),
           }
         }),
     ),
@@ -69,6 +72,7 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
   const fascia = read.fascia ?? (await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }))
   return {
     ordine,
+    ownOrdine: own?.ordine,
     app: session.appAttiva!,
     cliente,
     parts,
@@ -78,14 +82,22 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
   }
 }
 
-/** Nothing when the customer reads the town's language, too. */
-async function linesForShops(
+/** The order in the town's language. Nothing when the customer reads that, too. */
+async function readForShops(
   session: Session,
   IDOrdine: string | null,
-): Promise<OrdineDettaglio[] | undefined> {
-  const language = session.appAttiva?.IDLinguaDefault ?? ''
-  if (session.utente?.IDLinguaApp === language) return undefined
-  const lines = [...(await OrdineDettaglio.loadCollection(session, { IDOrdine }))]
-  await translateLines(session, lines, language)
-  return lines
+): Promise<{ ordine: Ordine; lines: readonly OrdineDettaglio[] } | undefined> {
+  const language = session.utente?.IDLinguaApp ?? ''
+  const ownLanguage = session.appAttiva?.IDLinguaDefault ?? ''
+  if (language === ownLanguage) return undefined
+  // Everything else is loaded for the customer afterwards.
+  setLanguage(session, ownLanguage)
+  try {
+    const ordine = (await Ordine.loadByKey(session, { Codice: IDOrdine }))!
+    const lines = [...(await OrdineDettaglio.loadCollection(session, { IDOrdine }))]
+    await Promise.all([setDescDatiConsegna(ordine), translateLines(session, lines)])
+    return { ordine, lines }
+  } finally {
+    setLanguage(session, language)
+  }
 }

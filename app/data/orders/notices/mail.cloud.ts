@@ -143,12 +143,13 @@ function addressTo(mailer: Mailer, { application }: Session, people: (string | n
 
 export async function composeLetter(session: Session, dossier: Dossier, letter: Letter): Promise<string> {
   const { mail, reader, message } = letter
-  const { app } = dossier
+  const { app, ownOrdine } = dossier
   const { template } = mail
+  const ordine = (reader && ownOrdine) ?? dossier.ordine
   const logo = logoAddress(session, app)
   const translate = translatorFor(session, mail)
   const valori = {
-    ...valuesOf({ ...dossier, template, reader, translate }),
+    ...valuesOf({ ...dossier, ordine, template, reader, translate }),
     ...(letter.isOpen ? {} : { benvenuto: greetingOf(session, dossier, letter) }),
     esitoRichiesta: labelled(translate({ t: "Messaggio dell'esercente:" }), message),
     lingua: (!reader && session.langCode) || 'it',

@@ -283,6 +283,9 @@ test('a customer is written to in his own language', async () => {
   expect(customer).toMatch(/^Order #\d+ .*Dear Neri Ada, Thank you .*The shop has received your order \d/)
   expect(customer).not.toMatch(italian)
   expect(shop).toMatch(/^Ordine #\d+ .*Ha ricevuto un ordine da/)
+  // Its customer has chosen hours and payment in English.
+  for (const text of [shop, read()[SHOP_PHONE]![0]])
+    expect(text).not.toMatch(/Lunch|Afternoon|Aperitif|Dinner|evening|Cash|Card reader/)
 })
 
 test('the answer to a reservation reaches the customer once, however often the shop gives it', async () => {

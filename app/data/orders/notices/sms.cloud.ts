@@ -54,7 +54,8 @@ Pagamento: Contanti alla consegna
 
 Saluti da App di prova`
 
-function textOf({ ordine, app }: Dossier, parte: ShopPart['parte']): string {
+function textOf({ app, ...dossier }: Dossier, parte: ShopPart['parte']): string {
+  const ordine = dossier.ownOrdine ?? dossier.ordine
   const euro = (amount: number | null): string => `€${formatNumToLocal(amount, true)}`
   // Whoever asks for a reservation writes in the notes when he wants it.
   const day = parte.Prenotazione ? ordine.Nota : ordine.DataConsegna && formatData(ordine.DataConsegna)
