@@ -4,3 +4,5 @@
 export const ELSEWHERE = 'vykElsewhere'
 /** The user reads the app in another language than strangers. */
 export const OTHER_LANGUAGE = 'vykOtherLanguage'
+/** The user is a merchant, and merchants have no cart. */
+export const MERCHANT = 'vykMerchant'

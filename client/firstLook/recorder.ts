@@ -117,6 +117,7 @@ function open(screen: HTMLElement, { content }: HTMLTemplateElement): void {
   turnedAt = performance.now()
   screen.inert = true
   const opened = content.firstElementChild!.cloneNode(true) as HTMLElement
+  changeWords(opened)
   screen.after(opened)
   showPictures(opened)
   // A screen reader says where its user is.

@@ -21,7 +21,7 @@ import {
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { resMap } from '../../resMap'
-import { OTHER_LANGUAGE } from '../../session/firstLookCookies'
+import { MERCHANT, OTHER_LANGUAGE } from '../../session/firstLookCookies'
 import { keepPlace } from '../../session/place'
 import { Indirizzo } from '../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../data/accounts/indirizzo'
@@ -222,7 +222,9 @@ export class Home extends screenOf('Home', {
   }
 
   private showUser(): void {
-    this.page.header.navbar.buttons.btnUtente.color = this.app.utente?.Codice ? 'primary' : null
+    const { app } = this
+    this.page.header.navbar.buttons.btnUtente.color = app.utente?.Codice ? 'primary' : null
+    this.keepForLook(MERCHANT, app.esercente ? 'true' : '')
   }
 
   private caricaHome(): Promise<void> {
@@ -249,8 +251,11 @@ export class Home extends screenOf('Home', {
   /** The page shows its first look only to those who read it in the town's language. */
   private keepLanguage(): void {
     const { app, language } = this
-    const other = language === app.appAttiva?.IDLinguaDefault ? '' : language
-    if ((app.cookies[OTHER_LANGUAGE] ?? '') !== (other ?? '')) app.setCookie(OTHER_LANGUAGE, other ?? '')
+    this.keepForLook(OTHER_LANGUAGE, (language !== app.appAttiva?.IDLinguaDefault && language) || '')
+  }
+
+  private keepForLook(cookie: string, value: string): void {
+    if ((this.app.cookies[cookie] ?? '') !== value) this.app.setCookie(cookie, value)
   }
 
   private isInOtherLanguage(): boolean {

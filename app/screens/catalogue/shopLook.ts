@@ -4,10 +4,13 @@
 
 import { htmlEscape } from '../../../common/texts'
 import { inItalian } from '../../library/translation'
+import { MERCHANT } from '../../session/firstLookCookies'
 import { KINDS } from '../shared/deliveryKinds'
 import type { Kind } from '../shared/deliveryKinds'
 import { background, iconOn } from './lookPieces'
 import type { Platform } from './lookPieces'
+
+const WITHOUT_CART = `data-cookie="${MERCHANT}" data-words="d-none"`
 
 export interface ShopLook {
   readonly nome: string
@@ -49,7 +52,7 @@ export function shopLook(shop: ShopLook, platform: Platform, translate = inItali
 <div class="toolbar-background"></div>
 <button type="button" aria-label="Indietro" class="back-button disable-hover bar-button bar-button-default show-back-button${platform === 'md' ? ' bar-button-icon-only' : ''}"><span class="button-inner">${icon('arrow-back', 'back-button-icon ')}${platform === 'ios' ? '<span class="back-button-text"></span>' : ''}</span></button>
 <div class="toolbar-content"><ion-title><div class="toolbar-title"></div></ion-title></div>
-<ion-buttons class="show-page" end><div class="cart-button"><button type="button" title="${translate({ t: 'Carrello' })}" class="disable-hover button button-clear-default button-clear button-icon-only"><span class="button-inner">${icon('vyk-carrello')}</span></button></div></ion-buttons>
+<ion-buttons class="show-page" end><div class="cart-button" ${WITHOUT_CART}><button type="button" title="${translate({ t: 'Carrello' })}" class="disable-hover button button-clear-default button-clear button-icon-only"><span class="button-inner">${icon('vyk-carrello')}</span></button></div></ion-buttons>
 </ion-navbar></ion-header>
 <ion-content><scroll-content><div class="pb-2 beside">
 <div class="picture box-with-gradient shop-hero"${background(shop.immagine)}><h2 tabindex="-1">${htmlEscape(shop.nome)}</h2></div>
