@@ -11,6 +11,7 @@ import type { Esito } from '../../library/esitoFx'
 import { cardRefusal } from '../../library/cardRefusal.cloud'
 import { translatorOf } from '../../library/translation'
 import { vlTipoLog } from '../../valueLists/app'
+import { ALTRA_CARTA } from '../orders/checkout/checkoutChecks'
 import { Refusal } from '../orders/checkout/refusal'
 import { cardServiceKey, openCardService } from '../orders/payment/payments.cloud'
 import { tryCard } from '../orders/payment/triedCards.cloud'
@@ -105,7 +106,8 @@ async function withCardService(session: Session, name: string, work: CardWork): 
     if (error instanceof Refusal) return refusal(error.message)
     if (!(error instanceof StripeFailure)) throw error
     await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
-    return refusal(cardRefusal(error, session.langCode))
+    const hint = error.type === 'card_error' ? translatorOf(session)(ALTRA_CARTA) : ''
+    return refusal(cardRefusal(error, session.langCode) + hint)
   }
 }
 

@@ -80,8 +80,9 @@ test('a customer keeps cards, pays with the one he chose last and forgets the ot
   await Utente.eliminaCarta(phone, foreign)
   expect((await stripe.getPaymentMethod(foreign)).customer).toBe(stranger)
 
-  const refused = await Utente.setCartaCredito(phone, 'pm_card_chargeDeclined')
-  expect(refused).toEqual({ EsitoBool: false, Testo: expect.stringMatching(/\w/) as string })
+  const refused = await Utente.setCartaCredito(phone, 'pm_card_visa_chargeDeclined')
+  expect(refused.EsitoBool).toBe(false)
+  expect(refused.Testo).toMatch(/^La carta è stata rifiutata.*Prova con un'altra carta/)
   expect(await Utente.eliminaCarta(phone, other.id)).toEqual(fine)
   expect([...(await Cliente.loadCollection(phone, {}))][0]!.StripeCardID).toBeNull()
   // Without its keys the town takes no cards, and nobody should type one in vain.
