@@ -540,6 +540,7 @@ export const english: Readonly<Record<string, string>> = {
   'Cambia stato': 'Change status',
   "Stato dell'ordine": 'Order status',
   'Nessuno stato disponibile': 'No status available',
+  'Il carrello è già cambiato su un altro dispositivo.': 'Your cart was already changed on another device.',
   "Lo stato dell'ordine è già cambiato su un altro dispositivo.":
     'The status was already changed on another device.',
   'Inizia la preparazione': 'Start preparing',

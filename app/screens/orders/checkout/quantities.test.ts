@@ -83,3 +83,14 @@ test('each tap on "+" and "–" counts, whatever is being stored or loaded meanw
   await expect.poll(stored).toEqual([31])
   await expect.poll(shown).toBe(31)
 })
+
+test('a tap on "+" of a line that another phone has deleted brings the cart up to date, and is no failure', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const { phone, tap, log } = await openCheckout(2)
+  await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
+  await expect.poll(stored).toEqual([10, 11])
+  await cloud.sql.query('delete from "Carrello" where "Quantita" = 11')
+  tap('Uno in più')
+  await expect.poll(() => phone.carrello!.length).toBe(1)
+  expect(log).toEqual([])
+})

@@ -5,9 +5,11 @@ import { sameKey } from '../../../../common/ids'
 import { priceLine } from '../../../data/orders/cart/cartLines'
 import type { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import type { Actions } from '../../shared/actions'
-import { ATTENDI, whileLate } from '../../shared/messages'
+import { ATTENDI, showToast, whileLate } from '../../shared/messages'
 import type { Carrello } from './checkout'
 
+/** The line is gone: another phone has deleted it, or has brought another cart. */
+const CAMBIATO = { t: 'Il carrello è già cambiato su un altro dispositivo.' }
 /** Milliseconds after which the customer sees that he has to wait. Until then his taps count. */
 const PATIENCE = 2000
 
@@ -74,6 +76,7 @@ export class Quantities {
       }
       await checkout.refresh()
       if (!checkout.app.carrello?.length) return
+      if (refused && !this.loaded(refused)) return showToast(checkout.app, CAMBIATO)
       if (refused) throw refused.saveError()
       const changed = this.lines.filter((line) => stored.get(line) !== line.Quantita)
       this.lines = changed.flatMap((line) => this.takeOver(line))
