@@ -2,8 +2,10 @@
 
 import { badge, box, button } from '../../../runtime'
 import type { ElementOf, Session } from '../../../runtime'
+import { loadCart } from '../../session/cart'
+import { Main } from '../navigation/main'
 import type { Actions } from './actions'
-import { showMessage } from './messages'
+import { ATTENDI, showMessage, whileWaiting } from './messages'
 
 const VUOTO = { t: 'Il carrello è vuoto' }
 
@@ -27,6 +29,11 @@ export function showCart(session: Session, shown: CartButton): void {
 }
 
 export async function openCarrello(session: Session, actions: Actions): Promise<void> {
-  if (session.carrello?.length) await actions.open('Carrello')
-  else await showMessage(session, VUOTO)
+  if (session.carrello?.length) return actions.open('Carrello')
+  await actions.leave(async () => {
+    // Another phone of the customer may have filled it.
+    await whileWaiting(session, ATTENDI, () => loadCart(session))
+    if (session.carrello?.length) Main.push(session, 'Carrello')
+    else await showMessage(session, VUOTO)
+  })
 }
