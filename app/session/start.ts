@@ -10,6 +10,7 @@ import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 import { formatData } from '../library/dates'
 import { setNorbexParameters } from '../library/parametri'
+import { translatorOf } from '../library/translation'
 import type { Appl } from '../data/tenants/appl'
 import { Negozio } from '../data/shops/negozio'
 import { joinCloud } from './cloudChannel'
@@ -84,6 +85,8 @@ async function openKeptScreens(session: Session, claim: Claim): Promise<void> {
 }
 
 async function endLogin(session: Session, app: Appl): Promise<void> {
+  // The next guest reads the town's language.
+  const news = translatorOf(session)(PASSWORD_CAMBIATA)
   session.isLoginOver = true
   try {
     // Signing out would end the newer login, too.
@@ -94,7 +97,7 @@ async function endLogin(session: Session, app: Appl): Promise<void> {
   }
   Main.hideItems(session)
   await openFirstScreen(session, app)
-  await showMessage(session, PASSWORD_CAMBIATA)
+  await showMessage(session, news)
 }
 
 /** Opens the home screen, or the shop of a tenant that has only one. */
