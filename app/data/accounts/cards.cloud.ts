@@ -44,10 +44,19 @@ async function keepCard(session: Session, paymentMethodId: string): Promise<Esit
   })
   if (!esito.EsitoBool) return esito
   return changeCards(session, 'setCartaCredito CARTA', async (stripe, cliente) => {
-    const customer = cliente.StripeCustomerID ?? ''
-    const card = await stripe.getPaymentMethod(paymentMethodId)
-    if (card.customer !== customer)
+    const attach = async (): Promise<void> => {
+      const customer = cliente.StripeCustomerID ?? ''
       await tryCard(session, () => stripe.attachPaymentMethod(paymentMethodId, { customer }))
+    }
+    const card = await stripe.getPaymentMethod(paymentMethodId)
+    if (card.customer !== cliente.StripeCustomerID)
+      await attach().catch(async (error: unknown) => {
+        if (!isUnknown(error)) throw error
+        // The card is there, so it is the customer whom the service doesn't know.
+        cliente.StripeCustomerID = await createCustomer(stripe, cliente)
+        await store(cliente)
+        await attach()
+      })
     cliente.StripeCardID = paymentMethodId
     await store(cliente)
   })
@@ -133,7 +142,17 @@ async function detach(stripe: Stripe, cliente: Cliente, which: (card: Method) =>
 
 async function cardsOf(stripe: Stripe, { StripeCustomerID: customer }: Cliente): Promise<Method[]> {
   if (!customer) return []
-  return everyEntry((page) => stripe.getPaymentMethodsList({ customer, type: 'card', ...page }))
+  try {
+    return await everyEntry((page) => stripe.getPaymentMethodsList({ customer, type: 'card', ...page }))
+  } catch (error) {
+    if (isUnknown(error)) return []
+    throw error
+  }
+}
+
+/** The service knows no customer of another account, as the town had while it was tried out, nor one that was deleted there. */
+function isUnknown(error: unknown): boolean {
+  return error instanceof StripeFailure && error.code === 'resource_missing'
 }
 
 async function profileOf(session: Session): Promise<Cliente> {

@@ -85,6 +85,13 @@ test('a customer keeps cards, pays with the one he chose last and forgets the ot
   expect(refused.Testo).toMatch(/^La carta è stata rifiutata.*Prova con un'altra carta/)
   expect(await Utente.eliminaCarta(phone, other.id)).toEqual(fine)
   expect([...(await Cliente.loadCollection(phone, {}))][0]!.StripeCardID).toBeNull()
+  // The town has another account now, which doesn't know its customers yet.
+  await cloud.sql.query(
+    `update "Cliente" set "StripeCustomerID" = 'cus_earlier', "StripeCardID" = 'pm_earlier'`,
+  )
+  expect(await Utente.carteSalvate(phone)).toEqual({ ...fine, carte: [] })
+  expect(await Utente.setCartaCredito(phone, 'pm_card_visa')).toEqual(fine)
+  expect((await Utente.carteSalvate(phone)).carte).toHaveLength(1)
   // Without its keys the town takes no cards, and nobody should type one in vain.
   await cloud.sql.query(`update "App" set "PublishableKey" = null, "PublishableKeyTest" = null`)
   const late = await signIn(cloud)
