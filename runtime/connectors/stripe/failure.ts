@@ -42,9 +42,20 @@ export function failureOf(error: unknown): StripeFailure {
   if (error instanceof StripeFailure) return error
   if (!(error instanceof Client.errors.StripeError))
     return new StripeFailure(error instanceof Error ? error.message : String(error), 'invalid_request_error')
-  const { rawType, statusCode, code, decline_code, requestId } = error
-  const type = statusCode === undefined ? 'no_answer' : isPassing(statusCode) ? 'api_error' : rawType
-  return new StripeFailure(messageOf(error), type ?? 'api_error', code, decline_code || undefined, requestId)
+  const { code, decline_code, requestId } = error
+  return new StripeFailure(messageOf(error), typeOf(error), code, decline_code || undefined, requestId)
+}
+
+function typeOf({ statusCode, rawType }: Client.errors.StripeError): string {
+  if (statusCode === undefined) return 'no_answer'
+  if (isPassing(statusCode)) return 'api_error'
+  // The service calls such a request invalid, as if the payment were wrong.
+  if (isAboutKey(statusCode)) return 'authentication_error'
+  return rawType ?? 'api_error'
+}
+
+function isAboutKey(statusCode: number): boolean {
+  return statusCode === 401 || statusCode === 403
 }
 
 /**
@@ -55,8 +66,8 @@ function isPassing(statusCode: number): boolean {
 }
 
 function messageOf({ statusCode, raw, message }: Client.errors.StripeError): string {
-  if (statusCode === 401 || statusCode === 403) return NO_ACCOUNT
   if (statusCode === undefined || isPassing(statusCode)) return NO_ANSWER
+  if (isAboutKey(statusCode)) return NO_ACCOUNT
   // The package puts the request's id before the message, so the original message is taken.
   return (raw as { message?: string }).message ?? message
 }

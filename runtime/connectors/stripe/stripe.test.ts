@@ -108,6 +108,7 @@ test.each([
 ])('a %s key fails each call with a clear message', async (_name, key) => {
   const opened = openStripe({ ...cloud, services: { ...cloud.services, stripeKey: '' } }, { key })
   await expect(opened.getCustomerList()).rejects.toThrow(/non è configurato/)
+  expect(cloud.logged).toEqual([expect.stringContaining('authentication_error')])
   expect(cloud.logged.join()).not.toContain('stranger')
 })
 
