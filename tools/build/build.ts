@@ -109,6 +109,7 @@ export interface BuildSettings {
 /** One after the other, because a small server hasn't the memory for all at once. */
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const folder = publicFolder(settings)
+  await rm(sourcesFile(settings), { force: true })
   await rm(join(folder, LIBRARIES), { recursive: true, force: true })
   const { metafile } = await buildApp(settings)
   await removeOldScripts(folder, [metafile, await buildOthers(settings)])
@@ -151,6 +152,11 @@ export async function removeOthers(folder: string): Promise<void> {
   const pages = files.map((file) => `client/${file}`).filter((path) => path.replace(/\..*/, '') in PAGES)
   for (const path of ['server', 'shell', LIBRARIES, ...pages])
     await rm(join(folder, path), { recursive: true, force: true })
+}
+
+/** Says what the whole folder was built from. Each build removes it first, in case somebody ends it. */
+export function sourcesFile({ folder = 'dist' }: BuildSettings): string {
+  return join(folder, 'sources')
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {

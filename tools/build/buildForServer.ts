@@ -1,6 +1,7 @@
 // Builds what `npm start` serves, in a process of its own.
 
-import { readFile, writeFile } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HostSettings } from '../../host/settings'
 import {
@@ -12,8 +13,10 @@ import {
   removeOldScripts,
   removeOthers,
   saveMemory,
+  sourcesFile,
 } from './build'
 import type { BuildSettings } from './build'
+import { createBuildRecord } from './buildRecord'
 import { compressFiles } from './compress'
 import { Libraries } from './libraries'
 import { publisherKey } from '../phone/appPackage'
@@ -24,11 +27,21 @@ export type Wanted = Pick<HostSettings, 'shellOrigins' | 'launcherId' | 'dataFol
 const FOUND = 'dist/libraries.json'
 
 const PARTS = {
-  all: (settings: BuildSettings) => buildAll({ ...settings, compressed: true }),
+  /** Builds nothing when nothing has changed. So a town is back within seconds after a power cut, or with new settings. */
+  async all(settings: BuildSettings) {
+    const file = sourcesFile(settings)
+    const sources = createHash('sha256')
+      .update(JSON.stringify([createBuildRecord(), settings]))
+      .digest('hex')
+    if ((await readFile(file, 'utf8').catch(() => '')) === sources) return
+    await buildAll({ ...settings, compressed: true })
+    await writeFile(file, sources)
+  },
 
   /** Enough for whoever tries the app. */
   async app(settings: BuildSettings) {
     const folder = publicFolder(settings)
+    await rm(sourcesFile(settings), { force: true })
     await removeOthers(folder)
     const { found, plugin } = new Libraries(bundles(settings).page)
     const { metafile, files } = await buildApp(settings, [plugin])

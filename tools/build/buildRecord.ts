@@ -9,7 +9,17 @@ const EDITION = 'vyk'
 const EDITION_NAME = 'Consegne in città'
 
 /** All that decides how the built scripts behave. */
-const SOURCES = ['client', 'common', 'host', 'resources', 'app', 'runtime', 'tools', 'package-lock.json']
+const SOURCES = [
+  'client',
+  'common',
+  'host',
+  'resources',
+  'app',
+  'runtime',
+  'shell',
+  'tools',
+  'package-lock.json',
+]
 
 /**
  * `BUILD_NUMBER` distinguishes the builds of a release. Unchanged sources give the same record, and so scripts with the
