@@ -23,6 +23,8 @@ export const ANY_ROW: RowCondition = new Map()
 const ALL_ROWS: RowConditions = [ANY_ROW]
 
 const FORBIDDEN = 403
+/** What the request was made of is no longer so. */
+const CHANGED = 412
 
 export class RefusedError extends StatusError {
   constructor({ className }: DocumentSchema, operation: Operation | 'save' | 'call') {
@@ -238,6 +240,20 @@ async function keepToColumns(
   }
   // The phone's own defaults were removed, so a new document gets those of the cloud.
   if (operation === 'insert') document.initDefaults(true)
+}
+
+/**
+ * Fails when others have changed the same since the phone has read the document. What its hook has made of that would go over
+ * what they have written.
+ */
+export async function mustBeUnchanged(document: Document): Promise<void> {
+  const stored = await findStored(document, namedKeys(document).at(-1))
+  if (!stored) return
+  for (const [name, before] of document.originalValues ?? []) {
+    const now = stored.getColumn(name)
+    if (!compareValues(now, before) && !compareValues(now, document.getColumn(name)))
+      throw new StatusError(`Others have changed ${name} meanwhile`, CHANGED)
+  }
 }
 
 /** Says which values a new document lacks because phones may not write them. A hook may have filled others. */

@@ -12,7 +12,7 @@ import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import { answerOnce, answerOrForget } from './answerOnce'
-import { explainMissing, mayWrite, mustAllowSave, RefusedError } from './documentAccess'
+import { explainMissing, mayWrite, mustAllowSave, mustBeUnchanged, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
 import { forNetwork, mayUse } from './limits'
 import type { Limit } from './limits'
@@ -40,6 +40,7 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const document = Document.fromJSON(session, notText(command.doc))
     const options = saveOptions(command.opts)
     await mustAllowSave(session, document)
+    if (command.isOfHook === true) await mustBeUnchanged(document)
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
     if (given)
       return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }

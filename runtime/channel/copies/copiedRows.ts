@@ -134,6 +134,21 @@ export class CopiedRows {
     await this.write(readOwn(this.session, change))
   }
 
+  /** Takes out of a hook's change what the phone's user has written since the hook began. */
+  async keepOwn(document: Document): Promise<void> {
+    const dna = document.getDNA()
+    const stored = await this.find(document)
+    const own = this.waiting.flatMap<DocumentJson>(({ body }) =>
+      body.isOfHook ? [] : (body.changed[dna] ?? []),
+    )
+    for (const [name, before] of document.originalValues ?? []) {
+      const isOwn = own.some((change) => change['@s.inserted'] === true || `@o.${name}` in change)
+      if (stored && (!isOwn || isSame(stored.getColumn(name), before))) continue
+      document.assignValue(name, before, false)
+      document.setOriginalValue(name, before)
+    }
+  }
+
   /** The document becomes what it was before the change. */
   async takeBack(change: DocumentJson): Promise<void> {
     await this.apply(reversed(change))

@@ -215,7 +215,7 @@ export function isWaiting({ body }: Entry): boolean {
 
 /** `apart`: the columns that only the phone has. */
 export function commandOf(
-  { uid, user, body: { changed, below = {}, isList } }: Entry,
+  { uid, user, body: { changed, below = {}, isList, isOfHook } }: Entry,
   apart: (className: string) => ReadonlySet<string> | undefined,
 ): Command {
   const documents = new Map(
@@ -232,7 +232,7 @@ export function commandOf(
   const coll = [...documents].flatMap(([dna, json]) => (dna in below ? [] : json))
   const sent = isList ? { id: 'remoteSaveCollection', coll } : { id: 'remoteSave', doc: coll[0] }
   // Hooks of the cloud may add documents below them.
-  return { ...sent, opts: { childLevel: ALL_LEVELS }, key: uid, user }
+  return { ...sent, opts: { childLevel: ALL_LEVELS }, key: uid, user, ...(isOfHook && { isOfHook }) }
 }
 
 /** Asks what has become of it. What isn't stored by then never will be under this id. */

@@ -1175,10 +1175,11 @@ test.each([
 })
 
 test.each([
-  ['before a hook’s change has left', 'remoteSave'],
-  ['before the phone has read what became of it', 'currentCopies'],
-])('what others write %s stays, and the hook runs for it, too', async (_when, command) => {
-  const user = `eva ${command}`
+  ['before a hook’s change has left', 'remoteSave', 'no network'],
+  ['while a hook’s change is on its way', 'remoteSave', ''],
+  ['before the phone has read what became of it', 'currentCopies', ''],
+])('what others write %s stays, and the hook runs for it, too', async (when, command, failure) => {
+  const user = `eva, ${when}`
   const phone = await openPhone(user, () => 1)
   const { phone: session, cloud } = phone.link
   const plugin = session.sync!.DO
@@ -1199,7 +1200,7 @@ test.each([
       shop.Name = 'Due'
       expect(await shop.save()).toBe(true)
       resolve()
-      if (command === 'remoteSave') throw new InterruptedError('no network')
+      if (failure) throw new InterruptedError(failure)
       return send(sent)
     }
   })
@@ -1211,5 +1212,37 @@ test.each([
   }
   await expect.poll(names, { timeout: PATIENCE }).toEqual(['Due!', 'Due!'])
   expect(await copiesOf(session).notices()).toEqual([])
+  switchOff(phone)
+})
+
+test('what somebody writes on the phone while a hook runs for what has come stays', async () => {
+  const phone = await openPhone('ada', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  const office = cloud.createSession('office')
+  const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: 'Uno', Owner: 'ada' })
+  shop.inserted = true
+  const hasEnded = new Promise<void>((resolve) => {
+    hook = async (copied, phase) => {
+      if (copied.Owner !== 'ada') return
+      if (phase === 'afterSave') resolve()
+      if (phase !== 'beforeSave') return
+      phone.link.unreachable = true
+      phone.link.cut()
+      await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+      const own = (await Copied.loadByKey(session, shop.Code))!
+      own.Name = 'Due'
+      expect(await own.save()).toBe(true)
+      copied.Name += '!'
+    }
+  })
+  onTestFinished(() => void (hook = undefined))
+  expect(await shop.save()).toBe(true)
+  await hasEnded
+  expect((await copiesOn(phone)).map(({ Name }) => Name)).toEqual(['Due'])
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  expect((await Copied.loadByKey(office, shop.Code))?.Name).toBe('Due')
   switchOff(phone)
 })

@@ -450,9 +450,11 @@ export class PhoneCopies {
   private async keepOfHook(document: Document): Promise<void> {
     await this.write(async (step) => {
       const { progress, outbox } = step
+      const rows = await step.rowsOf()
+      await rows.keepOwn(document)
       if (concernsCloud(document))
         await outbox.add(progress.user, generateUID24(), [document], false, { isOfHook: true })
-      await (await step.rowsOf()).apply(changeOf(document))
+      await rows.apply(changeOf(document))
     })
     this.start()
   }

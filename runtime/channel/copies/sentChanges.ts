@@ -172,8 +172,12 @@ export class SentChanges {
       if (isOfHook) {
         const rows = await step.rowsOf()
         for (const [dna, change] of Object.entries(changed))
-          if (!answer?.isStored) await rows.takeBack(change)
-          else if (answer.documents[dna]) await rows.put(answer.documents[dna], true)
+          if (!answer?.isStored) {
+            await rows.takeBack(change)
+            // What the user has written into it since then stays.
+            for (const { id, body } of waiting)
+              if (id > entry.id && body.changed[dna]) await rows.apply(body.changed[dna])
+          } else if (answer.documents[dna]) await rows.put(answer.documents[dna], true)
       }
       await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(changed)] })
       return true
