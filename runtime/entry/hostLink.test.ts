@@ -147,6 +147,8 @@ test('a parameter counts once the host has sent it back', () => {
   send({ type: 'chpar', cnt: { par: 'gmapKey', new: 'k' } })
   expect(application.params).toEqual({ mailFrom: 'a@b.it', gmapKey: 'k' })
   expect(changes).toEqual([['mailFrom', undefined, 'a@b.it']])
+  // Widgets look for it there.
+  expect(session.theme).toMatchObject({ gmapKey: 'key=k' })
   // Anybody can send this event. It only counts when it comes from a phone's own shell.
   processAppMessage(application, {
     sid: 'S1',

@@ -11,6 +11,8 @@ import { inBackground } from '../errors/inBackground'
 
 const COOKIE = 'app_params'
 const COOKIE_DAYS = 100_000
+/** So ends the name of a parameter that has the address of an outside service's script. */
+const SCRIPT = 'ScriptUrl'
 
 /** What a change of the runtime's own parameters does. Those without a routine are read whenever they are needed. */
 const SYSTEM_PARAMETERS: ReadonlyMap<string, ((session: Session, value: string) => unknown) | null> = new Map(
@@ -25,7 +27,7 @@ const SYSTEM_PARAMETERS: ReadonlyMap<string, ((session: Session, value: string) 
     ['trackCodeLine', null],
     ['logDttQueries', null],
     ['filterDttTrace', null],
-    ['gmapKey', null],
+    ['gmapKey', showToWidgets],
   ],
 )
 
@@ -79,7 +81,20 @@ export function takeShellParameter(session: Session, content: unknown): void {
   fireParameterChange(session, content.par, old, value)
 }
 
+/** Widgets load the scripts of outside services when they are first shown, and find keys and addresses in the theme. */
+export function widgetParameters({ params }: Application): Record<string, string> {
+  const scripts = Object.entries(params).filter(([name]) => name.endsWith(SCRIPT))
+  return { gmapKey: `key=${params.gmapKey ?? ''}`, ...Object.fromEntries(scripts) }
+}
+
+function showToWidgets(session: Session): void {
+  Object.assign(session.theme, widgetParameters(session.application))
+  session.updateTheme({})
+}
+
 function fireParameterChange(session: Session, name: string, old: string | undefined, value: string): void {
+  // A phone whose first start had no network gets them late.
+  if (name.endsWith(SCRIPT)) showToWidgets(session)
   inBackground(session, () =>
     SYSTEM_PARAMETERS.has(name)
       ? SYSTEM_PARAMETERS.get(name)?.(session, value)

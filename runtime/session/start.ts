@@ -2,7 +2,7 @@
 
 import type { ClientEvent, HostRequest } from '../../common/protocol'
 import { asRecord } from '../../common/values'
-import { readParameters } from './parameters'
+import { readParameters, widgetParameters } from './parameters'
 import type { Session } from './session'
 import { inBackground } from '../errors/inBackground'
 
@@ -48,10 +48,7 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const { application, theme } = session
   const isOffline = application.isOffline()
   if (isOffline) readParameters(session)
-  const { gmapKey = '', ...params } = application.params
-  const scripts = Object.entries(params).filter(([name]) => name.endsWith('ScriptUrl'))
-  // Widgets load these services' scripts when they are first shown, and find keys and addresses in the theme.
-  Object.assign(theme, { gmapKey: `key=${gmapKey}`, ...Object.fromEntries(scripts) })
+  Object.assign(theme, widgetParameters(application))
   inBackground(session, async () => {
     // The app starts in any case. If its tables could not be prepared, it can still say so.
     if (isOffline) await application.schemas.update(session)

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Browser } from 'playwright-core'
@@ -49,6 +49,16 @@ test('asks for the parameters of the apps once at its very first start', async (
   expect(asked()).toBe(1)
   await phone.fire('App', 'resume')
   await expect.poll(asked).toBe(2)
+})
+
+test('asks for the parameters of the apps until they come', async () => {
+  const file = join(pages.folder, 'client/configuration.json')
+  const content = await readFile(file)
+  await rm(file)
+  const phone = await open()
+  await writeFile(file, content)
+  const kept = (): Promise<string | null> => phone.page.evaluate(() => localStorage.getItem('app-params'))
+  await expect.poll(kept).toContain('cloud.test')
 })
 
 test('shows a new version at the next start, and lets the running app go on', async () => {

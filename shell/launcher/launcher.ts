@@ -22,6 +22,8 @@ import { clickAtOnce } from './taps'
 
 /** Milliseconds. The first start of an app waits no longer for its parameters. */
 const PATIENCE = 5000
+/** Milliseconds between two attempts to get the parameters. */
+const RETRY_PAUSE = 5000
 
 export class Launcher {
   readonly apps = new Apps(this)
@@ -35,6 +37,7 @@ export class Launcher {
   debugMode: boolean
   /** The first start has just asked for the parameters. Gives whether they have come. */
   private firstParameters: Promise<boolean> | undefined
+  private retry: ReturnType<typeof setTimeout> | undefined
 
   constructor(readonly configuration: LauncherConfiguration) {
     this.debugMode = configuration.debugMode
@@ -158,7 +161,10 @@ export class Launcher {
     this.firstParameters = undefined
     if (await first) return
     console.log('Updating launcher params...')
-    await this.fetchParameters(url)
+    if (await this.fetchParameters(url)) return
+    // Until they have come for the first time, an app has no maps and takes no cards.
+    clearTimeout(this.retry)
+    this.retry = setTimeout(() => inBackground(this.renewParameters(url)), RETRY_PAUSE)
   }
 
   private async fetchParameters(url: string): Promise<boolean> {
