@@ -12,6 +12,7 @@ export type { ChildEntry, ElementDescription, InsertEntry, PropertySet } from '.
 export { Element, elementCommands } from './element/element'
 export type { ElementParent, NodeClass, TreeNode } from './element/element'
 export type { SavedEvent } from './element/events'
+export { holdsControls } from './element/keyPresses'
 export { declareProperties, elementProperties } from './element/properties'
 export type { PropertyTable } from './element/properties'
 export { getKey } from './input/keys'

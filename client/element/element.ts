@@ -317,6 +317,11 @@ export abstract class Element implements ClientObject {
     activate(this)
   }
 
+  /** What keyboard users press where others tap on the element. Undefined when something inside does the same. */
+  partForKeys(): HTMLElement | undefined {
+    return this.domObj
+  }
+
   /** True when the element uses the key itself, for editing or as a press. */
   handleKeyDown(event: KeyboardEvent): boolean {
     return pressByKey(this, event) || claimsKey(this.domObj, event)

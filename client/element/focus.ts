@@ -76,11 +76,12 @@ function canTakeFocus({ client, domObj }: Element): boolean {
   return isInPlace(domObj, client.root)
 }
 
-function giveFocus({ domObj }: Element): void {
+function giveFocus(element: Element): void {
+  const { domObj } = element
   const focused = document.activeElement
   // On a phone this closes the keyboard, even when the new node can't take the focus.
   if (focused instanceof HTMLElement && focused !== domObj) focused.blur()
   const isField = domObj.matches('input, textarea')
   const inner = isField ? null : FOCUSABLE.map((selector) => domObj.querySelector(selector)).find(Boolean)
-  ;((inner as HTMLElement | null | undefined) ?? domObj).focus()
+  ;((inner as HTMLElement | null | undefined) ?? element.partForKeys() ?? domObj).focus()
 }

@@ -71,7 +71,6 @@ export class ProdottiList extends screenOf('ProdottiList', {
             className: 'columns',
             children: {
               tplProdotto: item({
-                type: 'button',
                 detail: 'none',
                 wrapText: true,
                 children: {

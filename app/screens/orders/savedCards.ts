@@ -23,7 +23,6 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
           lstItem: list({
             children: {
               template: item({
-                type: 'button',
                 detail: 'none',
                 children: {
                   label: label({}),

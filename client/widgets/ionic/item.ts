@@ -2,7 +2,7 @@
 // it. Text and fields stand in the middle, all others before or after them.
 
 import { mobileWidgets } from '../../../common/widgetTable'
-import { declareProperties } from '../../widget'
+import { declareProperties, holdsControls } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
@@ -68,6 +68,18 @@ export class IonItem extends Container {
     else if (node.matches('ion-label')) this.middle.append(node)
     else if (isRight || this.inner === this.domObj) this.inner.append(node)
     else this.inner.before(node)
+  }
+
+  /**
+   * Screen readers don't tell of buttons inside a button. So in a row with buttons of its own, the text is what they press.
+   * A field has the focus itself.
+   */
+  override partForKeys(): HTMLElement | undefined {
+    const { domObj, middle } = this
+    const parts = [...middle.children]
+    if (parts.length === 0 || !holdsControls(domObj)) return domObj
+    if (parts.every((part) => part.matches(FIELDS))) return undefined
+    return holdsControls(middle) ? domObj : middle
   }
 
   private boxFor(wanted: string): HTMLElement | undefined {

@@ -72,7 +72,7 @@ test('a tap beside a field gives it the focus', async () => {
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('field')
 })
 
-test('rows are pressed by keys too, but not through the buttons inside', async () => {
+test('rows are pressed by keys too, beside the buttons inside', async () => {
   const page = await openMobileWidgets(browser, [
     {
       class: 'IonItem',
@@ -81,17 +81,18 @@ test('rows are pressed by keys too, but not through the buttons inside', async (
       children: [label, { class: 'IonButton', id: 'more', label: 'Vedi', events: ['onClick'] }],
     },
     { class: 'IonItem', id: 'plain', events: ['onClick'], children: [{ ...label, id: 'other' }] },
+    // Without a text, it would be a stop that has no name.
+    { class: 'IonItem', events: ['onClick'], children: [{ ...input, children: [{ class: 'Input' }] }] },
   ])
-  await page.locator('#row').focus()
+  await page.getByRole('button').first().focus()
   for (const key of ['Enter', 'Enter', 'Space']) {
     await page.keyboard.press(key)
     await page.keyboard.press('Tab')
   }
   expect(await page.evaluate(() => fixture.sent.map(({ obj }) => obj))).toEqual(['row', 'more', 'plain'])
-  expect(await page.getByRole('button').evaluateAll((nodes) => nodes.map(({ id }) => id))).toEqual([
-    'more',
-    'plain',
-  ])
+  // Screen readers wouldn't tell of one inside another.
+  expect(await page.getByRole('button').allInnerTexts()).toEqual(['testo', 'Vedi', 'testo'])
+  expect(await page.locator('[role=button] button, .item:has(input)[tabindex]').count()).toBe(0)
 })
 
 const row = (at: number): object => ({

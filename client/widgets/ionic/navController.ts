@@ -35,7 +35,8 @@ export class IonNavController extends AltContainer {
     const node = document.createElement('nav-pages')
     const notePress = ({ target }: Event): void => {
       const page = [...node.children].find((child) => child.contains(target as Node))
-      const pressed = (target as Element).closest<HTMLElement>(PRESSED)
+      const at = target as Element
+      const pressed = at.closest<HTMLElement>(PRESSED) ?? at.closest('.item')?.querySelector(PRESSED)
       if (page && pressed) this.pressed.set(page, pressed)
     }
     node.addEventListener('click', notePress, true)
