@@ -79,8 +79,11 @@ export function togglePassword({
     buttons: { btnShowPwd },
   },
 }: PasswordField): void {
+  const tell = (isShown: boolean): void => btnShowPwd.setAttribute('aria-pressed', String(isShown))
+  tell(false)
   btnShowPwd.onClick = () => {
     const isHidden = field.type === 'password'
+    tell(isHidden)
     field.type = isHidden ? 'text' : 'password'
     btnShowPwd.icon = isHidden ? 'vyk-occhio-aperto' : 'vyk-occhio-chiuso'
   }
