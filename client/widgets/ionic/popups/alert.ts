@@ -204,12 +204,12 @@ function createButton(
 }
 
 function createHead(client: Client, title: string, subtitle: string): HTMLElement {
-  const head = create(
-    'div',
-    'alert-head',
-    markup(client, 'h2', 'alert-title', title),
-    markup(client, 'h3', 'alert-sub-title', subtitle),
-  )
+  const heading = markup(client, 'h2', 'alert-title', title)
+  const below = markup(client, 'h3', 'alert-sub-title', subtitle)
+  const head = create('div', 'alert-head', heading, below)
+  // Screen readers would tell of an empty heading.
+  heading.hidden = !title
+  below.hidden = !subtitle
   head.hidden = !title && !subtitle
   return head
 }
