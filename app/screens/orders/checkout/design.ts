@@ -46,6 +46,7 @@ export const design = {
               lstProdotti: list({
                 children: {
                   tplProdotto: item({
+                    className: 'cart-line',
                     detail: 'none',
                     wrapText: true,
                     children: {
