@@ -59,6 +59,7 @@ export class CartaDiCredito extends screenOf('CartaDiCredito', {
         children: {
           lblCartaDiCredito: text({ type: 'h6', text: 'Inserisci i dati della carta di credito' }),
           itmStripe: item({
+            className: 'card-fields',
             children: { label: label({ children: { stripeInput: cardInput({ rows: 2 }) } }) },
           }),
           lblCarte: text({ type: 'p', text: 'Carte accettate:' }),

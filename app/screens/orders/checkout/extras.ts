@@ -53,7 +53,7 @@ export const extras = () =>
             'vyk-regalo',
           ),
           destinatario: box({
-            className: 'form-grid px-3',
+            className: 'form-grid px-3 pb-3',
             visible: false,
             children: {
               NomeRegalo: formField({ label: 'Nome *', width: 'half' }),
