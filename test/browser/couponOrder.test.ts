@@ -44,7 +44,9 @@ test.each([
     }
     await page.go(server.origin + path)
     await tapAll('Chiudi', '[aria-label=Menu]', 'Coupon', 'USA ORA')
-    await tapAll('Pizze classiche', '[title="Aggiungi al carrello"]', 'Vai al Carrello')
+    await visitor.tap('Pizze classiche')
+    await visitor.reads('Vegetariana')
+    await tapAll('[title="Aggiungi al carrello"]', 'Vai al Carrello')
     await tapAll('[title="Uno in più"]', '[title="Uno in più"]')
     await visitor.reads('€ 25,50')
     await tapAll('Tipo ordine', 'Ritiro al negozio', 'Metodo pagamento', 'Contanti')

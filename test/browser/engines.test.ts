@@ -67,9 +67,10 @@ test.concurrent.for(Object.entries(ENGINES))(
     onTestFinished(() => page.close())
     const visitor = visit(page)
     await start(page, visitor)
-    for (const what of ['Vedi tutto', 'Da Gino', 'Pizze classiche', '[title="Aggiungi al carrello"]'])
-      await visitor.tap(what)
-    await visitor.tap('Vai al Carrello')
+    for (const what of ['Vedi tutto', 'Da Gino', 'Pizze classiche']) await visitor.tap(what)
+    // He takes the last one, and the list may still be on its way.
+    await visitor.reads('Vegetariana')
+    for (const what of ['[title="Aggiungi al carrello"]', 'Vai al Carrello']) await visitor.tap(what)
     await visitor.tap('[title="Uno in più"]')
     await visitor.reads('€ 17,00')
     for (const what of ['Tipo ordine', 'Ritiro al negozio', 'Metodo pagamento', 'Carta di credito'])
@@ -113,6 +114,7 @@ describe('what browsers allow only as part of a tap', () => {
       await expect.poll(() => page.run(() => document.body.dataset.opened)).toBe('_self')
       for (const what of ['.back-button', '[aria-label=Menu]', 'Coupon']) await visitor.tap(what)
       const use = async (): Promise<Copy> => {
+        await visitor.reads('FIORI10')
         await visitor.tap('USA ORA')
         const noted = (): Promise<string> => page.run(() => document.body.dataset.copy ?? '')
         await expect.poll(noted).not.toBe('')

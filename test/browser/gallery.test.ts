@@ -93,7 +93,7 @@ test('keys reach the buttons of a row, and the options behind it', async () => {
     page.goto(`${server.origin}/client/gallery.html?group=${group}&platform=ios&dark=false`)
   await open('LongList')
   const person = page.locator('ion-item', { hasText: 'Ada Bianchi' })
-  await person.focus()
+  await person.getByRole('button').first().focus()
   await page.keyboard.press('Tab')
   const remove = person.getByRole('button', { name: 'Elimina' })
   expect(await remove.evaluate((node) => node === document.activeElement)).toBe(true)
