@@ -136,6 +136,27 @@ test('so does what is taken out of one, also in a list', async () => {
   ])
 })
 
+test('what somebody adds and deletes while a save is refused is neither lost nor taken for something else', async () => {
+  const link = await connect()
+  const shop = newShop(link, 'refused')
+  const [bread, wine] = ['bread', 'wine'].map((Text) => shop.tags.insert({ Text }))
+  slowness = 100
+  failure = () => true
+  const saved = shop.save()
+  await pause(0)
+  bread!.deleted = true
+  shop.tags.insert({ Text: 'milk' })
+  expect(await saved).toBe(false)
+  expect([...shop.tags].map(({ Text, deleted }) => [Text, deleted])).toEqual([
+    ['bread', true],
+    ['wine', false],
+    ['milk', false],
+  ])
+  expect(shop.tags.rows[1]).toBe(wine)
+  failure = () => false
+  expect([await shop.save(), await tags()]).toEqual([true, ['milk', 'wine']])
+})
+
 test('a save that is cut while it runs is done once, whichever process gets the repetition', async () => {
   const link = await connect(3)
   const shop = newShop(link, 'new')
@@ -212,13 +233,31 @@ test.each(
   const linesOf = (shop?: Shop): Tag[] => [...(shop?.tags ?? [])].filter(({ deleted }) => !deleted)
   let count = 0
   const fresh = (): string => `${seed}-${++count}`
+  /** The lines that the user wants in the end. */
+  const wanted = new Set<unknown>()
+  const typed = (): string => {
+    const text = fresh()
+    wanted.add(text)
+    return text
+  }
+  const drop = (line?: Tag): Tag | undefined => {
+    wanted.delete(line?.Text)
+    return line
+  }
   const steps: [number, () => unknown][] = [
     [3, () => shops.add(newShop(link, fresh()))],
-    [4, () => some(living())?.tags.insert({ Text: fresh() })],
+    [4, () => some(living())?.tags.insert({ Text: typed() })],
     [3, () => Object.assign(some(living()) ?? {}, { Name: fresh() })],
-    [3, () => Object.assign(some(linesOf(some(living()))) ?? {}, { Text: fresh() })],
-    [2, () => Object.assign(some(linesOf(some(living()))) ?? {}, { deleted: true })],
-    [1, () => some(living())?.setDeleted(true)],
+    [3, () => drop(some(linesOf(some(living()))))?.setValue('Text', typed())],
+    [2, () => drop(some(linesOf(some(living()))))?.setDeleted(true)],
+    [
+      1,
+      () => {
+        const shop = some(living())
+        linesOf(shop).forEach(drop)
+        shop?.setDeleted(true)
+      },
+    ],
     [4, () => saves.push(shops.save())],
     [3, () => saves.push(some(living())?.save() ?? Promise.resolve())],
     [3, () => link.cut()],
@@ -244,10 +283,10 @@ test.each(
   expect(await tags()).toEqual(
     living()
       .flatMap(linesOf)
-
       .map(({ Text }) => String(Text))
       .toSorted(),
   )
+  expect(new Set(await tags())).toEqual(wanted)
   const sent = await mails()
   expect(sent).toEqual([...new Set(sent)])
 })

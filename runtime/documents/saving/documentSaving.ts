@@ -74,9 +74,8 @@ function childrenToSave(document: Document): Document[] {
   const children = childCollections(document).flatMap(([collection]) =>
     [...collection].filter((row) => row.collection === collection),
   )
-  // A document that was never stored and is deleted has nothing to write, and neither have its children.
-  if (document.inserted && document.deleted)
-    for (const child of children) if (child.inserted) child.deleted = true
+  // What is new below a deleted document would stay without it.
+  if (document.deleted) for (const child of children) if (child.inserted) child.deleted = true
   return children
 }
 

@@ -88,7 +88,7 @@ export function bringTo(
 ): void {
   const present = new Set([...collection].map(({ document }) => document))
   const held = edits?.heldBy(collection) ?? present
-  const known = new KnownDocuments([...held, ...present], edits)
+  const known = new KnownDocuments(held, present, edits)
   const wanted: Document[] = []
   for (const document of documents) {
     const match = known.take(document)
@@ -119,10 +119,13 @@ class KnownDocuments {
    */
   private readonly numbered: Set<Document>
 
-  constructor(documents: readonly Document[], edits: Edits | undefined) {
-    this.byKey = new Map(documents.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
-    const isNumbered = (each: Document) => each.inserted && !hasKeys(each) && !edits?.wasDeleted(each)
-    this.numbered = new Set(edits?.purpose === 'remoteSave' ? documents.filter(isNumbered) : [])
+  /** `held`: what the collection had when the save began. The answer knows of nothing else. */
+  constructor(held: Iterable<Document>, present: Iterable<Document>, edits: Edits | undefined) {
+    const isNumbered = (each: Document): boolean =>
+      edits?.purpose === 'remoteSave' && each.inserted && !hasKeys(each)
+    const keyed = [...held, ...present].filter((each) => !isNumbered(each))
+    this.byKey = new Map(keyed.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
+    this.numbered = new Set([...held].filter((each) => isNumbered(each) && !edits?.wasDeleted(each)))
   }
 
   /** Gives each document only once. */
