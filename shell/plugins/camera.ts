@@ -16,6 +16,8 @@ import type { Progress } from '../files/watchedUpload'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
+import { redraw } from './redraw'
+import type { Wanted } from './redraw'
 
 /** Their packages belong to shell/package.json. */
 const Screenshot = registerPlugin<{ take(): Promise<{ uri: string }> }>('Screenshot')
@@ -27,7 +29,7 @@ const Media = registerPlugin<{
 
 const FOLDER = 'uploaded'
 const GALLERY = new Set<unknown>(['photolibrary', 'savedphotoalbum'])
-/** Of a screenshot, in percent. */
+/** In percent. */
 const QUALITY = 75
 const NO_PICTURE = 'No picture has been taken'
 
@@ -72,32 +74,59 @@ async function takePicture(options: Readonly<Record<string, unknown>>): Promise<
     // In a browser the user chooses a file, and on a phone's browser its camera.
     webUseInput: true,
   }
-  const picture = GALLERY.has(sourceType)
+  const isChosen = GALLERY.has(sourceType)
+  const picture = isChosen
     ? (await Camera.chooseFromGallery(wanted)).results[0]
     : await Camera.takePhoto({
         ...wanted,
         cameraDirection: cameraDirection === 'front' ? CameraDirection.Front : CameraDirection.Rear,
       })
-  if (!picture?.webPath) throw new Error(NO_PICTURE)
-  const content = await (await fetch(picture.webPath)).blob()
-  return { content, name: pictureName(picture, content) }
+  const taken = await read(picture)
+  // Only a phone's camera heeds the size and the quality by itself.
+  if ((!isChosen && Capacitor.isNativePlatform()) || (!width && quality === undefined)) return taken
+  const type = taken.content.type === 'image/png' ? 'png' : 'jpeg'
+  const smaller = {
+    width,
+    height,
+    type,
+    ...(quality !== undefined && { quality: percentOf(quality) }),
+  } as const
+  // What the page can't read, such as a format of one maker, stays as it is.
+  return redrawn(taken, smaller).catch(() => taken)
+}
+
+async function read(picture: MediaResult | undefined): Promise<Taken> {
+  const { uri, webPath, metadata } = picture ?? {}
+  if (uri && Capacitor.isNativePlatform()) {
+    // Android tells the path, and an address that leads nowhere when there is a "%" in the name.
+    const address = uri.startsWith('/') ? uri.split('/').map(encodeURIComponent).join('/') : uri
+    return readPhoneFile(address)
+  }
+  if (!webPath) throw new Error(NO_PICTURE)
+  const content = await (await fetch(webPath)).blob()
+  return { content, name: `${Date.now()}.${metadata?.format ?? (content.type.split('/')[1] || 'jpeg')}` }
 }
 
 /** The phone has a format of its own. */
 async function takeScreenshot({ format, quality }: Readonly<Record<string, unknown>>): Promise<Taken> {
-  const { uri } = await Screenshot.take()
-  const picture = await createImageBitmap(await (await fetch(fileAddress(uri))).blob())
-  const canvas = document.createElement('canvas')
-  canvas.width = picture.width
-  canvas.height = picture.height
-  canvas.getContext('2d')!.drawImage(picture, 0, 0)
-  const type = format === 'png' ? 'png' : 'jpeg'
-  const percent = Math.min(Math.max(Math.trunc(Number(quality)) || QUALITY, 1), 100)
-  const content = await new Promise<Blob | null>((resolve) =>
-    canvas.toBlob(resolve, `image/${type}`, percent / 100),
-  )
-  if (!content) throw new Error(NO_PICTURE)
-  return { content, name: nameIn(uri).replace(/(\.\w+)?$/, type === 'png' ? '.png' : '.jpg') }
+  const taken = await readPhoneFile((await Screenshot.take()).uri)
+  return redrawn(taken, { type: format === 'png' ? 'png' : 'jpeg', quality: percentOf(quality) })
+}
+
+async function readPhoneFile(uri: string): Promise<Taken> {
+  const answer = await fetch(fileAddress(uri))
+  if (!answer.ok) throw new Error(NO_PICTURE)
+  return { content: await answer.blob(), name: decodeURIComponent(uri.split('?')[0]!.replace(/^.*\//, '')) }
+}
+
+async function redrawn({ content, name }: Taken, wanted: Wanted): Promise<Taken> {
+  const drawn = await redraw(content, wanted)
+  if (drawn.type === content.type) return { content: drawn, name }
+  return { content: drawn, name: name.replace(/(\.\w+)?$/, wanted.type === 'png' ? '.png' : '.jpg') }
+}
+
+function percentOf(quality: unknown): number {
+  return Math.min(Math.max(Math.trunc(Number(quality)) || QUALITY, 1), 100)
 }
 
 async function deliver(
@@ -150,13 +179,4 @@ async function albumOf(name: string): Promise<string> {
 /** The app's code runs at its address, not in its frame. */
 function isOnline({ config }: LauncherApp): boolean {
   return config.online === true && config.mode !== 'offline'
-}
-
-function pictureName({ uri, metadata }: MediaResult, { type }: Blob): string {
-  if (uri && Capacitor.isNativePlatform()) return nameIn(uri)
-  return `${Date.now()}.${metadata?.format ?? (type.split('/')[1] || 'jpeg')}`
-}
-
-function nameIn(address: string): string {
-  return decodeURIComponent(address.split('?')[0]!.replace(/^.*\//, ''))
 }

@@ -278,6 +278,23 @@ test('a picture is taken on the phone, and saved to its gallery', async () => {
   })
 })
 
+test('a picture from the gallery has the size that the app wants, whatever its owner calls it', async () => {
+  const { phone, app } = await open({
+    Camera: {
+      // Android gives the path as it is, also within the address.
+      chooseFromGallery: () => ({ results: [{ uri: chosen, webPath: `/_capacitor_file_${chosen}` }] }),
+    },
+  })
+  const name = 'Sconto 50% #1.png'
+  const chosen = join(phone.files, name)
+  await copyFile('resources/app-icon.png', chosen)
+  const options = { sourceType: 'photolibrary', targetWidth: 100 }
+  await callPlugin(app, 'camera', 'getPicture', { options })
+  const picture = await readFile(join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK/uploaded', name))
+  const [width, height] = [16, 20].map((place) => picture.readUInt32BE(place))
+  expect([width, height]).toEqual([100, 100])
+})
+
 test('a screenshot has the format and the size that the app wants', async () => {
   const { phone, app } = await open({ Screenshot: { take: () => ({ uri: `file://${taken}` }) } })
   const taken = join(phone.files, 'screen.png')
