@@ -13,6 +13,8 @@ export interface ClipListener {
 }
 
 const MICROPHONE_REFUSED = 1
+/** Of a compressed sound that people still like to hear. */
+const BITS_PER_SAMPLE = 2
 
 export class Clip {
   readonly audio = new Audio()
@@ -61,16 +63,19 @@ export class Clip {
     return this.audio.duration
   }
 
-  /** Ends what is being recorded. */
-  startRecord(): Promise<void> {
-    this.opening = this.stopRecord().then(() => this.openRecorder())
+  /** Ends what is being recorded. `sampleRate`: in hertz, of a recording with one channel, which is as small as that allows. */
+  startRecord(sampleRate?: number): Promise<void> {
+    this.opening = this.stopRecord().then(() => this.openRecorder(sampleRate))
     return this.opening
   }
 
-  private async openRecorder(): Promise<void> {
+  private async openRecorder(sampleRate?: number): Promise<void> {
     try {
-      const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
-      const recorder = new MediaRecorder(stream)
+      const audio = sampleRate ? { sampleRate, channelCount: 1 } : true
+      const stream = await navigator.mediaDevices.getUserMedia({ audio })
+      const recorder = new MediaRecorder(stream, {
+        ...(sampleRate && { audioBitsPerSecond: sampleRate * BITS_PER_SAMPLE }),
+      })
       const sound = new AudioContext()
       const meter = sound.createAnalyser()
       sound.createMediaStreamSource(stream).connect(meter)

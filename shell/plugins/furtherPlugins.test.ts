@@ -545,7 +545,18 @@ test('a recording is among the files of the app, and can be played', async () =>
   const ask = (method: string, parameters = {}): Promise<unknown> =>
     callPlugin(app, 'media', method, { src: 'note.webm', ...parameters })
   expect(await ask('exists')).toEqual({ result: false })
-  await ask('startRecord')
+  const rate = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const { start } = MediaRecorder.prototype
+        MediaRecorder.prototype.start = function () {
+          resolve(this.audioBitsPerSecond)
+          start.call(this)
+        }
+      }),
+  )
+  await ask('startRecord', { sampleRate: 8000 })
+  expect(await rate).toBe(16_000)
   await page.waitForTimeout(500)
   // The played microphone hears a sound now and then.
   const level = async (): Promise<number> => ((await ask('getRecordLevels')) as { result: number }).result

@@ -46,7 +46,7 @@ export function media(): AdapterOf<'media'> {
       getCurrentPosition: withClip((clip) => clip.audio.currentTime),
       getDuration: withClip((clip) => clip.duration()),
       getRecordLevels: withClip((clip) => clip.level()),
-      startRecord: withClip((clip) => clip.startRecord()),
+      startRecord: withClip((clip, { sampleRate }) => clip.startRecord(Number(sampleRate) || undefined)),
       pauseRecord: withClip((clip) => clip.pauseRecord()),
       resumeRecord: withClip((clip) => clip.resumeRecord()),
       async stopRecord(parameters, call) {
