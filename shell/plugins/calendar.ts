@@ -32,6 +32,7 @@ interface CalendarPlugin {
 
 /** Its package belongs to shell/package.json. */
 const Calendar = registerPlugin<CalendarPlugin>('CapacitorCalendar')
+const DAY = 86_400_000
 const YEAR = 31_556_952_000
 const DECADE = 10 * YEAR
 /** By these an event is found. */
@@ -65,8 +66,7 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
     },
     createEvent: async ({ options }) => {
       const { title, location, notes, startDate, endDate, interactive, ...others } = asRecord(options)
-      const { recurrence, recurrenceEndDate, isAllDay } = others
-      const [start, end] = [momentOf(startDate), momentOf(endDate)]
+      const { recurrence, recurrenceEndDate } = others
       const event = {
         ...others,
         // The phone looks for it in the rule.
@@ -76,14 +76,13 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
         title: plainText(title || 'New event'),
         location: plainText(location ?? ''),
         description: plainText(notes ?? ''),
-        startDate: start,
-        endDate: end,
+        startDate: momentOf(startDate),
+        endDate: momentOf(endDate),
       }
       if (interactive) return (await Calendar.createEventWithPrompt(event)).id
-      // With an end Android takes the first time for the last one.
-      const hasNoEnd = system === 'android' && Boolean(asRecord(recurrence).frequency) && !isAllDay
-      const length = { endDate: undefined, duration: `P${Math.max(0, Math.round((end - start) / 1000))}S` }
-      return (await Calendar.createEvent({ ...event, ...(hasNoEnd && length) })).id
+      // With an end, Android would take the first time for the last one.
+      if (system === 'android' && asRecord(recurrence).frequency) return createWithLength(event)
+      return (await Calendar.createEvent(event)).id
     },
     findEvent: ({ options }) => find(asRecord(options)),
     deleteEvent: async ({ options }) => {
@@ -107,6 +106,37 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
     },
   },
 })
+
+interface RepeatedEvent {
+  startDate: number
+  endDate: number
+  recurrence?: unknown
+  isAllDay?: unknown
+}
+
+async function createWithLength({ startDate, endDate, isAllDay, ...event }: RepeatedEvent): Promise<string> {
+  if (!isAllDay) {
+    const duration = `P${Math.max(0, Math.round((endDate - startDate) / 1000))}S`
+    return (await Calendar.createEvent({ ...event, startDate, duration })).id
+  }
+  const [first, last] = [dayOf(startDate), dayOf(endDate)]
+  const { end, ...rule } = asRecord(event.recurrence)
+  const { id } = await Calendar.createEvent({
+    ...event,
+    recurrence: { ...rule, ...(typeof end === 'number' && { end: dayOf(end) }) },
+    startDate: first,
+    duration: `P${Math.max(0, last - first) / DAY + 1}D`,
+  })
+  // The plugin gives each new event of whole days an end.
+  await Calendar.modifyEvent({ id, isAllDay: true })
+  return id
+}
+
+/** Android keeps whole days as days of the world's time. */
+function dayOf(moment: number): number {
+  const date = new Date(moment)
+  return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
+}
 
 async function calendarId(name: unknown): Promise<string> {
   const { result } = await Calendar.listCalendars()

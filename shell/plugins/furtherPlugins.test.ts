@@ -442,7 +442,12 @@ test('events of the calendar are found by their texts, and dates may be written 
     CapacitorCalendar: {
       listEventsInRange: () => ({ result: events }),
       deleteEventsById: () => ({ result: 'done' }),
-      createEvent: () => ({ id: '3' }),
+      createEvent({ duration, endDate, isAllDay }: Record<string, unknown>) {
+        // The plugin gives whole days an end.
+        if (duration && (endDate || isAllDay)) throw new Error('Cannot have both DTEND and DURATION')
+        return { id: '3' }
+      },
+      modifyEvent: nothing,
     },
   })
   const weekly = {
@@ -457,7 +462,12 @@ test('events of the calendar are found by their texts, and dates may be written 
     recurrence: { frequency: 'weekly', end: Date.UTC(2026, 11, 24) },
     duration: 'P3600S',
   })
-  expect(written).not.toHaveProperty('endDate')
+  const holidays = { ...weekly, startDate: '2026-08-01 00:00', endDate: '2026-08-02 00:00', isAllDay: true }
+  expect(await callPlugin(app, 'calendar', 'createEvent', { options: holidays })).toEqual({ result: '3' })
+  expect(phone.asked.slice(-2)).toMatchObject([
+    { options: { startDate: Date.UTC(2026, 7, 1), duration: 'P2D' } },
+    { call: 'CapacitorCalendar.modifyEvent', options: { id: '3', isAllDay: true } },
+  ])
   await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
   expect(phone.asked).toContainEqual({ call: 'CapacitorCalendar.deleteEventsById', options: { ids: ['1'] } })
   expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')

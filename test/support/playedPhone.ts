@@ -72,6 +72,8 @@ const REQUIRED: Readonly<Record<string, readonly string[]>> = {
   ],
   'CapacitorCalendar.createCalendar': ['title', 'accountName', 'ownerAccount'],
   'CapacitorNfc.write': ['records'],
+  'CapacitorCalendar.createEvent': ['title'],
+  'CapacitorCalendar.modifyEvent': ['id'],
   'FileTransfer.downloadFile': ['url', 'path'],
   'FileTransfer.uploadFile': ['url', 'path'],
   'LocalNotifications.schedule': ['notifications'],

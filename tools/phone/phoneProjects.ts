@@ -141,6 +141,11 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     ['        </activity>', `${androidScheme(scheme)}        </activity>`],
     ['</manifest>', `${forAndroid.join('')}</manifest>`],
   ])
+  // Android's build tool brings this along by now, and refuses to be given it once more.
+  if ('Calendar' in plugins)
+    await change(join(folder, 'node_modules/@ebarooni/capacitor-calendar/android/build.gradle'), [
+      ["apply plugin: 'org.jetbrains.kotlin.android'\n", ''],
+    ])
   await change(join(folder, 'android/gradle.properties'), [[/\n*$/, `\n${OLD_PLUGINS}\n`]])
   // Android tells the frames of the apps nothing of its bars. So the page ends at them; on an iPhone it lies below them.
   await change(join(folder, 'android/app/src/main/assets/public/index.html'), [[', viewport-fit=cover', '']])
