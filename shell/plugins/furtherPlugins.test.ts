@@ -377,6 +377,22 @@ test('the first tag that comes is written, and the next one read', async () => {
     .toMatchObject({ eventType: 'tag', id: '01ff', textMessage: ['Ciao'] })
 })
 
+test('an iPhone looks for the next tag after each, and tells once of one that stays there', async () => {
+  const plugins = {
+    CapacitorNfc: { startScanning: nothing, stopScanning: nothing },
+    NextTag: { find: nothing },
+  }
+  const { phone, app } = await open(plugins, 'ios')
+  await callPlugin(app, 'nfc', 'listen', { type: 'tag' })
+  const searches = (): number => phone.asked.filter(({ call }) => call === 'NextTag.find').length
+  for (const [index, id] of [1, 1, 2].entries()) {
+    await phone.fire('CapacitorNfc', 'nfcEvent', { type: 'tag', tag: { id: [id] } })
+    await expect.poll(searches).toBe(index + 1)
+  }
+  const told = (await heardBy(app, 'device-nfc')).filter(({ id }) => id === 'onTag')
+  expect(told.map(({ content }) => content)).toMatchObject([{ id: '01' }, { id: '02' }])
+})
+
 test('a contact is changed where it is, so that it keeps what the app doesn’t know', async () => {
   let known: Record<string, unknown>[] = [
     {

@@ -5,6 +5,8 @@ import type { PluginListenerHandle } from '@capacitor/core'
 import { bufferToHex, stringToBuffer } from '../../common/buffers'
 import { plainText } from '../../common/texts'
 import { asRecord } from '../../common/values'
+import { inBackground } from '../launcher/background'
+import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
 import { errorText } from './errors'
@@ -36,6 +38,10 @@ interface NfcPlugin {
 
 /** Its package belongs to shell/package.json. */
 const Nfc = registerPlugin<NfcPlugin>('CapacitorNfc')
+/** For iPhones, which otherwise find one tag in a session. The project brings it along: see `tools/phone/NextTag.swift`. */
+const NextTag = registerPlugin<{ find(): Promise<void> }>('NextTag')
+/** Milliseconds. An iPhone finds a tag that stays there again and again. After this time it counts as a new one. */
+const AWAY = 2000
 /** Otherwise an iPhone only knows tags that something is written on, and stops after the first one. */
 const ALL_TAGS = { iosSessionType: 'tag', invalidateAfterFirstRead: false }
 const WELL_KNOWN = 1
@@ -47,7 +53,9 @@ const LANGUAGE_LENGTH = 0x3f
 
 type Wishes = Readonly<Record<string, unknown>>
 
-export function nfc(): AdapterOf<'nfc', 'showSettings' | 'beginSession' | 'invalidateSession'> {
+export function nfc({
+  system,
+}: Launcher): AdapterOf<'nfc', 'showSettings' | 'beginSession' | 'invalidateSession'> {
   const watches = new Watches()
   const isDone = (work: Promise<void>): Promise<boolean> =>
     work.then(
@@ -69,9 +77,18 @@ export function nfc(): AdapterOf<'nfc', 'showSettings' | 'beginSession' | 'inval
             wishes = undefined
             call.event('Tag', (wanted && (await fulfil(wanted, event))) ?? describe(event))
           }
-          const listener = await Nfc.addListener('nfcEvent', (event) => {
+          const report = (event: TagEvent): Promise<void> =>
             hear(event).catch((error: unknown) => call.event('Tag', errorText(error)))
-          })
+          let former = { id: '', time: 0 }
+          const reportOnIphone = async (event: TagEvent): Promise<void> => {
+            const id = String(event.tag.id)
+            if (id !== former.id || Date.now() - former.time > AWAY) await report(event)
+            former = { id, time: Date.now() }
+            await NextTag.find()
+          }
+          const listener = await Nfc.addListener('nfcEvent', (event) =>
+            inBackground(system === 'ios' ? reportOnIphone(event) : report(event)),
+          )
           await Nfc.startScanning(ALL_TAGS)
           return async () => {
             await listener.remove()

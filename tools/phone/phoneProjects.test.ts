@@ -23,6 +23,7 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
       Contacts: {},
       Geolocation: {},
       SignInWithApple: {},
+      Nfc: {},
     },
   })
   onTestFinished(() => pages.close())
@@ -48,7 +49,11 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   expect(await read('ios/App/App/App.entitlements')).toContain('aps-environment')
   expect(await read('ios/App/App.xcodeproj/project.pbxproj')).toContain('App/App.entitlements')
   expect(await read('ios/App/App/CapacitorView.swift')).toMatch(
-    / {8}LauncherViewController\(\)[^]*LauncherCompass\(\)[^]*AppleCredentials\(\)/,
+    / {8}LauncherViewController\(\)[^]*LauncherCompass\(\)[^]*NextTag\(\)[^]*AppleCredentials\(\)/,
+  )
+  // One package would follow an iPhone's position all the time, and Android's platform can't build the other one.
+  const [forAndroid, forIphones] = await Promise.all(
+    ['android/capacitor.settings.gradle', 'ios/App/CapApp-SPM/Package.swift'].map(read),
   )
   // Its package would follow an iPhone's position all the time.
   expect(await read('android/capacitor.settings.gradle')).toContain('compass')

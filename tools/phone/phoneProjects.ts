@@ -33,6 +33,7 @@ const PUSH_TOKEN = `
 /** The launcher's own plugins for iPhones, by the plugins of its configuration. Each has a file here. */
 const IPHONE_PLUGINS: Readonly<Record<string, string>> = {
   Compass: 'LauncherCompass',
+  Nfc: 'NextTag',
   SignInWithApple: 'AppleCredentials',
 }
 const ONLY_ANDROID = '@capgo/capacitor-compass'
