@@ -1,5 +1,5 @@
-// Changes a contact in the phone's address book where it is, so that it keeps what apps don't know of it: nickname, groups and
-// ringtone.
+// Changes a contact in the phone's address book where it is, so that it keeps what apps don't know of it, such as its groups and
+// its ringtone.
 
 import { registerPlugin } from '@capacitor/core'
 import { plainText } from '../../common/texts'
@@ -8,7 +8,9 @@ import { asRecord, isRecord } from '../../common/values'
 type Fields = Readonly<Record<string, unknown>>
 
 /** For Android the project brings it along: see `tools/phone/ContactRows.java`. */
-const ContactRows = registerPlugin<{
+export const ContactRows = registerPlugin<{
+  pick(): Promise<{ contactId?: string }>
+  texts(options: { kind: string }): Promise<Readonly<Record<string, string>>>
   replace(options: { contactId: string; changes: readonly Replaced[] }): Promise<void>
 }>('ContactRows')
 
@@ -24,14 +26,21 @@ interface Replaced {
   rows: readonly Record<string, string>[]
 }
 
+/** No plugin for iPhones tells or changes it. */
+export const NO_NICKNAME = 'not supported: nickname'
+
 /** `changes`: only what is new, in the words of the plugin that reads contacts. Lists are complete. */
 export async function changeContact(system: string, contactId: string, changes: Fields): Promise<void> {
-  if (system === 'ios')
+  if (system === 'ios') {
+    if (changes.nickname) throw new Error(NO_NICKNAME)
     await CapacitorContacts.updateContactById({ id: contactId, contact: forIphone(changes) })
-  else await ContactRows.replace({ contactId, changes: rowsOf(changes) })
+  } else await ContactRows.replace({ contactId, changes: rowsOf(changes) })
 }
 
 // --- Android ---
+
+/** What a row of a contact tells. */
+export const kindOf = (name: string): string => `vnd.android.cursor.item/${name}`
 
 /** Its numbers for the types of entries are their places here. */
 const PHONE_TYPES =
@@ -75,7 +84,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
   },
 }
 
-function rowsOf({ urls, birthday, image, ...others }: Fields): Replaced[] {
+function rowsOf({ nickname, urls, birthday, image, ...others }: Fields): Replaced[] {
   const changes = Object.entries(others).flatMap(([name, value]) => {
     const known = KINDS[name]
     return known
@@ -83,6 +92,9 @@ function rowsOf({ urls, birthday, image, ...others }: Fields): Replaced[] {
       : []
   })
   const further: Replaced[] = [
+    ...(nickname === undefined
+      ? []
+      : [{ kind: 'nickname', rows: nickname ? [{ data1: plainText(nickname) }] : [] }]),
     ...(Array.isArray(urls)
       ? [{ kind: 'website', rows: urls.map((url) => ({ data1: plainText(url), data2: OTHER_SITE })) }]
       : []),
@@ -97,7 +109,7 @@ function rowsOf({ urls, birthday, image, ...others }: Fields): Replaced[] {
       : []),
     ...(isRecord(image) ? [{ kind: 'photo', rows: [{ data15: plainText(image.base64String) }] }] : []),
   ]
-  return [...changes, ...further].map((each) => ({ ...each, kind: `vnd.android.cursor.item/${each.kind}` }))
+  return [...changes, ...further].map((each) => ({ ...each, kind: kindOf(each.kind) }))
 }
 
 function rowOf({ columns, types }: Kind, entry: Fields): Record<string, string> {

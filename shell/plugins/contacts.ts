@@ -5,14 +5,13 @@ import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
-import { CapacitorContacts, changeContact } from './contactChanges'
+import { CapacitorContacts, changeContact, ContactRows, kindOf, NO_NICKNAME } from './contactChanges'
 
 type Fields = Record<string, unknown>
 
 interface ContactsPlugin {
   requestPermissions(): Promise<{ contacts: string }>
   getContacts(options: object): Promise<{ contacts: Fields[] }>
-  pickContact(options: object): Promise<{ contact: Fields }>
   createContact(options: object): Promise<{ contactId: string }>
   deleteContact(options: object): Promise<void>
 }
@@ -61,14 +60,13 @@ const NOT_FOUND = 'not found'
 export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> => ({
   operations: {
     async pick() {
-      if (system === 'ios') {
-        // The plugin for both systems never answers here when nobody is picked.
-        const [chosen] = (await CapacitorContacts.pickContact()).contacts
-        const found = chosen && (await find(chosen.id))
-        return found ? toApp(found) : {}
-      }
-      const picked = await Contacts.pickContact({ projection: projection() }).catch(() => undefined)
-      return picked ? toApp(picked.contact) : {}
+      // The plugin for both systems never answers when nobody is picked.
+      const id =
+        system === 'ios'
+          ? (await CapacitorContacts.pickContact()).contacts[0]?.id
+          : (await ContactRows.pick()).contactId
+      const picked = id && (await find(id))
+      return picked ? toApp(picked) : {}
     },
     async find({ filter, fieldsToReturn, fieldsToMatch }) {
       const wanted = plainText(filter ?? '').toLowerCase()
@@ -88,7 +86,10 @@ export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> =>
     },
     async create({ info }) {
       if (!isRecord(info)) throw new Error('unknown error')
-      await Contacts.createContact({ contact: changesOf({}, info) })
+      const { nickname, ...contact } = changesOf({}, info)
+      if (nickname && system === 'ios') throw new Error(NO_NICKNAME)
+      const { contactId } = await Contacts.createContact({ contact })
+      if (nickname) await changeContact(system, contactId, { nickname })
       return 'success'
     },
     async update({ id, info }) {
@@ -108,7 +109,10 @@ export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> =>
 
 async function readAll(): Promise<Fields[]> {
   if ((await Contacts.requestPermissions()).contacts === 'denied') throw new Error('permission denied')
-  return (await Contacts.getContacts({ projection: projection() })).contacts
+  const { contacts: found } = await Contacts.getContacts({ projection: projection() })
+  if (Capacitor.getPlatform() !== 'android') return found
+  const nicknames = await ContactRows.texts({ kind: kindOf('nickname') })
+  return found.map((contact) => ({ ...contact, nickname: nicknames[plainText(contact.contactId)] }))
 }
 
 async function find(id: unknown): Promise<Fields | undefined> {
@@ -131,12 +135,13 @@ function projection(): object {
 }
 
 /** The entries of a list get an id, by which an app can change them. */
-function toApp({ contactId, name, organization, birthday, urls, image, ...lists }: Fields): Fields {
+function toApp({ contactId, name, nickname, organization, birthday, urls, image, ...lists }: Fields): Fields {
   const company = translated(asRecord(organization), swapped(ORGANIZATION))
   const picture = asRecord(image).base64String
   return {
     id: contactId,
     name: { ...translated(asRecord(name), swapped(NAME)), formatted: asRecord(name).display },
+    nickname,
     ...Object.fromEntries(
       Object.entries(LISTS).map(([title, { list, names }]) => [
         title,
@@ -158,6 +163,7 @@ function toApp({ contactId, name, organization, birthday, urls, image, ...lists 
 function changesOf(known: Fields, info: Fields): Fields {
   const contact: Fields = {}
   if (isRecord(info.name)) contact.name = translated(info.name, NAME)
+  if (typeof info.nickname === 'string') contact.nickname = info.nickname
   for (const [title, { list, type, names }] of Object.entries(LISTS)) {
     const given = entriesOf(info[title]).map(({ id, ...entry }) => ({
       id,

@@ -410,13 +410,16 @@ test('a contact is changed where it is, so that it keeps what the app doesn’t 
         known = known.filter((each) => each.contactId !== contactId)
       },
     },
-    ContactRows: { replace: nothing },
+    ContactRows: { replace: nothing, texts: () => ({ 7: 'Adina' }), pick: nothing },
   })
   const ask = (method: string, parameters: object): Promise<unknown> =>
     callPlugin(app, 'contacts', method, parameters)
-  expect(await ask('find', { filter: 'neri', fieldsToReturn: ['id'] })).toEqual({ result: [{ id: '7' }] })
+  for (const filter of ['neri', 'adina'])
+    expect(await ask('find', { filter, fieldsToReturn: ['id'] })).toEqual({ result: [{ id: '7' }] })
+  expect(await ask('pick', {})).toEqual({ result: {} })
   const info = {
     name: { givenName: 'Ada' },
+    nickname: 'Ad',
     phoneNumbers: [
       { id: '0', value: '2' },
       { type: 'work', value: '3' },
@@ -439,6 +442,7 @@ test('a contact is changed where it is, so that it keeps what the app doesn’t 
             { data1: '3', data2: '3' },
           ],
         },
+        { kind: kind('nickname'), rows: [{ data1: 'Ad' }] },
         { kind: kind('contact_event'), type: '3', rows: [{ data1: '--02-01', data2: '3' }] },
         { kind: kind('photo'), rows: [{ data15: 'AAAA' }] },
       ],
@@ -447,6 +451,16 @@ test('a contact is changed where it is, so that it keeps what the app doesn’t 
   expect(await ask('delete', { id: 'nobody' })).toEqual({ result: 'not found' })
   expect(await ask('delete', { id: '7' })).toEqual({ result: 'success' })
   expect(known).toEqual([])
+})
+
+test('an iPhone says that it keeps no nicknames', async () => {
+  const contacts = { requestPermissions: nothing, getContacts: () => ({ contacts: [{ contactId: '7' }] }) }
+  const { phone, app } = await open({ Contacts: { ...contacts, createContact: nothing } }, 'ios')
+  for (const method of ['create', 'update'])
+    expect(await callPlugin(app, 'contacts', method, { id: '7', info: { nickname: 'Ad' } })).toEqual({
+      error: 'not supported: nickname',
+    })
+  expect(phone.asked.map(({ call }) => call)).not.toContain('Contacts.createContact')
 })
 
 test('events of the calendar are found by their texts, and dates may be written with a blank', async () => {

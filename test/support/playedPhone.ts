@@ -60,6 +60,7 @@ const OWN: Readonly<Record<string, PhonePlugin>> = {
 
 /** What the plugins of one system or of both refuse to do without. */
 const REQUIRED: Readonly<Record<string, readonly string[]>> = {
+  'AppLauncher.canOpenUrl': ['url'],
   'AppLauncher.openUrl': ['url'],
   'Browser.open': ['url'],
   'CapacitorBarcodeScanner.scanBarcode': [
@@ -71,9 +72,12 @@ const REQUIRED: Readonly<Record<string, readonly string[]>> = {
     'scanText',
   ],
   'CapacitorCalendar.createCalendar': ['title', 'accountName', 'ownerAccount'],
-  'CapacitorNfc.write': ['records'],
   'CapacitorCalendar.createEvent': ['title'],
   'CapacitorCalendar.modifyEvent': ['id'],
+  'CapacitorNfc.write': ['records'],
+  'ContactRows.replace': ['contactId', 'changes'],
+  'ContactRows.texts': ['kind'],
+  'Contacts.createContact': ['contact'],
   'FileTransfer.downloadFile': ['url', 'path'],
   'FileTransfer.uploadFile': ['url', 'path'],
   'LocalNotifications.schedule': ['notifications'],

@@ -1,16 +1,20 @@
-// Changes a contact where it is. No package for Android does: those that can change one lose what they don't know, such as
-// the nickname, the groups and the ringtone. The launcher calls this one like any other plugin.
+// Does with contacts what no package for Android can: those that change one lose what they don't know, such as the nickname,
+// the groups and the ringtone. The launcher calls this one like any other plugin.
 
 import android.content.ContentProviderOperation;
 import android.content.ContentResolver;
+import android.content.Intent;
 import android.database.Cursor;
 import android.provider.ContactsContract;
 import android.provider.ContactsContract.Data;
 import android.provider.ContactsContract.RawContacts;
 import android.util.Base64;
+import androidx.activity.result.ActivityResult;
+import com.getcapacitor.JSObject;
 import com.getcapacitor.Plugin;
 import com.getcapacitor.PluginCall;
 import com.getcapacitor.PluginMethod;
+import com.getcapacitor.annotation.ActivityCallback;
 import com.getcapacitor.annotation.CapacitorPlugin;
 import java.util.ArrayList;
 import java.util.Iterator;
@@ -23,6 +27,38 @@ public class ContactRows extends Plugin {
 
     /** The column of pictures. */
     private static final String BYTES = "data15";
+
+    /** Gives the "contactId" of the one that the user picks, or nothing. */
+    @PluginMethod
+    public void pick(PluginCall call) {
+        Intent picker = new Intent(Intent.ACTION_PICK, ContactsContract.Contacts.CONTENT_URI);
+        startActivityForResult(call, picker, "answerPick");
+    }
+
+    @ActivityCallback
+    private void answerPick(PluginCall call, ActivityResult result) {
+        Intent picked = result.getData();
+        JSObject answer = new JSObject();
+        if (picked != null && picked.getData() != null) {
+            answer.put("contactId", picked.getData().getLastPathSegment());
+        }
+        if (call != null) call.resolve(answer);
+    }
+
+    /** The texts of all rows of a "kind", by the ids of their contacts. */
+    @PluginMethod
+    public void texts(PluginCall call) {
+        String[] columns = { Data.CONTACT_ID, Data.DATA1 };
+        String[] kind = { call.getString("kind") };
+        JSObject texts = new JSObject();
+        ContentResolver contacts = getContext().getContentResolver();
+        try (Cursor row = contacts.query(Data.CONTENT_URI, columns, Data.MIMETYPE + " = ?", kind, null)) {
+            while (row != null && row.moveToNext()) texts.put(row.getString(0), row.getString(1));
+            call.resolve(texts);
+        } catch (Exception error) {
+            call.reject(error.getMessage(), error);
+        }
+    }
 
     /**
      * "changes": a list of what is replaced, each with its "kind", the new "rows" by their columns, and a "type" when only

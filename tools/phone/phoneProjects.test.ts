@@ -55,9 +55,10 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   const [forAndroid, forIphones] = await Promise.all(
     ['android/capacitor.settings.gradle', 'ios/App/CapApp-SPM/Package.swift'].map(read),
   )
-  // Its package would follow an iPhone's position all the time.
-  expect(await read('android/capacitor.settings.gradle')).toContain('compass')
-  expect(await read('ios/App/CapApp-SPM/Package.swift')).not.toMatch(/compass/i)
+  expect(forAndroid).toContain('capgo-capacitor-compass')
+  expect(forAndroid).not.toContain('capgo-capacitor-contacts')
+  expect(forIphones).toMatch(/CapgoCapacitorContacts/)
+  expect(forIphones).not.toMatch(/compass/i)
   // Frames of apps know the bars of an iPhone only.
   expect(await read('ios/App/App/public/index.html')).toContain('viewport-fit=cover')
   expect(await read('android/app/src/main/assets/public/index.html')).not.toContain('viewport-fit=cover')

@@ -36,7 +36,10 @@ const IPHONE_PLUGINS: Readonly<Record<string, string>> = {
   Nfc: 'NextTag',
   SignInWithApple: 'AppleCredentials',
 }
+/** On iPhones the launcher's own compass takes its place. */
 const ONLY_ANDROID = '@capgo/capacitor-compass'
+/** For Android nobody can build it any more: the platform has left out what it calls. `ContactRows` takes its place. */
+const ONLY_IPHONE = '@capgo/capacitor-contacts'
 
 const ICONS = 'shell/icons'
 const ICON_GROUND = '#FFC700'
@@ -110,11 +113,14 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const manifest = await packagesFor(needs)
   await writeJson(join(folder, 'package.json'), manifest)
   const { applicationId, languages, name, scheme } = LAUNCHER
+  const packagesWithout = (left: string): string[] =>
+    Object.keys(manifest.dependencies).filter((each) => each !== left)
   await writeJson(join(folder, 'capacitor.config.json'), {
     appId: applicationId,
     appName: name,
     webDir: 'www',
-    ios: { includePlugins: Object.keys(manifest.dependencies).filter((name) => name !== ONLY_ANDROID) },
+    android: { includePlugins: packagesWithout(ONLY_IPHONE) },
+    ios: { includePlugins: packagesWithout(ONLY_ANDROID) },
     plugins: {
       // Apps make room for the keyboard by themselves. An iPhone would take the same room from them once more.
       Keyboard: { resize: 'none' },
