@@ -42,6 +42,8 @@ const ONLY_ANDROID = '@capgo/capacitor-compass'
 const ONLY_IPHONE = '@capgo/capacitor-contacts'
 
 const ICONS = 'shell/icons'
+/** Android draws the icons of messages in one colour. The app's own one would be a white square. */
+const MESSAGE_ICON = 'ic_message'
 const ICON_GROUND = '#FFC700'
 /** Android puts the icon into the middle, whatever the form of the screen. */
 const ANDROID_SPLASH = `<?xml version="1.0" encoding="utf-8"?>
@@ -122,6 +124,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     android: { includePlugins: packagesWithout(ONLY_IPHONE) },
     ios: { includePlugins: packagesWithout(ONLY_ANDROID) },
     plugins: {
+      LocalNotifications: { smallIcon: MESSAGE_ICON },
       // Apps make room for the keyboard by themselves. An iPhone would take the same room from them once more.
       Keyboard: { resize: 'none' },
       // Of the networks for signing in, only those that apps can use come along.
@@ -138,21 +141,22 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const run = (command: string, ...args: string[]): Promise<unknown> =>
     promisify(execFile)(command, args, { cwd: folder })
   await run('npm', 'install', '--no-audit', '--no-fund', '--prefer-offline')
-  for (const platform of ['android', 'ios']) await run('npx', ...COMMAND, 'add', platform)
-
-  const forAndroid = needs.flatMap(({ android = [], androidServices = [] }) => [
-    ...android.map(androidPermission),
-    ...androidServices.map(androidService),
-  ])
-  await change(join(folder, 'android/app/src/main/AndroidManifest.xml'), [
-    ['        </activity>', `${androidScheme(scheme)}        </activity>`],
-    ['</manifest>', `${forAndroid.join('')}</manifest>`],
-  ])
   // Android's build tool brings this along by now, and refuses to be given it once more.
   if ('Calendar' in plugins)
     await change(join(folder, 'node_modules/@ebarooni/capacitor-calendar/android/build.gradle'), [
       ["apply plugin: 'org.jetbrains.kotlin.android'\n", ''],
     ])
+  for (const platform of ['android', 'ios']) await run('npx', ...COMMAND, 'add', platform)
+
+  const permissions = needs.flatMap(({ android = [] }) => android.map(androidPermission))
+  const queries = [
+    ...needs.flatMap(({ androidServices = [] }) => androidServices.map(androidService)),
+  ]
+  await change(join(folder, 'android/app/src/main/AndroidManifest.xml'), [
+    ['        </activity>', `${androidScheme(scheme)}        </activity>`],
+    ['    </application>', `${ANDROID_MESSAGES}    </application>`],
+    ['</manifest>', `${permissions.join('')}${androidQueries(queries)}</manifest>`],
+  ])
   await change(join(folder, 'android/gradle.properties'), [[/\n*$/, `\n${OLD_PLUGINS}\n`]])
   // Android tells the frames of the apps nothing of its bars. So the page ends at them; on an iPhone it lies below them.
   await change(join(folder, 'android/app/src/main/assets/public/index.html'), [[', viewport-fit=cover', '']])
@@ -244,6 +248,7 @@ async function drawOwnIcons(android: string, ios: string): Promise<void> {
     if (/^(mipmap|drawable)-.*dpi$/.test(name)) await rm(join(android, name), { recursive: true })
   await rm(join(android, 'drawable/splash.png'))
   await writeFile(join(android, 'drawable/splash.xml'), ANDROID_SPLASH)
+  await copyFile(join(ICONS, 'message.xml'), join(android, `drawable/${MESSAGE_ICON}.xml`))
   await mkdir(join(android, 'mipmap-xxxhdpi'))
   await copyFile(join(ICONS, 'android.png'), join(android, 'mipmap-xxxhdpi/ic_launcher_foreground.png'))
   await change(join(android, 'values/ic_launcher_background.xml'), [['#FFFFFF', ICON_GROUND]])
@@ -280,8 +285,18 @@ const androidScheme = (scheme: string): string => `
 const androidPermission = (name: string): string =>
   `    <uses-permission android:name="android.permission.${name}" />\n`
 
+/** What Android hides from apps that don't name it. */
+const androidQueries = (queries: readonly string[]): string =>
+  queries.length > 0 ? `    <queries>\n${queries.join('')}    </queries>\n` : ''
+
 const androidService = (action: string): string =>
-  `    <queries><intent><action android:name="${action}" /></intent></queries>\n`
+  `        <intent><action android:name="${action}" /></intent>\n`
+
+/** For the push service, which shows messages by itself while the app is closed. */
+const ANDROID_MESSAGES = `        <meta-data
+            android:name="com.google.firebase.messaging.default_notification_icon"
+            android:resource="@drawable/${MESSAGE_ICON}" />
+`
 
 const PLIST = `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
