@@ -9,6 +9,11 @@ export const LAUNCHER = {
   scheme: 'brisella',
   /** An iPhone speaks no other ones in an app, be it in its own buttons or to the app's pages. */
   languages: ['it', 'en'],
+  /**
+   * Other apps for which `socialSharing.checkAvailability` asks, by their schemes, such as "whatsapp". Phones say of all others that
+   * they aren't there.
+   */
+  otherApps: [] as string[],
   app: { title: 'VYK', header: 'NORBEX srl' },
   /**
    * Whether phones install a version that was built before theirs. Without it, nobody can bring back one with a known fault.

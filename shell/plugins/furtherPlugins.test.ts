@@ -588,10 +588,11 @@ test('a recording is among the files of the app, and can be played', async () =>
   const rate = page.evaluate(
     () =>
       new Promise((resolve) => {
-        const { start } = MediaRecorder.prototype
-        MediaRecorder.prototype.start = function () {
-          resolve(this.audioBitsPerSecond)
-          start.call(this)
+        window.MediaRecorder = class extends MediaRecorder {
+          constructor(stream: MediaStream, options?: MediaRecorderOptions) {
+            super(stream, options)
+            resolve(this.audioBitsPerSecond)
+          }
         }
       }),
   )

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { serveLauncher } from '../../test/support/launcherPages'
 import manifest from '../../shell/package.json'
+import { LAUNCHER } from '../../app/launcher'
 import { EVERY_PROJECT, PHONE_NEEDS } from './phoneNeeds'
 import { makeProjects } from './phoneProjects'
 
@@ -22,11 +23,12 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
       Compass: {},
       Contacts: {},
       Geolocation: {},
-      SignInWithApple: {},
       Nfc: {},
+      SignInWithApple: {},
     },
   })
   onTestFinished(() => pages.close())
+  LAUNCHER.otherApps.push('whatsapp')
   const folder = await mkdtemp(join(tmpdir(), 'projects-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   await makeProjects(folder, {
@@ -39,9 +41,16 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   const manifest = await read('android/app/src/main/AndroidManifest.xml')
   expect(manifest).toContain('android:scheme="brisella"')
   expect(manifest).toContain('ACCESS_FINE_LOCATION')
+  expect(manifest).toMatch(/<queries>[^]*<data android:scheme="whatsapp" \/>[^]*<\/queries>/)
+  const [, icon] = /default_notification_icon"\s+android:resource="@drawable\/(\w+)"/.exec(manifest)!
+  expect(await read(`android/app/src/main/res/drawable/${icon!}.xml`)).toContain('<vector')
+  expect(await read('capacitor.config.json')).toContain(`"smallIcon": "${icon!}"`)
   const properties = await read('ios/App/App/Info.plist')
   expect(properties).toContain('NSCameraUsageDescription')
   expect(properties).toContain('<string>brisella</string><string>fb123</string>')
+  expect(properties).toContain(
+    '<key>LSApplicationQueriesSchemes</key><array><string>whatsapp</string></array>',
+  )
   expect(properties).toContain('<key>FacebookClientToken</key><string>a&amp;b</string>')
   expect(await read('ios/App/App/AppDelegate.swift')).toMatch(
     /import FBSDKCoreKit\n[^]*FBSDKCoreKit[^\n]*launchOptions\)\n#endif\n {8}return true/,
@@ -62,9 +71,9 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   // Frames of apps know the bars of an iPhone only.
   expect(await read('ios/App/App/public/index.html')).toContain('viewport-fit=cover')
   expect(await read('android/app/src/main/assets/public/index.html')).not.toContain('viewport-fit=cover')
-  const icon = await readFile('shell/icons/ios.png')
+  const ownIcon = await readFile('shell/icons/ios.png')
   expect(
-    icon.equals(
+    ownIcon.equals(
       await readFile(join(folder, 'ios/App/App/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png')),
     ),
   ).toBe(true)

@@ -114,7 +114,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const needs = Object.keys(plugins).flatMap((plugin) => PHONE_NEEDS[plugin] ?? [])
   const manifest = await packagesFor(needs)
   await writeJson(join(folder, 'package.json'), manifest)
-  const { applicationId, languages, name, scheme } = LAUNCHER
+  const { applicationId, languages, name, otherApps, scheme } = LAUNCHER
   const packagesWithout = (left: string): string[] =>
     Object.keys(manifest.dependencies).filter((each) => each !== left)
   await writeJson(join(folder, 'capacitor.config.json'), {
@@ -151,6 +151,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const permissions = needs.flatMap(({ android = [] }) => android.map(androidPermission))
   const queries = [
     ...needs.flatMap(({ androidServices = [] }) => androidServices.map(androidService)),
+    ...otherApps.map(androidApp),
   ]
   await change(join(folder, 'android/app/src/main/AndroidManifest.xml'), [
     ['        </activity>', `${androidScheme(scheme)}        </activity>`],
@@ -167,6 +168,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     ...Object.assign({}, ...needs.map((each) => each.ios)),
     CFBundleURLTypes: [{ CFBundleURLSchemes: schemes }],
     CFBundleLocalizations: languages,
+    LSApplicationQueriesSchemes: otherApps,
     ...(facebook && {
       FacebookAppID: facebook.appId,
       FacebookClientToken: facebook.clientToken,
@@ -291,6 +293,12 @@ const androidQueries = (queries: readonly string[]): string =>
 
 const androidService = (action: string): string =>
   `        <intent><action android:name="${action}" /></intent>\n`
+
+const androidApp = (scheme: string): string => `        <intent>
+            <action android:name="android.intent.action.VIEW" />
+            <data android:scheme="${scheme}" />
+        </intent>
+`
 
 /** For the push service, which shows messages by itself while the app is closed. */
 const ANDROID_MESSAGES = `        <meta-data
