@@ -58,7 +58,7 @@ const OWN: Readonly<Record<string, PhonePlugin>> = {
   },
 }
 
-/** What the plugins of one system or of both refuse to do without. */
+/** What the plugins of iPhones or of both systems refuse to do without. */
 const REQUIRED: Readonly<Record<string, readonly string[]>> = {
   'AppLauncher.canOpenUrl': ['url'],
   'AppLauncher.openUrl': ['url'],
@@ -71,7 +71,7 @@ const REQUIRED: Readonly<Record<string, readonly string[]>> = {
     'scanButton',
     'scanText',
   ],
-  'CapacitorCalendar.createCalendar': ['title', 'accountName', 'ownerAccount'],
+  'CapacitorCalendar.createCalendar': ['title'],
   'CapacitorCalendar.createEvent': ['title'],
   'CapacitorCalendar.modifyEvent': ['id'],
   'CapacitorNfc.write': ['records'],
@@ -82,13 +82,18 @@ const REQUIRED: Readonly<Record<string, readonly string[]>> = {
   'FileTransfer.uploadFile': ['url', 'path'],
   'LocalNotifications.schedule': ['notifications'],
   'Media.createAlbum': ['name'],
-  'Media.savePhoto': ['path', 'albumIdentifier'],
+  'Media.savePhoto': ['path'],
   'NativeBiometric.getSecureData': ['key'],
   'NativeBiometric.setData': ['key', 'value'],
   'NativeSettings.open': ['optionAndroid', 'optionIOS'],
   'Preferences.get': ['key'],
   'Preferences.set': ['key'],
   'ScreenOrientation.lock': ['orientation'],
+}
+
+const REQUIRED_ON_ANDROID: Readonly<Record<string, readonly string[]>> = {
+  'CapacitorCalendar.createCalendar': ['accountName', 'ownerAccount'],
+  'Media.savePhoto': ['albumIdentifier'],
 }
 
 /** `address`: the launcher's page. `plugins`: those of the phone. Any other one is missing there. */
@@ -134,7 +139,8 @@ export async function playPhone(
     asked.push({ call, options })
     if (!phone.answers(call, options)) return
     try {
-      const missing = REQUIRED[call]?.find((name) => options[name] === undefined)
+      const required = [REQUIRED, system === 'android' ? REQUIRED_ON_ANDROID : {}]
+      const missing = required.flatMap((each) => each[call] ?? []).find((name) => options[name] === undefined)
       if (missing) throw new Error(`${call} needs ${missing}`)
       const data = (await all[pluginId]![methodName]!(options as never)) ?? {}
       await answer({ success: true, save: false, data })
