@@ -14,6 +14,8 @@ interface CalendarEvent {
   startDate: number
   endDate: number
   calendarId: string | null
+  isAllDay?: boolean
+  isPartOfSeries?: boolean
 }
 
 interface CalendarPlugin {
@@ -35,6 +37,7 @@ const Calendar = registerPlugin<CalendarPlugin>('CapacitorCalendar')
 const DAY = 86_400_000
 const YEAR = 31_556_952_000
 const DECADE = 10 * YEAR
+const WITH_LATER_TIMES = 1
 /** By these an event is found. */
 const MARKS = ['title', 'location', 'notes', 'startDate', 'endDate']
 
@@ -90,18 +93,29 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
       // Everything of the coming year would match.
       if (!MARKS.some((name) => wanted[name])) throw new Error('No event is named')
       const id = calendarName ? await calendarId(calendarName) : undefined
-      const found = (await find(wanted)).filter((event) => !id || event.calendarId === id)
-      return (await Calendar.deleteEventsById({ ids: found.map((event) => event.id) })).result
+      const found = firstTimes(await find(wanted)).filter((event) => !id || event.calendarId === id)
+      // By its id alone, Android deletes no single time of a repeated event, and an iPhone another one than was found.
+      const span = WITH_LATER_TIMES
+      return (await Calendar.deleteEventsById({ ids: found.map((event) => event.id), span })).result
     },
     modifyEvent: async ({ oldEvent, newEvent }) => {
       const { notes, startDate, endDate, ...others } = asRecord(newEvent)
+      const [start, end] = [startDate, endDate].map((date) => (date === undefined ? date : momentOf(date)))
       const changes = {
         ...others,
         ...(notes !== undefined && { description: notes }),
-        ...(startDate !== undefined && { startDate: momentOf(startDate) }),
-        ...(endDate !== undefined && { endDate: momentOf(endDate) }),
+        ...(start !== undefined && { startDate: start }),
+        ...(end !== undefined && { endDate: end }),
       }
-      for (const { id } of await find(asRecord(oldEvent))) await Calendar.modifyEvent({ ...changes, id })
+      const found = await find(asRecord(oldEvent))
+      for (const event of system === 'android' ? firstTimes(found) : found) {
+        const hasLength = system === 'android' && event.isPartOfSeries && end !== undefined
+        const length = hasLength && {
+          endDate: undefined,
+          duration: lengthOf(start ?? event.startDate, end, event.isAllDay),
+        }
+        await Calendar.modifyEvent({ ...changes, ...length, id: event.id })
+      }
       return true
     },
   },
@@ -115,27 +129,31 @@ interface RepeatedEvent {
 }
 
 async function createWithLength({ startDate, endDate, isAllDay, ...event }: RepeatedEvent): Promise<string> {
-  if (!isAllDay) {
-    const duration = `P${Math.max(0, Math.round((endDate - startDate) / 1000))}S`
-    return (await Calendar.createEvent({ ...event, startDate, duration })).id
-  }
-  const [first, last] = [dayOf(startDate), dayOf(endDate)]
+  const duration = lengthOf(startDate, endDate, isAllDay)
+  if (!isAllDay) return (await Calendar.createEvent({ ...event, startDate, duration })).id
   const { end, ...rule } = asRecord(event.recurrence)
-  const { id } = await Calendar.createEvent({
-    ...event,
-    recurrence: { ...rule, ...(typeof end === 'number' && { end: dayOf(end) }) },
-    startDate: first,
-    duration: `P${Math.max(0, last - first) / DAY + 1}D`,
-  })
+  const recurrence = typeof end === 'number' ? { ...rule, end: dayOf(end) } : rule
+  const { id } = await Calendar.createEvent({ ...event, recurrence, startDate: dayOf(startDate), duration })
   // The plugin gives each new event of whole days an end.
   await Calendar.modifyEvent({ id, isAllDay: true })
   return id
+}
+
+/** What repeated events have on Android in place of an end. */
+function lengthOf(start: number, end: number, isAllDay: unknown): string {
+  if (isAllDay) return `P${Math.max(0, dayOf(end) - dayOf(start)) / DAY + 1}D`
+  return `P${Math.max(0, Math.round((end - start) / 1000))}S`
 }
 
 /** Android keeps whole days as days of the world's time. */
 function dayOf(moment: number): number {
   const date = new Date(moment)
   return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
+}
+
+/** A repeated event is found once for each time, with the same id. */
+function firstTimes(events: readonly CalendarEvent[]): CalendarEvent[] {
+  return events.filter(({ id }, index) => events.findIndex((each) => each.id === id) === index)
 }
 
 async function calendarId(name: unknown): Promise<string> {

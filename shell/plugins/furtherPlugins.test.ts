@@ -467,6 +467,12 @@ test('events of the calendar are found by their texts, and dates may be written 
   const events = [
     { id: '1', title: 'Cena', location: 'Da Gino', description: null, calendarId: 'c' },
     { id: '2', title: 'Cena', location: 'A casa', description: null, calendarId: 'c' },
+    ...[1, 8].map((day) => ({
+      id: '4',
+      title: 'Corso',
+      startDate: Date.UTC(2026, 0, day),
+      isPartOfSeries: true,
+    })),
   ]
   const { phone, app } = await open({
     CapacitorCalendar: {
@@ -499,7 +505,11 @@ test('events of the calendar are found by their texts, and dates may be written 
     { call: 'CapacitorCalendar.modifyEvent', options: { id: '3', isAllDay: true } },
   ])
   await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
-  expect(phone.asked).toContainEqual({ call: 'CapacitorCalendar.deleteEventsById', options: { ids: ['1'] } })
+  expect(phone.asked.at(-1)?.options).toEqual({ ids: ['1'], span: 1 })
+  const longer = { oldEvent: { title: 'Corso' }, newEvent: { endDate: '2026-01-01T02:00Z' } }
+  await callPlugin(app, 'calendar', 'modifyEvent', longer)
+  const changes = phone.asked.filter(({ call }) => call === 'CapacitorCalendar.modifyEvent').slice(1)
+  expect(changes.map(({ options }) => options)).toEqual([{ id: '4', duration: 'P7200S' }])
   expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')
   expect(momentOf('2026-12-24 20:00')).toBe(new Date(2026, 11, 24, 20).getTime())
   vi.useFakeTimers({ toFake: ['Date'] })
