@@ -84,13 +84,12 @@ async function takePicture(options: Readonly<Record<string, unknown>>): Promise<
   const taken = await read(picture)
   // Only a phone's camera heeds the size and the quality by itself.
   if ((!isChosen && Capacitor.isNativePlatform()) || (!width && quality === undefined)) return taken
-  const type = taken.content.type === 'image/png' ? 'png' : 'jpeg'
-  const smaller = {
+  const smaller: Wanted = {
     width,
     height,
-    type,
-    ...(quality !== undefined && { quality: percentOf(quality) }),
-  } as const
+    quality: quality === undefined ? undefined : percentOf(quality),
+    type: taken.content.type === 'image/png' ? 'png' : 'jpeg',
+  }
   // What the page can't read, such as a format of one maker, stays as it is.
   return redrawn(taken, smaller).catch(() => taken)
 }

@@ -141,7 +141,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const run = (command: string, ...args: string[]): Promise<unknown> =>
     promisify(execFile)(command, args, { cwd: folder })
   await run('npm', 'install', '--no-audit', '--no-fund', '--prefer-offline')
-  // Android's build tool brings this along by now, and refuses to be given it once more.
+  // The calendar brings its language along. Android's build tool has it by itself now, and refuses to get it once more.
   if ('Calendar' in plugins)
     await change(join(folder, 'node_modules/@ebarooni/capacitor-calendar/android/build.gradle'), [
       ["apply plugin: 'org.jetbrains.kotlin.android'\n", ''],
