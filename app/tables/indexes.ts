@@ -14,6 +14,7 @@ const SEARCHED: { readonly [Table in TableName]?: readonly (readonly ColumnName<
   CategoriaNegozio: [['IDApp']],
   ScaglioneDistanza: [['IDNegozioTipoConsegna'], ['IDNegozio']],
   ChiusuraNegozio: [['IDNegozio']],
+  ZoneConsegnaApp: [['IDApp']],
   Prodotto: [['IDNegozio'], ['IDCategoriaProdotto']],
   BannerLingua: [['IDBanner']],
   Coupon: [['IDNegozio', 'CodeCoupon'], ['IDUtente']],
