@@ -177,13 +177,14 @@ test('each write answers with its own result', async () => {
 
 test('a statement that comes again and again is prepared, and goes on when its table has changed', async () => {
   const find = async (...names: string[]): Promise<readonly unknown[]> => {
-    const where = [op('in', field('name'), sql(database.toSql(names)))]
+    const isLike = op('like', field('name'), value(`_${names[0]!.slice(1)}%`))
+    const where = [op('in', field('name'), sql(database.toSql(names))), isLike]
     return (await run({ type: 's', select: [field('name')], from: [table('shop')], where })).rows
   }
   await run(insert("L'oste"))
   for (const other of ['a', "b', 'c", '$1', '"', '']) expect(await find("L'oste", other)).toHaveLength(1)
   const { rows } = await database.executeSQL('select statement from pg_prepared_statements', true)
-  expect(JSON.stringify(rows)).toContain('in ($1,$2)')
+  expect(JSON.stringify(rows)).toMatch(/in \(\$1,\$2\).* ILIKE \$3 /)
   expect(JSON.stringify(rows)).not.toContain('oste')
 
   for (const type of ['varchar(20)', 'varchar(30)']) {

@@ -23,7 +23,8 @@ const UNUSUAL = /--|\/\*|\$\$|\$\w*\$|\b[eux]&?'|;/i
  * compared with something or written to a column are replaced: there a placeholder gets the same type as a quoted value.
  * As an operand of a function it might get none.
  */
-const VALUES = /"[^"]*"|((?:[=<>]| in \() ?|,|\n {2})?'((?:[^']|'')*)'|\n {2}(-?\d+(?:\.\d+)?)(?=,?\n)/g
+const VALUES =
+  /"[^"]*"|((?:[=<>]| in \(| ILIKE) ?|,|\n {2})?'((?:[^']|'')*)'|\n {2}(-?\d+(?:\.\d+)?)(?=,?\n)/g
 
 export interface PreparedText {
   readonly name: string
