@@ -13,6 +13,7 @@ import { LAUNCHER } from '../../tools/town/tenant'
 import { Utente } from '../data/accounts/utente'
 import type { OrderRequest } from '../data/orders/checkout/orderRequest'
 import { Ordine } from '../data/orders/ordine'
+import { PuntoOrdine } from '../data/orders/puntoOrdine'
 import { isUnsure } from '../screens/trace/orderFate'
 import { readDirLog } from '../screens/trace/records.cloud'
 import { vlRuolo } from '../valueLists/app'
@@ -76,6 +77,19 @@ test('what a phone records without a connection reaches the trace with the next 
       { type: 'x', params: [{ _v: 'silent' }, {}] },
     ])
   }, PATIENCE)
+})
+
+test('what a table requires and no form asks for is named in the cloud’s log', async () => {
+  const cloud = await openAppCloud()
+  onTestFinished(() => cloud.close())
+  const { phone, cloud: application } = await cloud.connect({ launcher: LAUNCHER })
+  const logged: string[] = []
+  application.logWriter = ({ message }) => void logged.push(message)
+  const punto = new PuntoOrdine(phone, { Punti: 7 })
+  punto.inserted = true
+  expect(await punto.save()).toBe(false)
+  const line = expect.stringContaining("ZOVIR.PuntoOrdine isn't saved without Tipo, IDUtente")
+  await vi.waitFor(() => expect(logged).toEqual([line]), PATIENCE)
 })
 
 test('an order whose phone has gone before the answer is noted in the list of sessions', async () => {

@@ -134,7 +134,7 @@ describe('validation', () => {
     shop.setError('“gad@” is incomplete: a part is missing after “@”', 'Name')
     expect(await shop.validate({ reason: 'change', property: 'Name' })).toBe(false)
     expect(await shop.validate()).toBe(false)
-    expect(record.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Da 1 a 5')])
+    expect(record.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Rating: Da 1 a 5')])
   })
 
   test('needs no number that the database will give, nor a key made of it', async () => {

@@ -102,9 +102,32 @@ async function areChildrenValid(document: Document, validation: Validation): Pro
 function refuse(document: Document, reason: ValidationReason, cause: string): false {
   // Whoever still types is wrong at each letter, and the sentence of the browser repeats parts of his text.
   if (reason === 'change') return false
-  const values = document.schema.properties.map(({ name }) => document.getColumn(name))
-  document.app.dttobj.addWarning('', `Validation failed for ${cause}:\n${document.getDocErrors(0)}`, values)
+  const { app, schema } = document
+  const values = schema.properties.map(({ name }) => document.getColumn(name))
+  app.dttobj.addWarning('', `Validation failed for ${cause}:\n${listErrors(document)}`, values)
+  tellOfUnasked(document)
   return false
+}
+
+/** Many texts don't say which column they mean. */
+function listErrors(document: Document): string {
+  const errors = Array.from(document.columnsErrors, ([name, text]) => `${name}: ${text}`)
+  if (document.rowError) errors.push(document.rowError)
+  return errors.length > 0 ? [`*** ${document.getDNA()}`, ...errors].join('\n') : ''
+}
+
+/**
+ * The class itself doesn't ask for these values. A form may lack their fields, and then nobody can save it, so the cloud's log
+ * names them, too.
+ */
+function tellOfUnasked(document: Document): void {
+  const { app, schema } = document
+  const names = schema.properties
+    .map(({ name }) => name)
+    .filter((name) => document.getError(name) === requiredText(document, name))
+  const { sync } = app
+  if (sync && names.length > 0)
+    sync.run(() => sync.log.warn(`${schema.className} isn't saved without ${names.join(', ')}`))
 }
 
 /** Marks required properties without a value. Errors that are there already stay. */
