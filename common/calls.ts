@@ -21,6 +21,10 @@ export interface CallSignal {
   isReply?: boolean
   /** The cloud writes it, without a sender: this call has no valid pass. */
   isRefused?: true
+  /** The same: it has rung somebody too often, who doesn't hear it now. Its pass is still good for others. */
+  hasRungTooOften?: true
+  /** The same: its pass has ended, so nobody can call it any more. */
+  hasPassEnded?: true
 }
 
 /** What a renderer says of a call. */

@@ -34,6 +34,8 @@ export const callWidgets = {
       onStartCall: told<object>(),
       onEndCall: told<object>(),
       onError: told<string>(),
+      /** Nobody can call it until the app gives it another pass. A call that has begun goes on. */
+      onPassEnd: told(),
     },
     methods: { startCall: does(), endCall: does(), restoreCall: does() },
   },

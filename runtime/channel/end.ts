@@ -61,6 +61,8 @@ export interface CallLines {
   take(message: SyncMessage): void
   /** What the phone may hear of a message of another session. */
   heardOf(message: SyncMessage): CallSignal[]
+  /** The session ends. */
+  release(): void
 }
 
 /** What only the cloud has of the channel. No phone loads it. */

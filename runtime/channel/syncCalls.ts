@@ -55,6 +55,11 @@ export class SyncCalls extends SyncPlugin {
     for (const signal of this.heardOf(message)) this.sync.sendMessageToProxy({ class: this.id, signal })
   }
 
+  override async handleAppTerminate(): Promise<void> {
+    this.lines?.release()
+    await super.handleAppTerminate()
+  }
+
   private heardOf(message: SyncMessage): CallSignal[] {
     return this.lines?.heardOf(message) ?? []
   }

@@ -10,12 +10,14 @@ export interface CallHandlers {
   onStart(): void
   onEnd(): void
   onError(text: string): void
+  onPassEnd?(): void
 }
 
 const NO_MEDIA = 'Error on audio/video access'
 const NO_CAPTURE = 'GetUserMedia not supported by your browser'
 const NO_ANSWER = 'Nobody has answered'
 const NO_PASS = 'This call has no valid pass'
+const TOO_OFTEN = 'Called too often'
 
 /** Milliseconds that a call rings, and that the two sides may take to find each other once it is answered. */
 const PATIENCE = 60_000
@@ -253,14 +255,11 @@ export class Call {
   }
 
   private hear(signal: CallSignal): void {
-    if (signal.isRefused) {
-      // Whoever talks already needs nobody in between.
-      if (this.connection?.connectionState === 'connected') return
-      if (this.other) this.ended()
-      this.handlers.onError(NO_PASS)
+    const { from, as, answeredBy, hasPassEnded, hasRungTooOften, isGone, isRefused } = signal
+    if (hasPassEnded || hasRungTooOften || isRefused) {
+      this.hearCloud(signal)
       return
     }
-    const { from, as, answeredBy, isGone } = signal
     if (answeredBy === this.peerId) return
     const ends = signal.ends ?? answeredBy !== undefined
     if (this.other && as === this.other) {
@@ -276,6 +275,15 @@ export class Call {
     } else if (ends) this.ended()
     else if (this.connection) this.answer(signal).catch((error: unknown) => this.fail(error))
     else this.keep(signal)
+  }
+
+  private hearCloud({ hasPassEnded, hasRungTooOften }: CallSignal): void {
+    // Whoever talks already needs nobody in between.
+    const isCalling = this.other !== undefined && this.connection?.connectionState !== 'connected'
+    if (isCalling && !hasPassEnded) {
+      this.ended()
+      this.handlers.onError(hasRungTooOften ? TOO_OFTEN : NO_PASS)
+    } else if (!hasRungTooOften) this.handlers.onPassEnd?.()
   }
 
   /** Whoever talks already isn't disturbed by another caller, who rings when this call is free. */

@@ -31,10 +31,10 @@ export function openPhone(owner: string): number {
         hold.then(() => passOn(phone, content as CallSignal)).catch(reportError)
       }, DISTANCE)
     else if (id === 'chgProp') phone.peerId = String((content as PropertyChange).value)
-    else if (id.startsWith('on')) phone.heard.push(id)
+    else if (id.startsWith('on')) phone.heard.push(id === 'onError' ? String(content) : id)
   }
   fixture.client.setProxy({ send: (_sender, events) => events.forEach(take) })
-  const events = ['onIncomingCall', 'onStartCall', 'onEndCall', 'onError']
+  const events = ['onIncomingCall', 'onStartCall', 'onEndCall', 'onError', 'onPassEnd']
   const elements = [{ class: 'WebRTC', id: 'call', pass: 'all', events }]
   fixture.run([{ id: 'openView', cnt: { id: 'view', elements } }])
   return phones.push(phone) - 1
@@ -62,6 +62,12 @@ export function call(phone: number, peerId: string): void {
 export function closePage(phone: number): void {
   for (const say of phones[phone]!.fixture.client.mainFrame.lastWords) say()
   phones[phone]!.isClosed = true
+}
+
+/** The cloud itself says something to the phone's call. */
+export function hearCloud(phone: number, word: Partial<CallSignal>): void {
+  const { fixture, peerId } = phones[phone]!
+  fixture.run([{ id: 'callSignal', cnt: { ...word, to: peerId } }])
 }
 
 /** The other's offer arrives while the second phone, which gives way by its greater id, is making one. */

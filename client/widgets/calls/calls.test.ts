@@ -68,3 +68,18 @@ test('who turns his camera on later is seen', async () => {
   await page.evaluate(() => kit.change(1, { sendVideo: true }))
   await mustShow(page, 'onStartCall picture', 'onStartCall picture')
 })
+
+test('who calls too often hears why, and a shop that its pass has ended, also while it talks', async () => {
+  const page = await openPhones('Ada', 'Eva', 'Bakery')
+  await page.evaluate(() => kit.call(0, 'Bakery'))
+  await mustShow(page, 'quiet', 'quiet', 'onIncomingCall')
+  await page.evaluate(() => {
+    kit.tell(2, 'startCall')
+    kit.call(1, 'Bakery')
+    kit.hearCloud(1, { hasRungTooOften: true })
+  })
+  const talks = 'onStartCall picture'
+  await mustShow(page, talks, 'Called too often', talks)
+  await page.evaluate(() => kit.hearCloud(2, { hasPassEnded: true }))
+  await mustShow(page, talks, 'Called too often', 'onPassEnd picture')
+})

@@ -32,6 +32,7 @@ export class WebRTC extends Element {
     onStart: () => this.tell('onStartCall', {}),
     onEnd: () => this.tell('onEndCall', {}),
     onError: (text) => this.tell('onError', text),
+    onPassEnd: () => this.tell('onPassEnd', undefined),
   })
 
   override get commands(): ReadonlySet<string> {

@@ -33,7 +33,7 @@ function phones(passes: Readonly<Record<string, string | undefined>>, dataStore?
       dataStore,
       run: (routine: () => unknown) => work.push(routine()),
       warn: () => undefined,
-      sendMessageToProxy: ({ signal }: SyncMessage) => heard.push(`${(signal as CallSignal).to} is refused`),
+      sendMessageToProxy: ({ signal }: SyncMessage) => heard.push(wordOf(signal as CallSignal)),
       broadcast(message: SyncMessage) {
         for (const other of sides.filter((one) => one !== side))
           for (const { from, to, as, isReply } of other.heardOf(message))
@@ -53,7 +53,13 @@ function phones(passes: Readonly<Record<string, string | undefined>>, dataStore?
     await Promise.all(work.splice(0))
     return [...heard]
   }
-  return { say }
+  return { say, heard }
+}
+
+/** What the cloud itself says to a call. */
+function wordOf({ to, hasPassEnded, hasRungTooOften }: CallSignal): string {
+  if (hasPassEnded) return `${to} needs another pass`
+  return hasRungTooOften ? `${to} has rung too often` : `${to} is refused`
 }
 
 const pass = (rights: CallRights, minutes = 1): string => callPass(town, rights, minutes)
@@ -89,7 +95,7 @@ test('people hear only those who may call them, and who answers', async () => {
 test('who talks when his pass ends goes on, and nobody else is called with it', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const { say } = phones({ ada: pass({ calls: ['Bakery'] }), till: pass({ name: 'Bakery' }, 60) })
+  const { say, heard } = phones({ ada: pass({ calls: ['Bakery'] }), till: pass({ name: 'Bakery' }, 60) })
   const offer = { description: { type: 'offer' } } as const
   await say('ada', 'Bakery', offer)
   await say('till', 'ada', { description: { type: 'answer' } })
@@ -98,6 +104,9 @@ test('who talks when his pass ends goes on, and nobody else is called with it', 
   expect(await say('ada', 'till', offer)).toEqual(['till hears ada'])
   expect(await say('ada', 'till', { ends: true })).toEqual(['till hears ada'])
   expect(await say('ada', 'till', offer)).toEqual(['ada is refused'])
+  // Whoever waits for calls would notice nothing.
+  vi.advanceTimersByTime(58 * 60_000)
+  expect(heard).toEqual(['ada is refused', 'till needs another pass'])
 })
 
 test('nobody rings the same people without end, whatever connections and passes he takes', async () => {
@@ -113,7 +122,7 @@ test('nobody rings the same people without end, whatever connections and passes 
   expect(answers).toEqual(
     new Map([
       ['till hears ada', 20],
-      ['ada is refused', 10],
+      ['ada has rung too often', 10],
     ]),
   )
 })

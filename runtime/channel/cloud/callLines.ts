@@ -2,6 +2,7 @@
 // none hears nothing and reaches nobody: what people say to find each other holds their network addresses.
 
 import type { CallSignal, PeerId } from '../../../common/calls'
+import type { Timer } from '../../../common/clock'
 import { asRecord } from '../../../common/values'
 import { sealed, unsealed } from '../../fs/node/sealed'
 import type { Session } from '../../session/session'
@@ -12,7 +13,10 @@ import { mayUse } from './limits'
 
 /** What an app lets somebody do who calls or is called. */
 export interface CallRights {
-  /** Others can call him by this name, on every phone that has a pass for it. */
+  /**
+   * Others can call him by this name, on every phone that has a pass for it. The name holds in all towns of the application,
+   * so it must be one that no other town has, such as a key.
+   */
   readonly name?: string
   /** The names that he may call. */
   readonly calls?: readonly string[]
@@ -23,6 +27,8 @@ interface Line extends CallRights {
   readonly until: number
   /** Who has called or answered it, and hasn't hung up. They go on when the pass ends. */
   readonly others: Set<PeerId>
+  /** Runs until the phone is told that nobody can call it any more. */
+  readonly ending: Timer | undefined
 }
 
 const PURPOSE = 'call'
@@ -31,6 +37,8 @@ const MOST_LINES = 20
 const MOST_IN_A_MINUTE = 500
 /** So often somebody may ring the same name or phone in an hour, whatever connections he opens. */
 const MOST_RINGS = 20
+/** Milliseconds. Timers can't wait any longer, so a phone with a longer pass is asked for another one by then. */
+const LONGEST_WAIT = 2 ** 31 - 1
 
 /**
  * A text for the property `pass` of a call, good for so many minutes. Whoever has it may do what it says, so it is only for
@@ -50,14 +58,25 @@ export function callLines(sync: Sync): CallLines {
   function lineOf(peerId: PeerId, pass: string): Line | undefined {
     const known = lines.get(peerId)
     if (known?.pass === pass) return known
-    lines.delete(peerId)
+    forget(peerId)
     const rights = unsealed(PURPOSE, pass, application.cloudServices.cipherKey)
     if (!rights) return undefined
     const [oldest] = lines.keys()
-    if (lines.size >= MOST_LINES) lines.delete(oldest!)
-    const line = { ...rights, pass, others: new Set<PeerId>() }
+    if (lines.size >= MOST_LINES) forget(oldest!)
+    const ending = rights.name === undefined ? undefined : awaitEnd(peerId, rights.until)
+    const line = { ...rights, pass, others: new Set<PeerId>(), ending }
     lines.set(peerId, line)
     return line
+  }
+
+  function forget(peerId: PeerId): void {
+    clearTimeout(lines.get(peerId)?.ending)
+    lines.delete(peerId)
+  }
+
+  function awaitEnd(peerId: PeerId, until: number): Timer {
+    const wait = Math.min(until - Date.now(), LONGEST_WAIT)
+    return setTimeout(() => sync.run(() => tell({ to: peerId, hasPassEnded: true })), wait)
   }
 
   function saysTooMuch(): boolean {
@@ -76,7 +95,8 @@ export function callLines(sync: Sync): CallLines {
   async function passOn(peerId: PeerId, line: Line, signal: CallSignal): Promise<void> {
     const { to, ends, isGone, answeredBy, description, candidate } = signal
     if (description?.type === 'offer' && !line.others.has(to) && !(await mayRing(line, to))) {
-      refuse(peerId, 'it rings too often')
+      sync.warn('A call was refused: it rings too often')
+      tell({ to: peerId, hasRungTooOften: true })
       return
     }
     if (ends) line.others.delete(to)
@@ -90,23 +110,24 @@ export function callLines(sync: Sync): CallLines {
     })
   }
 
-  function refuse(to: PeerId, reason: string): void {
-    sync.warn(`A call was refused: ${reason}`)
-    sync.sendMessageToProxy({ class: sync.calls.id, signal: { to, isRefused: true } })
+  /** What the cloud itself says to a call of the phone. */
+  function tell(signal: Partial<CallSignal>): void {
+    sync.sendMessageToProxy({ class: sync.calls.id, signal })
   }
 
   return {
     take({ peerId, pass, signal }) {
       if (!isName(peerId) || isTooLong([pass, signal]) || saysTooMuch()) return
       if (typeof pass !== 'string') {
-        lines.delete(peerId)
+        forget(peerId)
         return
       }
       const line = lineOf(peerId, pass)
       const said = asRecord(signal) as unknown as CallSignal
-      if (!line || !(isValid(line) || said.ends || line.others.has(said.to)))
-        refuse(peerId, 'its pass is not valid, or not any more')
-      else if (signal) {
+      if (!line || !(isValid(line) || said.ends || line.others.has(said.to))) {
+        sync.warn('A call was refused: its pass is not valid, or not any more')
+        tell({ to: peerId, isRefused: true })
+      } else if (signal) {
         const before = lastSaid
         lastSaid = (async () => {
           await before?.catch(() => undefined)
@@ -127,6 +148,10 @@ export function callLines(sync: Sync): CallLines {
         if (isHeard) followTalk(line, said)
         return isHeard ? [{ ...said, to: peerId, as: name, isReply: !mayCall }] : []
       })
+    },
+
+    release() {
+      for (const peerId of lines.keys()) forget(peerId)
     },
   }
 }

@@ -8,6 +8,7 @@ import { enter, loginLine } from './renaming'
 
 const FAILURES: Readonly<Record<string, string>> = {
   'Nobody has answered': 'Nessuno risponde',
+  'Called too often': 'Hai chiamato troppe volte: riprova tra qualche minuto',
   'Error on audio/video access': 'Serve il permesso per fotocamera e microfono',
 }
 
@@ -45,6 +46,7 @@ export class Telephone extends screenOf('Telephone', {
     call.onStartCall = () => this.tell('In linea', { isTalking: true })
     call.onEndCall = () => this.tell('La chiamata è finita')
     call.onError = (text) => this.tell(FAILURES[text] ?? text)
+    call.onPassEnd = () => this.renewPass()
     buttons.take.onClick = () => {
       buttons.take.visible = false
       call.startCall()
@@ -76,11 +78,15 @@ export class Telephone extends screenOf('Telephone', {
   }
 
   private async answerForShop(): Promise<void> {
+    await this.renewPass()
+    if (this.isMerchant) this.tell('I clienti ti possono chiamare')
+  }
+
+  /** Also while he talks. */
+  private async renewPass(): Promise<void> {
     const pass = await Telefono.rispondi(this.app)
     this.isMerchant = pass !== null
-    if (pass === null) return
-    this.card.call.pass = pass
-    this.tell('I clienti ti possono chiamare')
+    if (pass !== null) this.card.call.pass = pass
   }
 
   private async showShops(): Promise<void> {
