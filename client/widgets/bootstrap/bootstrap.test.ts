@@ -267,6 +267,20 @@ test('slides are turned by button, key and command, and stay in place when the l
   expect(await turned()).toEqual([{ direction: 'right', page: 1 }])
 })
 
+test('slides go on by themselves after a press on one of them, and wait while the mouse is there', async () => {
+  const elsewhere = page.getByRole('button', { name: 'Pizze' })
+  await update(page, 'slides', { interval: 200, controls: false, indicators: false })
+  await elsewhere.click()
+  await page.locator('.carousel-inner').click()
+  await run({ obj: 'slides', id: 'cycle', cnt: { params: [] } })
+  await told(page)
+  await page.waitForTimeout(600)
+  expect(await told(page)).toEqual([])
+  await elsewhere.hover()
+  await expect.poll(() => told(page)).toContain('slides onChangePage')
+  await run({ obj: 'slides', id: 'pause', cnt: { params: [] } })
+})
+
 test('the box of a screen opens again after the user has left it', async () => {
   const box = page.getByRole('dialog', { name: 'Indirizzo' })
   for (const leave of ['button', 'Escape']) {

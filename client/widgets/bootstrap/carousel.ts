@@ -38,6 +38,8 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   private page = 0
   private interval = USUAL_INTERVAL
   private timer: ReturnType<typeof setInterval> | undefined
+  /** The mouse is over the slides, or a finger on them. */
+  private isPointedAt = false
   private settling: ReturnType<typeof setTimeout> | undefined
 
   override get properties(): PropertyTable {
@@ -59,10 +61,14 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
     node.append(this.slides)
     this.slides.tabIndex = 0
     this.slides.addEventListener('scroll', () => {
+      // A slide that somebody has turned to is shown as long as the others.
+      if (this.timer !== undefined) this.cycle()
       clearTimeout(this.settling)
       this.settling = setTimeout(() => this.note(), STILL)
     })
     node.addEventListener('keydown', (event) => this.onKey(event))
+    node.addEventListener('pointerenter', () => (this.isPointedAt = true))
+    node.addEventListener('pointerleave', () => (this.isPointedAt = false))
     return node
   }
 
@@ -110,7 +116,8 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   cycle(): void {
     this.pause()
     this.timer = setInterval(() => {
-      if (!this.domObj.matches(':hover, :focus-within')) this.next()
+      // After a tap, the focus stays, and browsers take the finger for a mouse that is still there.
+      if (!this.isPointedAt && !this.domObj.querySelector(':focus-visible')) this.next()
     }, this.interval)
   }
 
