@@ -9,8 +9,9 @@ import { Container } from '../base/container'
 import { backRoadOf } from '../kit/back'
 import { addStyle, create } from '../kit/create'
 import { Overlay } from '../kit/overlay'
-import { pinTo, placeBeside } from '../kit/placement'
+import { pinTo } from '../kit/placement'
 import { platformOf } from '../kit/platform'
+import { placePopover } from './popover'
 
 interface ModalOptions extends ViewOptions {
   /** Milliseconds that the frame takes to appear and disappear. False: it does so at once. */
@@ -28,7 +29,6 @@ export class IonModal extends Container implements DialogElement {
   private overlay!: Overlay
   /** The node that slides or fades. */
   private moving!: HTMLElement
-  private readonly pointer = create('div', 'popover-arrow')
   /** The screen has closed, and the frame is only shown until it is out of sight. */
   isLeaving = false
   private timer: ReturnType<typeof setTimeout> | undefined
@@ -68,7 +68,8 @@ export class IonModal extends Container implements DialogElement {
     if (isRecord(position)) Object.assign(box.style, { position: 'absolute', ...position })
     else if (position) pinTo(position, this.moving)
     const reference = !modal && ref ? this.client.eleMap.get(ref.id) : undefined
-    if (reference && 'domObj' in reference) this.placeAt(reference.domObj as HTMLElement, box)
+    if (reference && 'domObj' in reference)
+      placePopover(this.client, reference.domObj as HTMLElement, box, ref!)
     else this.overlay.node.classList.add('popover-no-ref')
     const [away, shown] = this.places()
     move(this.moving, [away, shown], this.motion())
@@ -112,22 +113,6 @@ export class IonModal extends Container implements DialogElement {
     if (height) box.style.height = lengthOf(height)
     this.moving = create('div', 'popover-wrapper', box)
     return create('ion-popover', 'popover-cmp show-page', this.moving)
-  }
-
-  /** On Android the box covers its element. On an iPhone it points to it. */
-  private placeAt(reference: HTMLElement, box: HTMLElement): void {
-    const { ref } = this.opt
-    const isIos = platformOf(this.client) === 'ios'
-    const whisker = ref?.whisker ?? isIos
-    if (whisker) this.moving.prepend(this.pointer)
-    if (ref?.whiskerSize) this.pointer.style.setProperty('--whisker', `${ref.whiskerSize}px`)
-    const usual = isIos || ref?.whisker !== undefined ? 0 : -reference.offsetHeight
-    const distance = (ref?.offset ?? usual) + (whisker ? this.pointer.offsetHeight : 0)
-    placeBeside(reference, box, {
-      distance,
-      ...(ref?.position && { side: ref.position }),
-      ...(whisker && { pointer: this.pointer }),
-    })
   }
 
   private dismiss(): void {

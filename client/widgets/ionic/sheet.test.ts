@@ -178,3 +178,23 @@ test('a box points to its element, with a whisker of the wanted size', async () 
     [40, 20],
   ])
 })
+
+test('a box keeps its offset on an iPhone only if the app has asked for the whisker', async () => {
+  const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
+  const gaps: number[] = []
+  for (const [ionPlatform, whisker] of [['md'], ['ios'], ['ios', true]] as const) {
+    await run(page, 'loadStyle', { theme: { ionPlatform } })
+    const id = `${ionPlatform}-${whisker}`
+    const options = { mode: 'popup', ref: { id: 'opener', whisker, offset: 30 } }
+    await run(page, 'openView', { id, options, elements: [{ class: 'IonLabel', innerText: 'Dentro' }] })
+    await expect.poll(() => page.locator('.popover-content').last().getAttribute('style')).toContain('top')
+    gaps.push(
+      await page.evaluate(() => {
+        const parts = [...document.querySelectorAll('.popover-wrapper')].at(-1)!.children
+        const tops = [...parts].map((part) => part.getBoundingClientRect().top)
+        return Math.min(...tops) - document.querySelector('#opener')!.getBoundingClientRect().bottom
+      }),
+    )
+  }
+  expect(gaps).toEqual([30, 0, 30])
+})

@@ -8,9 +8,9 @@ import { addStyle, create } from '../../kit/create'
 import { setIcon } from '../../kit/icons'
 import { markup } from '../../kit/markup'
 import { Overlay } from '../../kit/overlay'
-import { pinTo, placeBeside } from '../../kit/placement'
-import { platformOf } from '../../kit/platform'
+import { pinTo } from '../../kit/placement'
 import { makePressable } from '../../kit/press'
+import { placePopover } from '../popover'
 
 const USUAL_TIME = 200
 
@@ -23,7 +23,6 @@ export function showMenu(
   const { items = [], style = '', rect, animation } = options
   const list = create('ion-list')
   const content = create('div', 'popover-content', create('div', 'popover-viewport', list))
-  const pointer = create('div', 'popover-arrow')
   const wrapper = create('div', 'popover-wrapper', content)
   const node = create('ion-popover', `popover-cmp show-page ion-menu ${style}`.trim(), wrapper)
   const motion = { duration: animation === false ? 0 : Number(animation) || USUAL_TIME }
@@ -51,15 +50,8 @@ export function showMenu(
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(new MouseEvent('contextmenu', event))
   })
 
-  if (reference) {
-    const isIos = platformOf(client) === 'ios'
-    const { whisker = isIos, position: side } = options
-    if (whisker) wrapper.prepend(pointer)
-    // On Android it covers its button.
-    const usual = isIos || options.whisker !== undefined ? 0 : -reference.offsetHeight
-    const distance = (options.offset ?? usual) + (whisker ? pointer.offsetHeight : 0)
-    placeBeside(reference, content, { side, distance, ...(whisker && { pointer }) })
-  } else {
+  if (reference) placePopover(client, reference, content, options)
+  else {
     node.classList.add('popover-no-ref')
     if (typeof rect === 'string') pinTo(rect, wrapper)
     else if (rect) Object.assign(content.style, { position: 'absolute', ...rect })
