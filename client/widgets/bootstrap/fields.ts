@@ -135,14 +135,14 @@ export class BSInput extends Input {
 
   /** The field becomes another one when it changes its kind. */
   private keepPicker(): void {
-    const { domObj, isReadOnly, picker } = this
-    if (!(domObj instanceof HTMLInputElement)) return
-    const options = this.hasPicker && !isReadOnly ? this.pickerOptions : undefined
-    if (picker?.field !== domObj || picker.options !== options) {
+    const { domObj, hasPicker, isReadOnly, picker } = this
+    const field = domObj instanceof HTMLInputElement ? domObj : undefined
+    const options = field && hasPicker && !isReadOnly ? this.pickerOptions : undefined
+    if (picker?.field !== field || picker?.options !== options) {
       picker?.close()
-      this.picker = options && new DatePicker(domObj, options)
+      this.picker = field && options && new DatePicker(field, options)
     }
-    if (this.hasPicker) domObj.readOnly = isReadOnly || options !== undefined
+    if (field && (hasPicker || picker)) field.readOnly = isReadOnly || options !== undefined
   }
 
   showPicker(): void {
