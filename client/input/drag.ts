@@ -14,6 +14,8 @@ export interface Drag {
 export interface DragHandler {
   /** The direction of the drag. The page handles movements in the other one, and may scroll. */
   readonly axis: 'x' | 'y'
+  /** Milliseconds that a finger must rest before it drags. One that moves earlier scrolls the page. */
+  readonly rest?: number
   /** Called once the direction is known. False leaves the whole movement to the page. */
   start?(drag: Drag): boolean
   move(drag: Drag): void
@@ -58,7 +60,8 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
     if (!isDragging) {
       if (Math.hypot(drag.dx, drag.dy) < DEAD_ZONE) return
       const isAlong = Math.abs(drag.dx) > Math.abs(drag.dy) === (handler.axis === 'x')
-      if (!isAlong || handler.start?.(drag) === false) {
+      const isTooSoon = event.type === 'touchmove' && point.time - from!.time < (handler.rest ?? 0)
+      if (!isAlong || isTooSoon || handler.start?.(drag) === false) {
         from = undefined
         return
       }

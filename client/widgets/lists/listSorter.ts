@@ -15,6 +15,8 @@ import { rowProperties } from '../kit/tableWidgets'
 const HANDLE = 'listhandle'
 /** Marks a row that can be dragged from anywhere. */
 const WHOLE_ROW = 'data-sorts'
+/** Milliseconds that a finger rests on such a row before it drags it. Otherwise it scrolls the list. */
+const REST = 200
 
 const commands = declareCommands<ListSorter>(['cancel', 'onReorder'], elementCommands)
 const properties = declareProperties<ListSorter>({
@@ -59,10 +61,7 @@ export class ListSorter extends Element {
     if (description.src === undefined) this.draw('ion:reorder')
     const list = this.list()
     if (!list) return
-    if (rowCountOf(list)) {
-      this.stopDrags = this.watchDrags()
-      return
-    }
+    this.watchDrags()
     const known = sortables.get(list.domObj)
     if (known) known.handles.add(this)
     else sortables.set(list.domObj, { sortable: this.makeSortable(list), handles: new Set([this]) })
@@ -86,6 +85,7 @@ export class ListSorter extends Element {
   showHandle(isShown: boolean): void {
     this.domObj.hidden = !isShown
     if (this.parent instanceof Element) this.parent.getRootObject().toggleAttribute(WHOLE_ROW, !isShown)
+    if (this.stopDrags) this.watchDrags()
   }
 
   /** Another client of the session has moved the row. */
@@ -96,6 +96,7 @@ export class ListSorter extends Element {
   }
 
   cancel(): void {
+    if (this.stopDrags) this.watchDrags()
     const list = this.list()
     const sortable = list && sortables.get(list.domObj)?.sortable
     if (!sortable) return
@@ -112,9 +113,11 @@ export class ListSorter extends Element {
     return SortableList.create(list.domObj, {
       animation: 150,
       handle: `.${HANDLE}, [${WHOLE_ROW}]`,
-      // Rows without a handle can still be scrolled.
-      delay: 200,
+      delay: REST,
       delayOnTouchOnly: true,
+      // There `watchDrags` moves the rows. A list may hear only later how many it has.
+      filter: () => rowCountOf(list) > 0,
+      preventOnFilter: false,
       onStart: () => haptic(this.client, { type: 'gestureSelection', style: 'start' }),
       onEnd: ({ item }) => {
         haptic(this.client, { type: 'gestureSelection', style: 'end' })
@@ -127,18 +130,24 @@ export class ListSorter extends Element {
     })
   }
 
-  /** Drags a row of a list that only has some of them. */
-  private watchDrags(): () => void {
+  /** Drags the row as long as its list only has some of them. */
+  private watchDrags(): void {
     const row = this.parent as Element
-    const { style } = row.getRootObject()
-    return onDrag(this.client, this.domObj, {
+    const node = row.getRootObject()
+    const { style } = node
+    const isWhole = this.domObj.hidden
+    this.stopDrags?.()
+    style.translate = style.zIndex = ''
+    this.stopDrags = onDrag(this.client, isWhole ? node : this.domObj, {
       axis: 'y',
+      ...(isWhole && { rest: REST }),
+      start: () => rowCountOf(this.list()) > 0,
       move({ dy }) {
         style.translate = `0 ${dy}px`
         style.zIndex = '1'
       },
       end: () => {
-        const { top, height } = row.getRootObject().getBoundingClientRect()
+        const { top, height } = node.getBoundingClientRect()
         style.translate = style.zIndex = ''
         const middle = top + height / 2
         const other = this.list()?.elements?.find((one) => {
