@@ -83,6 +83,35 @@ test('a row of a long list tells its place among all rows, and waits there for i
   expect((await page.locator('#r502-handle').boundingBox())!.y).toBe(from!.y)
 })
 
+test('a row of a long list without a handle is dragged by a finger that has rested on it, and scrolls under others', async () => {
+  const children = [0, 1, 2, 3, 4, 5].map((rownum) => ({
+    ...row(`r${rownum}`),
+    rownum,
+    children: [{ class: 'ListSorter', id: `r${rownum}-handle`, showIcon: false }],
+  }))
+  const list = { class: 'Container', id: 'list', style: { height: '250px' }, children }
+  const page = await openWidgets(browser, [list], {
+    fixture: 'client/widgets/others.fixture.ts',
+    hasTouch: true,
+  })
+  // The application side tells it with the first rows.
+  await update(page, 'list', { rowCount: 1000 })
+  const fingers = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]): Promise<unknown> =>
+    fingers.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((y) => ({ x: 60, y })) })
+  const drag = async (rest: number): Promise<unknown[]> => {
+    await touch('touchStart', 175)
+    await page.waitForTimeout(rest)
+    for (let y = 170; y >= 75; y -= 5) await touch('touchMove', y)
+    await touch('touchEnd')
+    return (await reports(page)).filter((one) => 'newIndex' in (one as object))
+  }
+  expect(await drag(400)).toMatchObject([{ obj: 'r3-handle', newIndex: 1, originalIndex: 3 }])
+  expect(await page.locator('#list').evaluate((node) => node.scrollTop)).toBe(0)
+  expect(await drag(0)).toEqual([])
+  expect(await page.locator('#list').evaluate((node) => node.scrollTop)).toBeGreaterThan(50)
+})
+
 test('whoever slides over an index chooses what is under his finger when he lifts it', async () => {
   const index = {
     class: 'IndexScrollbar',
@@ -174,6 +203,20 @@ test('small pages are turned one by one, and a template above them stays out of 
     await call(page, 'scroll', 'nextPage')
     await expect.poll(() => top(id)).toBe(0)
   }
+})
+
+test('a template above the content stays out of sight on a tab that is opened later', async () => {
+  const text = (id: string, className = ''): object => ({ class: 'Container', id, className, innerText: id })
+  const content = {
+    class: 'ScrollContainer',
+    id: 'scroll',
+    style: { height: '300px' },
+    children: [text('Cerca', 'revealtemplate'), text('Pane')],
+  }
+  const tab = { class: 'Container', id: 'tab', style: { display: 'none' }, children: [content] }
+  const page = await openWidgets(browser, [tab], { fixture: 'client/widgets/others.fixture.ts' })
+  await update(page, 'tab', { style: { display: '' } })
+  await expect.poll(async () => (await page.locator('#Pane').boundingBox())?.y).toBe(0)
 })
 
 test('a long list in such a container tells how far it is scrolled, and asks for its rows', async () => {

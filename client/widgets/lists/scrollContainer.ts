@@ -68,7 +68,6 @@ export class ScrollContainer extends Container {
 
   override build(description: ElementDescription): void {
     super.build(description)
-    this.hideRevealTemplate()
     this.stopListening = onDrag(this.client, this.content, {
       axis: 'y',
       start: ({ dy }) =>
@@ -83,9 +82,16 @@ export class ScrollContainer extends Container {
   /** The template lies over the content, which moves below it. */
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     ;(node.classList.contains('pulltemplate') ? this.domObj : this.content).append(node)
+    if (!node.classList.contains('revealtemplate')) return
     // Short content must reach low enough, too, to leave the template above it.
-    if (node.classList.contains('revealtemplate'))
-      this.content.append(create('div', 'scroll-container__height'))
+    this.content.append(create('div', 'scroll-container__height'))
+    // On a tab that nobody has opened it has no height yet.
+    const appearance = new ResizeObserver(() => {
+      if (node.offsetHeight === 0) return
+      appearance.disconnect()
+      this.hideRevealTemplate()
+    })
+    appearance.observe(node)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
