@@ -70,8 +70,7 @@ export class Call {
   }
 
   /** Takes the call that rings, or calls the other side. */
-  async start(): Promise<void> {
-    const to = this.ringing ?? this.remoteId
+  async start(to = this.ringing ?? this.remoteId): Promise<void> {
     if (!to || this.other) return
     this.other = to
     const { pastCalls } = this
@@ -81,6 +80,12 @@ export class Call {
     if (hasMedia) await this.connect()
     // Others can still call, and whoever rings can still be answered.
     else this.other = undefined
+  }
+
+  /** Calls the other side anew. Whoever waits until this call is free goes on waiting. */
+  async restore(): Promise<void> {
+    this.hangUp()
+    await this.start(this.remoteId)
   }
 
   /** Sound and picture come and go while people talk. */

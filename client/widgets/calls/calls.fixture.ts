@@ -11,6 +11,8 @@ interface Phone {
   readonly fixture: Fixture
   peerId: PeerId
   isClosed?: boolean
+  /** Its call has reached the other side, which may have told nobody. */
+  hasCalled?: boolean
   readonly heard: string[]
 }
 
@@ -41,6 +43,7 @@ export function openPhone(owner: string): number {
 }
 
 function passOn(from: Phone, signal: CallSignal): void {
+  from.hasCalled = true
   for (const { owner, peerId, fixture, isClosed } of phones)
     if (!isClosed && peerId !== from.peerId && [owner, peerId].includes(signal.to))
       fixture.run([{ id: 'callSignal', cnt: { ...signal, to: peerId, as: from.owner } }])
@@ -50,13 +53,17 @@ export function change(phone: number, properties: object): void {
   phones[phone]!.fixture.run([{ obj: 'call', id: 'updateElement', cnt: properties }])
 }
 
-export function tell(phone: number, method: 'startCall' | 'endCall'): void {
+export function tell(phone: number, method: 'startCall' | 'endCall' | 'restoreCall'): void {
   phones[phone]!.fixture.run([{ obj: 'call', id: method, cnt: { params: [] } }])
 }
 
 export function call(phone: number, peerId: string): void {
   change(phone, { peerId })
   tell(phone, 'startCall')
+}
+
+export function hasCalled(phone: number): boolean {
+  return phones[phone]!.hasCalled === true
 }
 
 export function closePage(phone: number): void {

@@ -83,3 +83,18 @@ test('who calls too often hears why, and a shop that its pass has ended, also wh
   await page.evaluate(() => kit.hearCloud(2, { hasPassEnded: true }))
   await mustShow(page, talks, 'Called too often', 'onPassEnd picture')
 })
+
+test('a call that is made anew reaches the same side, whoever else waits meanwhile', async () => {
+  const page = await openPhones('Ada', 'Eva', 'Bakery')
+  const talks = 'onStartCall picture'
+  await page.evaluate(() => kit.call(0, 'Bakery'))
+  await mustShow(page, 'quiet', 'quiet', 'onIncomingCall')
+  await page.evaluate(() => kit.tell(2, 'startCall'))
+  await mustShow(page, talks, 'quiet', talks)
+  await page.evaluate(() => kit.call(1, 'Ada'))
+  await expect.poll(() => page.evaluate(() => kit.hasCalled(1))).toBe(true)
+  await page.evaluate(() => kit.tell(0, 'restoreCall'))
+  await mustShow(page, 'onStartCall', 'quiet', 'onIncomingCall')
+  await page.evaluate(() => kit.tell(2, 'startCall'))
+  await mustShow(page, talks, 'quiet', talks)
+})

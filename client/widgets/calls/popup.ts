@@ -58,8 +58,7 @@ export class CallPopup {
 
   restore(): void {
     if (!this.call_?.isRunning || this.client.clientType === 'owner') return
-    this.call_.end()
-    this.start()
+    this.call_.restore().catch(reportError)
   }
 
   end(): void {

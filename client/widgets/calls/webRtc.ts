@@ -60,7 +60,7 @@ export class WebRTC extends Element {
   }
 
   startCall(): void {
-    this.call.start().catch((error: unknown) => this.tell('onError', String(error)))
+    this.follow(this.call.start())
   }
 
   endCall(): void {
@@ -69,14 +69,16 @@ export class WebRTC extends Element {
 
   /** Only whoever has called can call again. */
   restoreCall(): void {
-    if (!this.call.isRunning || !this.call.remoteId) return
-    this.call.end()
-    this.startCall()
+    if (this.call.isRunning && this.call.remoteId) this.follow(this.call.restore())
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.call.close()
     super.close(firstLevel, triggerAnimation)
+  }
+
+  private follow(work: Promise<void>): void {
+    work.catch((error: unknown) => this.tell('onError', String(error)))
   }
 
   private tell(event: string, content: unknown): void {
