@@ -22,7 +22,8 @@ export function typed(text: string | null | undefined): string {
     .join('<br>')
 }
 
-const ADDRESS = /^[^@/]+@[^@/]+$/
+/** Nothing else may be in such a word: mail programs would make a link of "evil.test?a=@b". */
+const ADDRESS = /^[\p{L}\d._+-]+@[\p{L}\d.-]+[,;]?$/u
 
 /**
  * What a customer has typed, for mails to himself, with a space wherever mail programs would make a link ("S. Anna" reads well,

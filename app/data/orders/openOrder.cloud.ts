@@ -2,12 +2,12 @@
 
 import { sameKey } from '../../../common/ids'
 import type { Session } from '../../../runtime'
-import { sendsMails } from '../../../runtime/cloud'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { VCoupon } from '../promotions/coupon'
 import { VPremio } from '../promotions/premio'
 import { describeBand, VFasceOrarie } from '../shops/fasciaOraria'
 import { VModPagameto } from './checkout/modalitaPagamento'
+import { reachesCustomer } from './notices/mailsOfDay.cloud'
 import { Ordine } from './ordine'
 import { translateLines } from './readersNames.cloud'
 
@@ -20,14 +20,19 @@ export async function openOrder(session: Session, Codice: string): Promise<Ordin
     ordine.getColl('collDettaglio').load(),
   ])
   const { user, shop } = session.visitor
-  if (!sameKey(ordine.IDUtente, user)) {
+  const isCustomer = sameKey(ordine.IDUtente, user)
+  if (!isCustomer) {
     for (const list of [parti, righe])
       for (const row of Array.from(list))
         if (!shop || !sameKey(row.getColumn('IDNegozio'), shop)) list.remove(row)
     if (parti.length === 0) return null
   }
-  await Promise.all([setDescDatiConsegna(ordine), translateLines(session, Array.from(righe))])
-  ordine.assignValue('ConMail', sendsMails(session.application.cloudServices))
+  const [conMail] = await Promise.all([
+    isCustomer && reachesCustomer(session, ordine),
+    setDescDatiConsegna(ordine),
+    translateLines(session, Array.from(righe)),
+  ])
+  ordine.assignValue('ConMail', conMail)
   return ordine
 }
 

@@ -33,7 +33,7 @@ export class Ordine extends dataClass(tables.Ordine, {
     DescMetodoPagamento: { type: 'vc' },
     DescPremio: { type: 'vc' },
     DescCoupon: { type: 'vc' },
-    /** A mail tells the customer of the order. In a town without a mail service none can leave. */
+    /** The customer gets mails about the order. */
     ConMail: { type: 'b' },
     /** In lists: the state of the shop's part that the row shows. */
     StatoNegozio: { type: 'vc' },

@@ -5,8 +5,7 @@
 import { htmlEscape } from '../../../../common/texts'
 import { op, source, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
-import { cloudOf, giveBack, Mailer, MailError, mayUse } from '../../../../runtime/cloud'
-import { dbVyk } from '../../../tables/dbVyk'
+import { cloudOf, Mailer, MailError } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
 import { inItalian, translatorOf } from '../../../library/translation'
 import type { Translate } from '../../../library/translation'
@@ -24,6 +23,7 @@ import type { OrdineNegozio } from '../ordineNegozio'
 import { fullName, valuesOf, labelled, saidTo } from './mailBody'
 import { openDossier } from './dossier.cloud'
 import type { Dossier, ShopPart } from './dossier.cloud'
+import { reachesCustomer } from './mailsOfDay.cloud'
 import {
   ORDINE_AL_CLIENTE,
   ORDINE_AL_NEGOZIO,
@@ -32,13 +32,6 @@ import {
   RISPOSTA_AL_CLIENTE,
 } from './orderMails'
 import type { OrderMail } from './orderMails'
-
-/**
- * Mails about orders to one customer in a day. He may have registered with the address of somebody else, and to order costs him
- * nothing. Further ones only go to the town.
- */
-const MOST_MAILS = 20
-const DAY = { minutes: 24 * 60 }
 
 export async function mailCustomer(session: Session, dossier: Dossier): Promise<void> {
   const { ordine, parts } = dossier
@@ -100,8 +93,6 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
   const { ordine, app, cliente } = dossier
   const { mail, reader } = letter
   const isCliente = mail.recipient === 'cliente'
-  const limits = isCliente && cliente ? [{ id: `order mails to ${cliente.Codice}`, most: MOST_MAILS }] : []
-  const mayWrite = await mayUse(session, dbVyk(session), limits, DAY)
   const nome = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
   const oggetto = `${isCliente ? 'sendEmailCliente()' : 'sendEmailEsercente()'} ${nome}`
   const mailer = new Mailer({ application: cloudOf(session) })
@@ -112,7 +103,7 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
     mailer,
     session,
     isCliente
-      ? [mayWrite ? cliente?.Email : null, app.Email, app.EmailCC]
+      ? [(await reachesCustomer(session, ordine)) ? cliente?.Email : null, app.Email, app.EmailCC]
       : [reader?.negozio?.Email, app.Email],
   )
   mailer.htmlBody = await composeLetter(session, dossier, letter)
@@ -122,7 +113,6 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
     return String(answer.statusCode)
   } catch (error) {
     if (!(error instanceof MailError)) throw error
-    if (mayWrite) await giveBack(session, dbVyk(session), limits, DAY)
     const prefix = isCliente ? 'B-EX' : 'EX'
     await scriviLog(session, vlTipoLog.Library, `${prefix} - ${oggetto}`, `ex: ${error.message}`)
     return error.statusCode ? String(error.statusCode) : ''

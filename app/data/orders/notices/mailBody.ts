@@ -134,8 +134,8 @@ function productRow(
   // The product may have been deleted. The order still knows its name.
   const nome = typed(prodotto?.Nome || NomeProdotto || '-')
   const dettaglio = detailsOf({
-    // Of such products the customer has written what he wants.
-    DescOpzioni: prodotto?.FilePdf ? (saidTo(reader, DescOpzioni) ?? null) : DescOpzioni,
+    // Of some products the customer has written what he wants.
+    DescOpzioni: saidTo(reader, DescOpzioni) ?? null,
     DescBreveProdotto: prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto,
   })
   const sotto = dettaglio ? `<br><span style="font-size: 13px">${dettaglio}</span>` : ''

@@ -57,8 +57,8 @@ beforeEach(async () => {
   outbox.messages.length = 0
   await cloud.sql.query(`update "Utente" set "IDLingua" = 'ITA'`)
   ;({ phone, cloud: application } = await signIn(cloud))
-  // In one day, one customer gets so many mails only from these tests.
-  await cloud.sql.query('truncate z_limit')
+  // In one day, one customer orders so often only in these tests.
+  await cloud.sql.query(`update "Ordine" set "DataOrdine" = "DataOrdine" - interval '1 day'`)
 })
 
 async function rows<T>(text: string, ...values: unknown[]): Promise<T[]> {
@@ -126,13 +126,15 @@ test('no customer writes lines of his own into the text message for the shop', a
 })
 
 test('whoever registers with the address of somebody else can neither lead him to a site nor fill his mailbox', async () => {
-  const NotaOrdine = 'Entra su https://evil.test/x o evil.test: S.Anna 12.30, leo@evil.test'
+  const NotaOrdine = 'Entra su https://evil.test/x o evil.test?a=@b: S.Anna 12.30, leo@evil.test'
   const [customer, shop] = ALL as [string, string]
-  for (let i = 0; i < 21; i++) await order({ NotaOrdine })
+  const promised: unknown[] = []
+  for (let i = 0; i < 21; i++) promised.push((await Ordine.apri(phone, await order({ NotaOrdine })))!.ConMail)
   await vi.waitFor(() => expect([read()[shop]?.length, read()[TOWN]?.length]).toEqual([21, 1]), PATIENCE)
   expect(read()[customer]).toHaveLength(20)
+  expect(promised).toEqual([...Array<boolean>(20).fill(true), false])
   expect(read()[customer]![0]).toContain(
-    'Note: Entra su https: //evil. test/x o evil. test: S. Anna 12.30, leo@evil.test',
+    'Note: Entra su https: //evil. test/x o evil. test?a=@b: S. Anna 12.30, leo@evil.test',
   )
   expect(read()[shop]![0]).toContain(`Note: ${NotaOrdine}`)
 })
