@@ -5,6 +5,7 @@ import { openSession } from '../../../test/support/session'
 import { Collection } from '../../../runtime'
 import { register } from '../../app'
 import { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
+import { VCategoriaOpzioni } from '../../data/catalogue/opzione'
 import { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
@@ -15,6 +16,8 @@ const { session } = openSession({ register })
 await session.application.classes.loadAll()
 
 test('a product whose price comes from its options does not seem to cost nothing', () => {
+  // There is no database from which the page could load the options.
+  vi.spyOn(VCategoriaOpzioni, 'loadCollection').mockResolvedValue(new Collection(session, VCategoriaOpzioni))
   const priceOf = (columns: Partial<VProdotto>): unknown => {
     const objPro = new VProdotto(session, { MostraPrezzo: true, ...columns })
     const { page } = session.createView('ProdottoDettaglio', { objPro }).show() as ProdottoDettaglio
