@@ -76,8 +76,8 @@ export class Quantities {
       }
       await checkout.refresh()
       if (!checkout.app.carrello?.length) return
-      if (refused && !this.loaded(refused)) return showToast(checkout.app, CAMBIATO)
-      if (refused) throw refused.saveError()
+      if (refused && this.loaded(refused)) throw refused.saveError()
+      if (refused) showToast(checkout.app, CAMBIATO)
       const changed = this.lines.filter((line) => stored.get(line) !== line.Quantita)
       this.lines = changed.flatMap((line) => this.takeOver(line))
     }
