@@ -196,6 +196,7 @@ export const english: Readonly<Record<string, string>> = {
   'Nessun premio disponibile': 'No rewards available',
   APPLICA: 'APPLY',
   Applica: 'Apply',
+  'Coupon applicato': 'Coupon applied',
   'Desideri la fattura?': 'Do you need an invoice?',
   'DATI DI FATTURAZIONE': 'INVOICE DETAILS',
   'Ragione sociale *': 'Company name *',

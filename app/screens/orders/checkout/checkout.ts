@@ -307,6 +307,7 @@ export class Carrello extends screenOf('Carrello', design) {
       Prodotti.ordineMinimo.innerText = translate(ORDINE_MINIMO, {
         ordMin: formatNumToLocal(ordMin, true),
       })
+    this.extras.showCoupon()
     showAmounts(Totale, dati)
     // Before a kind of delivery is chosen, nobody knows what the delivery costs.
     if (!dati.TipoConsegna) Totale.CostoConsegna.row.amount.innerText = translate(DA_SCEGLIERE)

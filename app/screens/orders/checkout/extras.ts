@@ -32,6 +32,7 @@ const PREFERENZE = {
 }
 const DUBBI = { t: 'Per qualsiasi dubbio o informazione scrivi qui.' }
 const APPLICA = { t: 'Applica' }
+const APPLICATO = { t: 'Coupon applicato' }
 const PREMI = { t: 'Premi disponibili' }
 const NESSUN_PREMIO = { t: 'Nessun premio disponibile' }
 
@@ -154,7 +155,7 @@ export class Extras {
     }
     Premio.itmScegliPremio.onClick = () => actions.run(() => this.chooseReward())
     Premio.btnClearPremio.onClick = () => this.useReward(null)
-    fldCoupon.onInput = () => this.offerCoupon()
+    fldCoupon.onInput = () => this.showCoupon()
     btnApplicaCoupon.onClick = () => actions.run(() => this.applyCoupon())
     pressWithEnter(fldCoupon, btnApplicaCoupon)
   }
@@ -257,32 +258,26 @@ export class Extras {
 
   // --- Coupon ---
 
-  private offerCoupon(): void {
+  /** A tick stands beside the code that counts. Another one can be applied, and without one the coupon is given up. */
+  showCoupon(): void {
     const { fldCoupon, btnApplicaCoupon } = this.shown.Coupon.itmCoupon
-    const isTyped = Boolean(fldCoupon.value)
-    btnApplicaCoupon.visible = isTyped || Boolean(this.record.IDCoupon)
-    btnApplicaCoupon.label = translatorOf(this.session)(APPLICA)
-    btnApplicaCoupon.icon = null
+    const { IDCoupon, CodApplicato } = this.record
+    const translate = translatorOf(this.session)
+    const counts = Boolean(IDCoupon) && fldCoupon.value === CodApplicato
+    btnApplicaCoupon.visible = Boolean(IDCoupon || fldCoupon.value)
+    btnApplicaCoupon.label = counts ? '' : translate(APPLICA)
+    btnApplicaCoupon.icon = counts ? COUNTS : null
+    btnApplicaCoupon.title = counts ? translate(APPLICATO) : ''
   }
 
   private async applyCoupon(): Promise<void> {
     const { session, record } = this
-    const { btnApplicaCoupon } = this.shown.Coupon.itmCoupon
     if (!record.CodCoupon?.trim()) {
       record.removeCoupon()
-      btnApplicaCoupon.visible = false
       return this.checkout.refresh()
     }
     const esito = await record.applicaCoupon()
     await this.checkout.refresh()
-    if (esito?.EsitoBool) {
-      btnApplicaCoupon.label = ''
-      btnApplicaCoupon.icon = COUNTS
-    }
-    if (esito && !esito.EsitoBool) {
-      // The refused code is gone from its field.
-      btnApplicaCoupon.visible = false
-      await showMessage(session, esito.Testo)
-    }
+    if (esito && !esito.EsitoBool) await showMessage(session, esito.Testo)
   }
 }
