@@ -3,7 +3,7 @@
 import { box, button, content, page, screenOf } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import { isBlank } from '../../library/texts'
-import { speak } from '../../session/language'
+import { loadTexts, speak } from '../../session/language'
 import { Cliente } from '../../data/accounts/cliente'
 import { Esercente } from '../../data/accounts/esercente'
 import type { Profile } from '../../data/accounts/profile'
@@ -113,7 +113,11 @@ export class MieiDatiEse extends screenOf('MieiDatiEse', {
 async function save(session: Session, profile: Profile, missing = ''): Promise<void> {
   if (!(await record.saveRecord(session, profile, missing))) return
   const { IDLingua } = profile
-  if (IDLingua && IDLingua !== session.utente?.IDLinguaApp)
-    speak(session, await Utente.usaLingua(session, IDLingua))
+  if (IDLingua && IDLingua !== session.utente?.IDLinguaApp) {
+    const language = await Utente.usaLingua(session, IDLingua)
+    // The screen to which he returns shows his choices in this language at once.
+    await loadTexts(session, language)
+    speak(session, language)
+  }
   Main.pop(session)
 }

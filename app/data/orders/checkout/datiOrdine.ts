@@ -40,6 +40,8 @@ export class DatiOrdine extends documentClass(
       DescFasciaOraria: { type: 'vc' },
       Carta: { type: 'b' },
       DescMetodoPagamento: { type: 'vc' },
+      /** The language of these descriptions. */
+      Lingua: { type: 'vc' },
       IDMetodoPagamento: { type: 'vc' },
       Regalo: { type: 'b' },
       NomeRegalo: { type: 'vc' },

@@ -48,8 +48,6 @@ export class Carrello extends screenOf('Carrello', design) {
   private readonly actions = new Actions(this.app)
   private readonly quantities = new Quantities(this, this.actions)
   private extras!: Extras
-  /** The language of the texts that the screen has set. */
-  private language = this.app.langCode
 
   override onBuild(): void {
     const { lstProdotti, btnAggiungiProdotto } = this.page.content.Prodotti
@@ -98,7 +96,7 @@ export class Carrello extends screenOf('Carrello', design) {
     }
     await this.actions.run(async () => {
       this.prepare()
-      if (this.app.langCode !== this.language) await this.translate()
+      this.extras.open()
       await this.showOrder()
     })
   }
@@ -111,12 +109,13 @@ export class Carrello extends screenOf('Carrello', design) {
     else await this.leave(VUOTO)
   }
 
-  /** Whoever has signed in may read another language than he did as a guest, when he made his choices. */
-  private async translate(): Promise<void> {
+  /** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */
+  private async translateChoices(): Promise<void> {
     const { app } = this
     const dati = app.doDatiOrdine!
     const { IDFasciaOraria, IDMetodoPagamento, TipoConsegna } = dati
-    this.extras.open()
+    const language = app.utente?.IDLinguaApp ?? null
+    if (dati.Lingua === language) return
     const [fascia, metodo] = await Promise.all([
       IDFasciaOraria ? VFasceOrarie.loadByKey(app, { Codice: IDFasciaOraria }) : null,
       IDMetodoPagamento ? VModPagameto.loadByKey(app, { Codice: IDMetodoPagamento }) : null,
@@ -124,7 +123,7 @@ export class Carrello extends screenOf('Carrello', design) {
     if (fascia) dati.DescFasciaOraria = describeBand(fascia)
     if (metodo) dati.DescMetodoPagamento = metodo.Descrizione
     if (TipoConsegna) dati.DescNegozioTipoConsegna = vlTipoConsegna.getText(TipoConsegna, app)
-    this.language = app.langCode
+    dati.Lingua = language
   }
 
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
@@ -145,7 +144,12 @@ export class Carrello extends screenOf('Carrello', design) {
   async refresh(): Promise<void> {
     const { app } = this
     this.leavePastDay()
-    const [shop] = await Promise.all([this.loadShop(), app.doDatiOrdine!.setTotale(), loadCart(app)])
+    const [shop] = await Promise.all([
+      this.loadShop(),
+      app.doDatiOrdine!.setTotale(),
+      loadCart(app),
+      this.translateChoices(),
+    ])
     this.righe.collection = app.carrello ?? undefined
     if (!sameKey(shop?.Codice, this.shop)) await this.loadShop()
     this.showCheckout()

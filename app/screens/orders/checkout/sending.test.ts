@@ -19,6 +19,7 @@ import { startOfDay } from '../../../library/dates'
 import { loadCart } from '../../../session/cart'
 import { newCheckout, reopenCheckout } from '../../../session/checkout'
 import { signIn } from '../../../session/identity'
+import { loadTexts, speak } from '../../../session/language'
 import { vlRuolo, vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
 import type { OrderAnswer } from '../../../data/orders/checkout/orderRequest'
@@ -210,6 +211,23 @@ test('whoever sends what another of his phones has taken out of the cart is led 
   await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
   expect(read.at(-1)).toBe('Il carrello è vuoto')
   expect(leave).toHaveBeenCalledWith(link.phone)
+})
+
+test('what a customer has chosen follows his language, also when the page is loaded again', async () => {
+  const { link } = await openCheckout(() => undefined)
+  const { phone } = link
+  const open = (): (() => string) => {
+    const { lstConsegna } = (phone.createView('Carrello', {}).show() as Carrello).page.content.Consegna
+    const { TipoConsegna, FasciaOraria, MetodoPagamento } = lstConsegna
+    return () =>
+      [TipoConsegna, FasciaOraria, MetodoPagamento].map(({ label }) => label.chosen.innerText).join()
+  }
+  await expect.poll(open()).toMatch(/^Consegna a Domicilio,.*Contanti/)
+  const language = await Utente.usaLingua(phone, 'ENG')
+  await loadTexts(phone, language)
+  speak(phone, language)
+  reopenCheckout(phone)
+  await expect.poll(open()).toMatch(/^Home delivery,.*Cash/)
 })
 
 test.each([
