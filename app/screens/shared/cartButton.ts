@@ -2,12 +2,11 @@
 
 import { badge, box, button } from '../../../runtime'
 import type { ElementOf, Session } from '../../../runtime'
+import { VUOTO } from '../../data/orders/checkout/checkoutChecks'
 import { loadCart } from '../../session/cart'
 import { Main } from '../navigation/main'
 import type { Actions } from './actions'
 import { ATTENDI, showMessage, whileWaiting } from './messages'
-
-const VUOTO = { t: 'Il carrello è vuoto' }
 
 export const cartButton = () =>
   box({

@@ -71,7 +71,8 @@ export async function checkOrder(
   )
   if (!app || !negozio || !isOneCart(lines)) throw new Refusal(translate(NON_DISPONIBILE))
   if (!negozio.Attivo) throw new Refusal(translate(NEGOZIO_CHIUSO))
-  if (!isReservation && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO), 'IDNegozioTipoConsegna')
+  if (!isReservation && !tipo?.Attivo)
+    throw new Refusal(translate(TIPO_TOLTO), { scelta: 'IDNegozioTipoConsegna' })
   if (amounts.total !== toCents(Totale) || !isAsShown(lines, shown))
     // The reason may be a coupon that has been used meanwhile.
     throw new Refusal([esitoCoupon.Testo, translate(TOTALE_CAMBIATO)].filter(Boolean).join('<br>'))
@@ -117,7 +118,7 @@ function isAsShown(lines: readonly Carrello[], shown: readonly ShownLine[]): boo
 async function checkPayment(session: Session, { IDMetodoPagamento }: OrderChoices): Promise<boolean> {
   const metodo = await VModPagameto.loadByKey(session, { Codice: IDMetodoPagamento })
   const isOffered = metodo?.Attivo && metodo.IDApp === session.appAttiva?.Codice
-  if (!isOffered) throw new Refusal(translatorOf(session)(METODO_TOLTO), 'IDMetodoPagamento')
+  if (!isOffered) throw new Refusal(translatorOf(session)(METODO_TOLTO), { scelta: 'IDMetodoPagamento' })
   return metodo.Carta === true
 }
 
@@ -170,7 +171,7 @@ async function checkBand(
   const isOffered = giorno.isValid() && giorno.format(ISO_DAY) === Giorno && first <= Giorno && Giorno <= last
   const offered = isOffered ? orderableBands(await servedBands(session, Codice), giorno) : []
   if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
-    throw new Refusal(translatorOf(session)(FASCIA_PASSATA), 'IDFasciaOraria')
+    throw new Refusal(translatorOf(session)(FASCIA_PASSATA), { scelta: 'IDFasciaOraria' })
 }
 
 async function mustDeliverTo(

@@ -25,12 +25,12 @@ export interface CheckoutState {
 }
 
 export const ALTRA_CARTA = { t: "<br>Prova con un'altra carta o scegli un altro metodo di pagamento" }
+export const VUOTO = { t: 'Il carrello è vuoto' }
 export const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
 const ORDINE_MINIMO = {
   t: "Impossibile completare l'ordine, in quanto il totale dei prodotti è inferiore all'ordine minimo di €@ordMin impostato dal negozio.",
 }
 const DATI_FATTURA = { t: 'Completare tutti i dati di fatturazione' }
-const VUOTO = { t: 'Il carrello è vuoto' }
 const DETTAGLIO_CONSEGNA = { t: 'È necessario inserire tutti i dati del dettaglio consegna' }
 const DESTINATARIO = { t: 'È necessario inserire il nome e cognome del destinatario del regalo' }
 const INDIRIZZO = { t: 'Indirizzo non corretto, si prega di inserirlo nuovamente' }

@@ -17,6 +17,7 @@ import { announceOrder } from '../../../session/orderNews.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
 import { cartLines } from '../cart/carrello.cloud'
+import { VUOTO } from './checkoutChecks'
 import { composeOrder } from './composeOrder'
 import { releaseMoney, reserveMoney } from '../payment/orderMoney.cloud'
 import { paymentLock } from '../payment/payments.cloud'
@@ -67,7 +68,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
       const isRefused = error instanceof Refusal
       const answer = refusal(isRefused ? error.message : `ex: ${String(error)}`)
       noteAnswer(session, request, answer)
-      if (isRefused) return { ...answer, scelta: error.scelta }
+      if (isRefused) return { ...answer, ...error.consequence }
       throw error
     }
   })
@@ -145,7 +146,7 @@ async function placeOrder(
   ])
   if (!mayOrder) throw new Refusal(TROPPI_TENTATIVI)
   if (!cliente) throw new Error('The customer has no profile')
-  if (prepared.lines.length === 0) await mustBeUnsent(session, IDUtente)
+  if (prepared.lines.length === 0) throw await refusalOfNothing(session, IDUtente)
   const checked = await checkOrder(session, cliente, request, prepared)
   const { app, TipoConsegna, premio } = checked
   const { scelte, lines, isReservation, amounts } = prepared
@@ -177,8 +178,8 @@ async function placeOrder(
   return storeOrder(session, visitor, ordine, prepared)
 }
 
-/** Another phone of the customer may just have ordered the cart that this one still shows. */
-async function mustBeUnsent(session: Session, IDUtente: string): Promise<void> {
+/** Another phone of the customer has emptied the cart that this one still shows, or has just ordered it. */
+async function refusalOfNothing(session: Session, IDUtente: string): Promise<Refusal> {
   const ordine = source(tables.Ordine)
   const [last] = await dbVyk(session).rows({
     select: [ordine.Numero],
@@ -189,5 +190,7 @@ async function mustBeUnsent(session: Session, IDUtente: string): Promise<void> {
     ],
     order: [desc(ordine.DataOrdine)],
   })
-  if (last) throw new Refusal(translatorOf(session)(GIA_INVIATO, { n: plainText(last.Numero) }))
+  const translate = translatorOf(session)
+  const reason = last ? translate(GIA_INVIATO, { n: plainText(last.Numero) }) : translate(VUOTO)
+  return new Refusal(reason, { vuoto: true })
 }

@@ -87,10 +87,11 @@ export type Scelta = 'IDNegozioTipoConsegna' | 'IDFasciaOraria' | 'IDMetodoPagam
 
 /**
  * The answer has the order's key once the order is stored. It has `clientSecret` when the bank has a question for the
- * customer, and `scelta` when he has to choose something else.
+ * customer, `scelta` when he has to choose something else, and `vuoto` when there is nothing left in his cart.
  */
 export interface OrderAnswer extends Esito {
-  readonly scelta?: Scelta | undefined
+  readonly scelta?: Scelta
+  readonly vuoto?: true
   readonly Codice?: string
   readonly Numero?: string
   readonly clientSecret?: string

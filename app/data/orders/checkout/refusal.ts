@@ -1,14 +1,14 @@
 // Thrown when an order can't be placed. The message is written for the customer. Throwing it undoes the transaction.
 
-import type { Scelta } from './orderRequest'
+import type { OrderAnswer } from './orderRequest'
 
 export class Refusal extends Error {
   override name = 'Rifiuto'
 
-  /** `scelta`: what the customer has chosen, and can't be had any more. */
+  /** `consequence`: what the phone does when the customer has read the message. */
   constructor(
     message: string,
-    readonly scelta?: Scelta,
+    readonly consequence: Pick<OrderAnswer, 'scelta' | 'vuoto'> = {},
   ) {
     super(message)
   }

@@ -2,7 +2,6 @@
 
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
-import type { TranslatableText } from '../../../../common/texts'
 import { Collection, screenOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
@@ -14,16 +13,15 @@ import { VProdotto } from '../../../data/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
-import { deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
+import { deliveryDays, hasAddress, VUOTO } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { describeBand, VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { Negozio } from '../../../data/shops/negozio'
 import { isReservation, loadCart } from '../../../session/cart'
-import { newCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
-import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { ATTENDI, showConfirmMessage, whileWaiting } from '../../shared/messages'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
@@ -32,10 +30,9 @@ import { design } from './design'
 import { Extras } from './extras'
 import { IN_CORSO, untilAnswered } from './lastOrder'
 import { Quantities } from './quantities'
-import { sendOrder } from './sending'
+import { leaveCheckout, sendOrder } from './sending'
 
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
-const VUOTO = { t: 'Il carrello è vuoto' }
 const SVUOTATO = { t: 'Hai svuotato il carrello' }
 const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
@@ -106,7 +103,7 @@ export class Carrello extends screenOf('Carrello', design) {
     const { app } = this
     await whileWaiting(app, IN_CORSO, () => untilAnswered(app, () => this.refresh()))
     if (app.carrello?.length) await this.send(card)
-    else await this.leave(VUOTO)
+    else await leaveCheckout(app, VUOTO)
   }
 
   /** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */
@@ -130,7 +127,7 @@ export class Carrello extends screenOf('Carrello', design) {
   showOrder(): Promise<void> {
     return this.actions.finish(async () => {
       await this.refresh()
-      if (!this.app.carrello?.length) await this.leave(VUOTO)
+      if (!this.app.carrello?.length) await leaveCheckout(this.app, VUOTO)
       else await this.showRewards()
     })
   }
@@ -155,12 +152,6 @@ export class Carrello extends screenOf('Carrello', design) {
     this.showCheckout()
   }
 
-  private async leave(reason: TranslatableText): Promise<void> {
-    newCheckout(this.app)
-    await showMessage(this.app, reason)
-    Main.pop(this.app)
-  }
-
   /** Sends the order. If it is refused, the screen shows the cart as the cloud now has it. */
   private async send(carta?: string): Promise<void> {
     const { app } = this
@@ -175,7 +166,7 @@ export class Carrello extends screenOf('Carrello', design) {
     if (isOver) return
     await this.refresh()
     // Another phone of the customer has sent the order, or emptied the cart.
-    if (!app.carrello?.length) return this.leave(VUOTO)
+    if (!app.carrello?.length) return leaveCheckout(app, VUOTO)
     // The chosen one may be gone, or its points.
     await this.showRewards()
     this.leadToGap()
@@ -269,7 +260,7 @@ export class Carrello extends screenOf('Carrello', design) {
       await this.refresh()
       return answer
     })
-    if (!this.app.carrello?.length) return this.leave(SVUOTATO)
+    if (!this.app.carrello?.length) return leaveCheckout(this.app, SVUOTATO)
     if (!isStored) throw riga.saveError()
   }
 

@@ -202,16 +202,27 @@ test('a reward that can’t be had any more is no longer chosen, and the order l
   expect(read.at(-1)).toBe('Il tuo ordine è stato inviato con successo')
 })
 
-test('whoever sends what another of his phones has taken out of the cart is led away from the empty checkout', async () => {
-  const read: string[] = []
-  const { link, checkout } = await openCheckout((message) => read.push(message))
-  await cloud.sql.query('delete from "Carrello"')
-  const leave = vi.spyOn(Main, 'pop')
-  const { btnInviaOrdine } = checkout.page.footer.container
-  await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
-  expect(read.at(-1)).toBe('Il carrello è vuoto')
-  expect(leave).toHaveBeenCalledWith(link.phone)
-})
+test.each([
+  ['emptied', 'Il carrello è vuoto'],
+  ['sent', "L'ordine è già partito da un altro dispositivo"],
+])(
+  'whoever sends a cart that another of his phones has %s reads so once, and leaves the checkout',
+  async (how, reason) => {
+    const read: string[] = []
+    const { link, checkout } = await openCheckout((message) => read.push(message))
+    await cloud.sql.query(`update "Ordine" set "DataOrdine" = "DataOrdine" - interval '1 hour'`)
+    if (how === 'sent') {
+      const { phone: other } = await openPage(() => undefined)
+      await fillCart(other)
+      expect(await send(other)).toMatchObject({ EsitoBool: true })
+    } else await cloud.sql.query('delete from "Carrello"')
+    const leave = vi.spyOn(Main, 'pop').mockClear()
+    const { btnInviaOrdine } = checkout.page.footer.container
+    await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+    expect(read).toEqual(["Confermi l'invio dell'ordine?", reason])
+    expect(leave.mock.calls).toEqual([[link.phone]])
+  },
+)
 
 test('what a customer has chosen follows his language, also when the page is loaded again', async () => {
   const { link } = await openCheckout(() => undefined)

@@ -4,7 +4,8 @@ import type { TranslatableText } from '../../../../common/texts'
 import { generateUID36, sameKey } from '../../../../common/ids'
 import { inBackground } from '../../../../runtime'
 import type { Session, StripeHandler } from '../../../../runtime'
-import { deleteCarrello, findClosedShop, isReservation } from '../../../session/cart'
+import { deleteCarrello, findClosedShop, isReservation, loadCart } from '../../../session/cart'
+import { newCheckout } from '../../../session/checkout'
 import { hasOldPage, loadNewPage } from '../../../session/newVersion'
 import { Utente } from '../../../data/accounts/utente'
 import { ALTRA_CARTA, missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
@@ -49,7 +50,7 @@ const CONFERMA = { t: 'Conferma' }
 
 /**
  * `carta`: a card that the customer has just entered for this order. False when the checkout has to show the cart as the
- * cloud now has it. True when the order was placed or the customer has emptied his cart, and also when the cloud can't be
+ * cloud now has it. True when the order was placed or nothing is left in the cart, and also when the cloud can't be
  * reached: he has read that, and later learns what has become of the order.
  */
 export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
@@ -85,6 +86,11 @@ async function tellOutcome(session: Session, answer: OrderAnswer | undefined): P
     return true
   }
   if (answer) {
+    if (answer.vuoto) {
+      await whileWaiting(session, IN_CORSO, () => loadCart(session))
+      await leaveCheckout(session, answer.Testo)
+      return true
+    }
     if (answer.scelta) session.doDatiOrdine!.leave(answer.scelta)
     return refuse(session, answer.Testo)
   }
@@ -138,6 +144,13 @@ async function refuse(session: Session, text: TranslatableText | string): Promis
 function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): false {
   Main.push(session, name, ...options)
   return false
+}
+
+/** For a cart with nothing left in it. */
+export async function leaveCheckout(session: Session, reason: TranslatableText | string): Promise<void> {
+  newCheckout(session)
+  await showMessage(session, reason)
+  Main.pop(session)
 }
 
 /** A cart at a closed shop would keep the customer from ordering elsewhere. */
