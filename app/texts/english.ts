@@ -292,6 +292,7 @@ export const english: Readonly<Record<string, string>> = {
   'Inserimento fallito, ricontrolla i dati della carta.': 'Please check your card details.',
   "Carta di credito salvata correttamente. L'ordine verrà ora processato.":
     'Your card has been saved. We’ll now place your order.',
+  'La tua banca non ha confermato il pagamento.': 'Your bank didn’t confirm the payment.',
   "<br>Prova con un'altra carta o scegli un altro metodo di pagamento":
     '<br>Try another card, or choose another payment method',
   'Non è possibile eseguire il pagamento con carta: Key mancante': 'Card payments aren’t available here',

@@ -224,6 +224,19 @@ test.each([
   },
 )
 
+test('whoever refuses the question of his bank reads once what he can do', async () => {
+  const { phone } = await openPage(() => undefined)
+  await fillCart(phone)
+  vi.spyOn(Ordine, 'inviaOrdine').mockResolvedValueOnce({ EsitoBool: false, Testo: '', clientSecret: 'pi_1' })
+  const error = {
+    code: 'payment_intent_authentication_failure',
+    message: 'Non siamo riusciti ad autenticare la carta. Scegli un altro metodo di pagamento e riprova.',
+  }
+  const handler = { handleCardPayment: () => Promise.resolve({ error }) } as unknown as StripeHandler
+  const { Testo } = (await placeOrder(phone, handler, 'pm_card'))!
+  expect(Testo.match(/un altro metodo di pagamento/g)).toHaveLength(1)
+})
+
 test('what a customer has chosen follows his language, also when the page is loaded again', async () => {
   const { link } = await openCheckout(() => undefined)
   const { phone } = link
@@ -234,6 +247,9 @@ test('what a customer has chosen follows his language, also when the page is loa
       [TipoConsegna, FasciaOraria, MetodoPagamento].map(({ label }) => label.chosen.innerText).join()
   }
   await expect.poll(open()).toMatch(/^Consegna a Domicilio,.*Contanti/)
+  onTestFinished(async () => {
+    await Utente.usaLingua(phone, 'ITA')
+  })
   const language = await Utente.usaLingua(phone, 'ENG')
   await loadTexts(phone, language)
   speak(phone, language)

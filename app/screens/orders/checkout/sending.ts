@@ -37,6 +37,10 @@ const SENZA_RISPOSTA = {
   t: "Nessuna risposta dal server: l'ordine potrebbe essere partito. Controlla nei tuoi ordini.",
 }
 
+/** The card service's own sentence gives advice, too, which would stand there twice. */
+const UNCONFIRMED = 'payment_intent_authentication_failure'
+const NON_CONFERMATO = { t: 'La tua banca non ha confermato il pagamento.' }
+
 const CARTA_USATA = {
   t: 'Vuoi pagare con la carta di credito (****-@last4) che hai usato per il tuo ultimo ordine?',
 }
@@ -113,6 +117,7 @@ export async function placeOrder(
   handler: StripeHandler,
   carta: string,
 ): Promise<OrderAnswer | undefined> {
+  const translate = translatorOf(session)
   const request = { ...requestOf(session), carta }
   const send = (): Promise<OrderAnswer | undefined> =>
     whileWaiting(session, IN_CORSO, () => untilAnswered(session, () => Ordine.inviaOrdine(session, request)))
@@ -121,7 +126,8 @@ export async function placeOrder(
   // When the order can't be stored at once, its money is let go. Then the bank asks anew.
   while (answer?.clientSecret) {
     const { error } = await handler.handleCardPayment(answer.clientSecret)
-    answer = error ? refusal(error.message + translatorOf(session)(ALTRA_CARTA)) : await send()
+    const reason = error?.code === UNCONFIRMED ? translate(NON_CONFERMATO) : error?.message
+    answer = error ? refusal(reason + translate(ALTRA_CARTA)) : await send()
   }
   if (answer && !answer.EsitoBool) forgetSending(session)
   return answer
