@@ -69,8 +69,11 @@ export interface RemoteSide extends Pick<DocumentPlugin, 'remoteSave' | 'remoteC
   remoteLoad(collection: Collection, options: CollectionLoadOptions, query: QueryObject): Promise<LoadResult>
 }
 
+/** A visitor of the cloud asks the session that serves him, which knows his rights. That one asks whoever keeps them. */
 export function remoteSide(session: Session, schema: DocumentSchema | undefined): RemoteSide {
-  const keeper = schema && documentsOf(session.application).keepers.get(schema.className)
+  const isVisitor = session.asksCloud && !session.runsLocally()
+  const keeper =
+    schema && !isVisitor ? documentsOf(session.application).keepers.get(schema.className) : undefined
   return keeper?.(session) ?? documentPlugin(session)
 }
 

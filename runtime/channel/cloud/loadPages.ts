@@ -31,9 +31,10 @@ export function turnToPage(
   let page = options.page ?? 0
   // A service that keeps the documents finds a page by its number alone.
   const isByKey = pageMode === keyset && !collection.remote
-  if (lastRow && page === 0 && !isByKey) throw new StatusError('There is no such page', BAD_REQUEST)
+  if (lastRow && !isByKey && !page && !options.offset)
+    throw new StatusError('There is no such page', BAD_REQUEST)
   if (isByKey && (page > 0 || lastRow)) {
-    if (lastRow) options.lastRow = rowValues(collection, lastRow)
+    if (lastRow) Object.assign(options, { lastRow: rowValues(collection, lastRow), offset: 0 })
     // A list that is opened far from its loaded pages finds the first of the new ones by its number.
     else if (!options.offset) throw new Error('A page by key needs the last row of the one before')
     // The rows before this page aren't loaded here, however many there are.

@@ -27,7 +27,7 @@ export class ContentEndpoint extends RestEndpoint {
   protected override addQuery(
     request: EndpointRequest,
     collection: Collection,
-    { childLevel }: CollectionLoadOptions,
+    { childLevel, page = 0, offset = 0 }: CollectionLoadOptions,
   ): void {
     const { query } = request
     const documentClass = collection.rowClass!
@@ -38,7 +38,7 @@ export class ContentEndpoint extends RestEndpoint {
       if (value !== '') query.push(`${this.nameOf(documentClass, property)}=${encodeURIComponent(value)}`)
     }
     if (query.length === 0 && keys[0]) query.push(`${this.nameOf(documentClass, keys[0])}=${ANY}`)
-    if (collection.maxRows > 0) query.push(`$top=${collection.maxRows}`)
+    if (collection.maxRows > 0) query.push(`$top=${collection.maxRows + (page > 0 ? 0 : offset)}`)
     this.addLevel(request, childLevel)
   }
 

@@ -12,6 +12,7 @@ import { installTown, PASSWORDS } from '../../../test/support/borgochiaro'
 import { placeOrders } from '../../../test/support/shopOrders'
 import { openProgram, ORIGIN } from '../../../test/support/webApi'
 import { dataMapLists } from '../../values/runtime'
+import type { Application } from '../../application/application'
 import { registerCloudParts } from '../../documents/cloudPart'
 import { Collection } from '../../documents/collection'
 import { registerDocuments } from '../../documents/documentClass'
@@ -65,8 +66,8 @@ afterAll(async () => {
   await cloud.close()
 })
 
-/** A session of the second installation. */
-function open(password = PASSWORDS.gino, more: Partial<EndpointSettings> = {}): Session {
+/** The second installation. */
+function openSecond(password = PASSWORDS.gino, more: Partial<EndpointSettings> = {}): Application {
   const application = cloud.application()
   useEndpoint(application, Comanda, {
     type: ODataEndpoint,
@@ -75,7 +76,11 @@ function open(password = PASSWORDS.gino, more: Partial<EndpointSettings> = {}): 
     ...more,
     calls: { daFare: { returns: 'i' }, prepara: { takes: { numeri: 'vc', entro: 'dt' }, returns: 'vc' } },
   })
-  const session = application.createSession('second')
+  return application
+}
+
+function open(...settings: Parameters<typeof openSecond>): Session {
+  const session = openSecond(...settings).createSession('second')
   session.isSS = true
   onTestFinished(async () => {
     await session.terminate({ force: true })
@@ -126,6 +131,26 @@ test('loads page by page, by key, and with children', async () => {
   expect(righe.rows.map((row) => row?.getColumn('Quantita'))).toEqual([4])
   expect(await Comanda.loadByKey(session, crypto.randomUUID())).toBeNull()
 })
+
+test.each([ODataEndpoint, RestEndpoint])(
+  'programs get the same list of the second installation, page by page, if they have a right to it (%o)',
+  async (type) => {
+    const ask = openProgram(openSecond(PASSWORDS.gino, { type, resource: 'Comanda' }))
+    const pages: unknown[] = []
+    let next: string | undefined = '/Comanda?$orderby=Numero desc&$skip=1&$count=true'
+    while (next) {
+      const { body } = await ask(next, { as: 'gino', headers: { prefer: 'odata.maxpagesize=2' } })
+      pages.push([body['@odata.count'], numbers(body.value as Comanda[])])
+      next = (body['@odata.nextLink'] as string | undefined)?.replace(`${ORIGIN}/odata`, '')
+    }
+    expect(pages).toEqual([
+      [5, '43'],
+      [5, '21'],
+      [5, ''],
+    ])
+    expect((await ask('/Comanda')).status).toBe(401)
+  },
+)
 
 test('saves, calls, and hears why something can’t be done', async () => {
   const session = open()

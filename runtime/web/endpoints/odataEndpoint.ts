@@ -31,8 +31,9 @@ export class ODataEndpoint extends RestEndpoint {
   protected override addQuery(
     request: EndpointRequest,
     collection: Collection,
-    { where, childLevel, page = 0 }: CollectionLoadOptions,
+    options: CollectionLoadOptions,
   ): void {
+    const { where, childLevel, page = 0 } = options
     const documentClass = collection.rowClass!
     const { columns } = documentClass.schema
     const { maxRows, dataPagingMode, dataPageSize, dataPagingPreCount } = collection
@@ -46,9 +47,9 @@ export class ODataEndpoint extends RestEndpoint {
     if (filter) request.query.push(`$filter=${encodeURIComponent(filter)}`)
     const order = sortBy.map(({ column, isDescending }) => nameOf(column) + (isDescending ? ' desc' : ''))
     if (order.length > 0) request.query.push(`$orderby=${encodeURIComponent(order.join())}`)
-    const skipped = page * dataPageSize
-    if (skipped > 0) request.query.push(`$skip=${skipped}`)
-    if (maxRows > 0) request.query.push(`$top=${Math.max(maxRows - skipped, 0)}`)
+    const start = this.startOf(collection, options)
+    if (start > 0) request.query.push(`$skip=${start}`)
+    if (maxRows > 0) request.query.push(`$top=${Math.max(maxRows - page * dataPageSize, 0)}`)
     this.addLevel(request, childLevel)
     if (dataPagingMode === none) return
     request.headers.prefer = `odata.maxpagesize=${dataPageSize}`

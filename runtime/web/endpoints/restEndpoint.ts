@@ -124,7 +124,15 @@ export class RestEndpoint implements RemoteSide {
     const sorted = batch.documents
       .filter((document) => fits(collection, { all }, document))
       .toSorted((one, other) => collection.compareRows(one, other))
-    return { ...batch, documents: sorted.slice((options.page ?? 0) * collection.dataPageSize) }
+    return {
+      documents: sorted.slice(this.startOf(collection, options)),
+      count: collection.dataPagingPreCount ? sorted.length : undefined,
+    }
+  }
+
+  /** How many documents come before the wanted ones. */
+  protected startOf({ dataPageSize }: Collection, { page = 0, offset = 0 }: CollectionLoadOptions): number {
+    return page > 0 ? page * dataPageSize : offset
   }
 
   private async loadNext(link: string, documentClass: DocumentClass): Promise<Batch> {

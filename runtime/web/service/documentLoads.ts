@@ -155,25 +155,27 @@ async function loadPage(
   options: QueryOptions,
   wished = Infinity,
 ): Promise<Page> {
-  const { where, orderBy, from, skip } = options
+  const { where, orderBy, from } = options
   const childLevel = levelsOf(options)
   const left = from ? from.left : options.top
   if (left === 0) return { documents: [] }
   const size = Math.min(wished, childLevel > 0 ? LARGEST_PAGE_WITH_CHILDREN : LARGEST_PAGE)
   const pageSize = Math.min(size, left ?? Infinity)
+  const start = (from ?? options).skip ?? 0
   const found = await load(session, open, {
     where,
     orderBy,
     childLevel,
     pagingMode: keyset,
     pageSize,
-    offset: from ? 0 : skip,
+    offset: start,
     after: from?.after,
   })
   const documents = [...found]
   const after = documents.length === pageSize ? session.sync?.cloudSide.pageEnd(found) : undefined
   const rest = left && left - documents.length
-  return { documents, next: after === undefined || rest === 0 ? undefined : { after, size, left: rest } }
+  if (after === undefined || rest === 0) return { documents }
+  return { documents, next: { after, skip: start + documents.length, size, left: rest } }
 }
 
 /** How many there are, whatever part of them is asked for. */

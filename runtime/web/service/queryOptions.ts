@@ -29,6 +29,8 @@ export interface QueryOptions {
 export interface PageStart {
   /** The end of the page before. */
   readonly after: string
+  /** How many documents come before it. A service that keeps them finds it only by that. */
+  readonly skip?: number | undefined
   readonly size: number
   /** How many documents are still wanted, if not all. */
   readonly left?: number | undefined
@@ -129,18 +131,21 @@ export function writePageStart(start: PageStart): string {
 
 function readPageStart(text: string, open: OpenClass): PageStart {
   const known: unknown = parseJson(decoded(text))
-  const { after, size, left } = asRecord(known)
+  const { after, skip, size, left } = asRecord(known)
   const row = typeof after === 'string' ? parseJson(after) : undefined
   const isWhole = (number: unknown): number is number => Number.isSafeInteger(number) && Number(number) > 0
+  const isPossible = (number: unknown): number is number | undefined =>
+    number === undefined || isWhole(number)
   if (
     typeof after !== 'string' ||
     !isRecord(row) ||
     row['@s.type'] !== open.documentClass.schema.className ||
     !isWhole(size) ||
-    !(left === undefined || isWhole(left))
+    !isPossible(skip) ||
+    !isPossible(left)
   )
     throw serviceError('badValueOption', '$skiptoken', text)
-  return { after, size, left }
+  return { after, skip, size, left }
 }
 
 function decoded(text: string): string {
