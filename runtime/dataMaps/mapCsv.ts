@@ -23,9 +23,9 @@ const DATES: ReadonlyMap<string, string> = new Map([
 const NUMBERS: ReadonlySet<string> = new Set(['d', 'f', 'i', 'ai'])
 /**
  * A spreadsheet would run such a text, which anybody may have typed. It gets an apostrophe. Behind "+" and "-" stand
- * telephone numbers and words, too, so these only count when something is called.
+ * telephone numbers and words, too, so these only count when something is called, or read from another file.
  */
-const FORMULA = /^(?:[=@\t\r]|[+-].*[a-z][(|])/is
+export const FORMULA = /^(?:[=@\t\r]|[+-].*(?:[a-z][(|]|!\$?[a-z]|#\$))/is
 
 /** A row that a paged map hasn't loaded is an empty line. */
 export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<string> {

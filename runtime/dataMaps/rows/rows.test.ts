@@ -74,8 +74,9 @@ test('a spreadsheet shows typed texts, and runs none of them', async () => {
   map.add({ Nome: '=1+1', Prezzo: -2.5 })
   map.add({ Nome: '- cipolla', Prezzo: 3 })
   map.add({ Nome: '-1+cmd|x', Prezzo: 4 })
+  map.add({ Nome: "+'[x]y'!A1", Prezzo: 5 })
   expect(await map.intoCSV({ columns: ['Nome', 'Prezzo'], locale: 'it' })).toBe(
-    `"Nome";"Prezzo"\r\n"'=1+1";"-2,5"\r\n"- cipolla";"3"\r\n"'-1+cmd|x";"4"`,
+    `"Nome";"Prezzo"\r\n"'=1+1";"-2,5"\r\n"- cipolla";"3"\r\n"'-1+cmd|x";"4"\r\n"'+'[x]y'!A1";"5"`,
   )
 })
 

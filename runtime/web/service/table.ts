@@ -2,13 +2,12 @@
 
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
+import { FORMULA } from '../../dataMaps/mapCsv'
 import type { Document } from '../../documents/document'
 import type { DocumentProperty } from '../../documents/documentProperty'
 import { writeValue } from './documentBody'
 import type { OpenClass } from './openClasses'
 
-/** Spreadsheets take a text that begins so for a formula, and customers write what they like. Telephone numbers stay. */
-const FORMULA = /^(?:[=@\t\r]|[+-](?![\d\s()./-]*$))/
 const BYTE_ORDER_MARK = '\u{feff}'
 
 export function writeTitles(open: OpenClass, select?: ReadonlySet<string>): string {
