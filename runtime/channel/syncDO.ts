@@ -173,6 +173,10 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     return copies.record(this, document)
   }
 
+  async addDeletionsBelow(document: Document): Promise<void> {
+    if (document.syncChanges) await this.sync.app.application.copies?.recordBelow?.(this, document)
+  }
+
   cutJson(json: unknown, content: DocumentClass): unknown {
     return this.sync.cloudSide.acceptedJson(this.sync.app, json, content)
   }

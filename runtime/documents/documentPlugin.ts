@@ -44,6 +44,9 @@ export interface DocumentPlugin {
 
   /** Notes what a save changes, for devices that keep copies. Gives the topics that the change concerns, if any. */
   addVariation?(document: Document): Promise<unknown>
+
+  /** Notes what the database deletes by itself together with the document. Must be called before that. */
+  addDeletionsBelow?(document: Document): Promise<unknown>
 }
 
 export interface RemoteCallOptions {

@@ -2,7 +2,7 @@
 
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineDBVyk } from '../../../app/tables/dbVyk'
-import { Negozio as table } from '../../../app/tables/shopTables'
+import { Negozio as table, Scaglione as costTable } from '../../../app/tables/shopTables'
 import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { PATIENCE } from '../../../test/support/patience'
@@ -30,6 +30,19 @@ class Bottega extends documentClass(
     model: 'DBVyk',
     table: 'Negozio',
     properties: columnsOf(table),
+    collections: { costs: { of: 'Test.Costo', keys: { IDNegozio: 'Codice' } } },
+    remoteMethods: {},
+    services: ['synchronization'],
+  }),
+) {}
+
+/** What a shop takes for deliveries. It refers to the shop, and to a row between them of which phones have no copies. */
+class Costo extends documentClass(
+  defineSchema({
+    name: 'Test.Costo',
+    model: 'DBVyk',
+    table: 'Scaglione',
+    properties: columnsOf(costTable),
     remoteMethods: {},
     services: ['synchronization'],
   }),
@@ -57,7 +70,7 @@ beforeEach(async () => {
   link = linkPhoneAndCloud({
     register(application: Application) {
       application.logWriter = () => undefined
-      registerDocuments(application, [Bottega])
+      registerDocuments(application, [Bottega, Costo])
       const { createSync } = application
       application.createSync = (session) => {
         const channel = createSync!(session)
@@ -68,7 +81,10 @@ beforeEach(async () => {
       application.identify = async (session, { town }) => {
         session.visitor = { app: String(town) }
       }
-      registerCloudParts(application, [cloudPart(Bottega, { load: { IDApp: 'app' } })])
+      registerCloudParts(application, [
+        cloudPart(Bottega, { load: { IDApp: 'app' } }),
+        cloudPart(Costo, { load: 'everybody' }),
+      ])
       application.remoteDBurls = { DBVyk: database.url }
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
       keepCopies(application, () => '')
@@ -132,6 +148,44 @@ test('a phone gets what has changed as it is now, and only what it may load', as
   const pisa = await phoneIn('Pisa')
   expect((await pisa(start.position)).documents).toEqual([expect.objectContaining({ Nome: 'Lontano' })])
   expect((await pisa(news.position)).gone).toEqual([vini.getDNA()])
+})
+
+test('phones hear of all that the database deletes below a document, and of each once', async () => {
+  const [forno, vini] = [await open('Forno'), await open('Vini')]
+  const store = forno.dataStore!
+  const insertCost = async (shop: Bottega, owner = shop): Promise<string> => {
+    const [type, Codice] = [crypto.randomUUID(), crypto.randomUUID().toUpperCase()]
+    await store.executeSQL(
+      `insert into "NegozioTipoConsegna" ("Codice", "IDNegozio", "TipoConsegna", "Attivo", "CostoFisso")
+       values ('${type}', '${shop.Codice}', 1, true, 0)`,
+      false,
+    )
+    await store.executeSQL(
+      `insert into "Scaglione" values ('${Codice}', '${type}', '${owner.Codice}', 1, 0, 10, 2)`,
+      false,
+    )
+    return new Costo(office, { Codice }).getDNA()
+  }
+  const other = await insertCost(vini)
+  const [own, further, byType] = [
+    await insertCost(forno),
+    await insertCost(forno),
+    await insertCost(forno, vini),
+  ]
+  const siena = await phoneIn('Siena')
+  const { position } = await siena()
+  await store.executeSQL('alter table "Negozio" enable trigger all', false)
+  // A save hook may delete some of them by itself.
+  await forno.costs.load()
+  forno.costs.find({ Codice: own.split('"').at(-2)! })[0]!.deleted = true
+  forno.deleted = true
+  expect([await forno.save(), forno.getDocErrors()]).toEqual([true, ''])
+  const { gone } = await siena(position)
+  expect(gone.toSorted()).toEqual([forno.getDNA(), own, further, byType].toSorted())
+  expect(gone).not.toContain(other)
+  const notes = store.quote(store.compiler.normalizeName('z_syncDO'))
+  const { rows } = await store.executeSQL(`select id from ${notes} where id > ${position}`, true)
+  expect(rows).toHaveLength(4)
 })
 
 test('a stranger gets no row and no key, however he asks, and hears only of what is his', async () => {

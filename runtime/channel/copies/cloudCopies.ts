@@ -17,6 +17,7 @@ import { CONFLICT, copiedClasses, copiedModels, NEWS, ofAllModels } from './copy
 import type { Standing } from './copyKeeper'
 import { findCurrent, loadPackage } from './copyPackages'
 import { tableEntry } from './dataStoreHash'
+import { findDeletedBelow } from './deletedBelow'
 import { minimizeNotes } from './minimizedNotes'
 
 const OTHER_USER = 'Somebody else has signed in'
@@ -33,6 +34,8 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
   const findUser = ({ visitor }: Session): Promise<string> => computeHash(userOf(visitor) ?? '')
   /** `asked`: the name of the database for whose copies the phone asks. */
   const modelOf = (asked?: unknown): string => models.find((model) => model === asked) ?? models[0]!
+  const ofModel = (name?: string): DocumentClass[] =>
+    classes.filter(({ schema }) => schema.datamodel === name)
   /** The notes are where the documents are, whatever the channel uses for its other messages. */
   const notesIn = ({ sync }: SyncDO, model: string): Database => openDataStore(sync.app, model)!
   const answer = async (
@@ -43,14 +46,18 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     const { app } = plugin.sync
     const { visitor } = app
     const model = modelOf(asked)
-    const ofModel = classes.filter(({ schema }) => schema.datamodel === model)
-    const found = { ...(await findStanding(app, await findUser(app), ofModel)), ...(await find(model)) }
+    const standing = await findStanding(app, await findUser(app), ofModel(model))
+    const found = { ...standing, ...(await find(model)) }
     if (app.visitor !== visitor) throw new StatusError(OTHER_USER, CONFLICT)
     return found
   }
   const told = { own: new WeakSet<SyncDO>(), others: new WeakSet<SyncDO>() }
   application.copies = {
     record: (plugin, document) => record(plugin, document, classes),
+    async recordBelow(plugin, document) {
+      for (const below of await findDeletedBelow(document, ofModel(document.getDataModel())))
+        await record(plugin, below, [below.class])
+    },
     minimize: (plugin) => ofAllModels(models, (model) => minimizeNotes(plugin, notesIn(plugin, model))),
     cloud: {
       commands: {

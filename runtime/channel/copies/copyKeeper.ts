@@ -20,6 +20,8 @@ declare module '../../application/application' {
 export interface CopyKeeper {
   /** Notes that a save changes the document, in the save's transaction. Gives the topics that the change concerns. */
   record(plugin: SyncDO, document: Document): Promise<unknown>
+  /** On the cloud: notes the documents that the database is about to delete by itself together with this one. */
+  recordBelow?(plugin: SyncDO, document: Document): Promise<void>
   /**
    * On a phone: there is a connection again, or the cloud has news. `isOwn`: the phone itself has caused them, by a save or
    * an operation.

@@ -84,6 +84,7 @@ async function savePhase(document: Document, phase: SavePhase, writes: Writes): 
   await runHook(document, phase, step)
   if (step.cancel) return false
   if (step.skip || phaseOf(document) !== phase) return true
+  if (phase === 'deleting') await pluginOf(document)?.addDeletionsBelow?.(document)
   const write = document.savePhisically()
   if (needsAnswer(document.schema)) await write
   write.catch(() => undefined)
@@ -113,7 +114,7 @@ function phaseOf(document: Document): SavePhase | undefined {
 }
 
 async function finish(document: Document): Promise<boolean> {
-  const plugin: DocumentPlugin | undefined = document.app.sync?.DO
+  const plugin = pluginOf(document)
   const topics = await plugin?.addVariation?.(document)
   const step: SaveStep = { cancel: false, skip: false }
   await runHook(document, 'afterSave', step)
@@ -121,6 +122,10 @@ async function finish(document: Document): Promise<boolean> {
   const isSource = document.isSynchronizing() || !document.app.runsLocally()
   if (plugin?.notifyDocUpdates && topics && isSource) document.notifyDocUpdate({ allSessions: true, topics })
   return true
+}
+
+function pluginOf({ app }: Document): DocumentPlugin | undefined {
+  return app.sync?.DO
 }
 
 /** Writes the document's row, and for a class that extends others its rows in their tables. */
