@@ -90,6 +90,8 @@ export interface DocumentState extends InternalState {
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */
   syncVariation?: unknown
+  /** A phone's save hook has made the change of what the phone had received. */
+  isOfHook?: boolean
 }
 
 export interface DocumentDisplay extends DisplayState {

@@ -40,7 +40,10 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const document = Document.fromJSON(session, notText(command.doc))
     const options = saveOptions(command.opts)
     await mustAllowSave(session, document)
-    if (command.isOfHook === true) await mustBeUnchanged(document)
+    if (command.isOfHook === true) {
+      await mustBeUnchanged(document)
+      document.intProps.isOfHook = true
+    }
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
     if (given)
       return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }

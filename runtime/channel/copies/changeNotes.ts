@@ -42,6 +42,8 @@ export interface Note {
    */
   readonly was?: Values | readonly Values[]
   readonly is?: Values
+  /** A phone's save hook has made the change. */
+  readonly isOfHook?: boolean
 }
 
 /** Notes the change for each of the copied classes whose table the document is in, whatever class it has itself. */
@@ -69,7 +71,7 @@ export async function record(
 
 /** Under another key it is another document for phones, and the former one is gone. */
 function notesOf(document: Document, copied: DocumentClass): Note[] {
-  const { app, inserted, deleted, originalValues } = document
+  const { app, inserted, deleted, originalValues, intProps } = document
   const { apart } = copied.schema
   const isUpdate = !inserted && !deleted
   if (isUpdate && apart.size > 0 && [...(originalValues?.keys() ?? [])].every((name) => apart.has(name)))
@@ -87,6 +89,7 @@ function notesOf(document: Document, copied: DocumentClass): Note[] {
     stt: inserted ? 'I' : deleted ? 'D' : 'U',
     ...(!inserted && { was }),
     ...(!deleted && { is: valuesOf((name) => document.getColumn(name)) }),
+    ...(intProps.isOfHook && { isOfHook: true }),
   }
   return former === dna ? [note] : [{ dna: former, stt: 'D', was }, note]
 }
@@ -131,11 +134,15 @@ export async function findChanges(
   // describe one database.
   for (const dna of changed.keys()) if (!copied.includes(parseDNA(dna).className)) changed.delete(dna)
   const copies = await loadCopies(sync.app, [...changed.keys()])
+  // Somebody may have written since the notes were read, and the documents have it already.
+  const isByHook = notes.some(({ body }) => (body as Note).isOfHook)
+  const now = isByHook ? await load({ fromId: from + 1, top: sync.maxMessages }) : []
   const lost = [...changed].filter(([dna]) => !copies.has(dna))
   const hasMore = notes.length === sync.maxMessages
   return {
     ...nothing,
     documents: [...copies.values()],
+    ofHooks: now.length < sync.maxMessages ? changedByHooks(now) : [],
     gone: lost.flatMap(([dna, befores]) => (befores.some((was) => couldLoad(sync.app, dna, was)) ? dna : [])),
     position: notes.at(-1)?.id ?? settled,
     hasMore,
@@ -164,6 +171,13 @@ function byDocument(notes: readonly SyncMessage[]): Map<string, Values[]> {
     if (was) befores.push(...[was].flat())
   }
   return found
+}
+
+/** The names of the documents that nobody else has changed. */
+function changedByHooks(notes: readonly SyncMessage[]): string[] {
+  const bodies = notes.map(({ body }) => body as Note)
+  const others = new Set(bodies.flatMap(({ dna, isOfHook }) => (isOfHook ? [] : dna)))
+  return [...new Set(bodies.map(({ dna }) => dna))].filter((dna) => !others.has(dna))
 }
 
 function couldLoad(session: Session, dna: string, values: Values): boolean {

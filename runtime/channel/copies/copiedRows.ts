@@ -83,8 +83,14 @@ export class CopiedRows {
     }
   }
 
-  /** Writes the cloud's document. `isOwn`: the phone's own hooks have caused it, and don't run for it. */
-  async put(json: unknown, isOwn = false): Promise<void> {
+  /**
+   * Writes the cloud's document. `isOwn`: the phone's own hooks have caused it, and don't run for it. `ofHooks`: names of
+   * documents that only hooks of phones have changed.
+   */
+  async put(
+    json: unknown,
+    { isOwn = false, ofHooks = [] }: { isOwn?: boolean; ofHooks?: readonly string[] } = {},
+  ): Promise<void> {
     const document = readOwn(this.session, json)
     const changes = this.changesOf(document.getDNA())
     if (changes.some(([, change]) => change['@s.deleted'] === true)) return
@@ -108,7 +114,8 @@ export class CopiedRows {
     if (!isTold && !isHeard) return
     markChanges(document, stored)
     if (isTold) this.tell(document)
-    if (isHeard && document.isModified(0)) await this.underWay.hooks!.note(this.store, document)
+    if (isHeard && document.isModified(0))
+      await this.underWay.hooks!.note(this.store, document, ofHooks.includes(document.getDNA()))
   }
 
   /** The document as it is stored here. */

@@ -49,5 +49,6 @@ export function minimizeNotes(
 function merge(earlier: Note, later: Note): Note {
   const befores = [earlier.was ?? [], later.was ?? []].flat()
   const was = [...new Map(befores.map((values) => [JSON.stringify(values), values])).values()]
-  return { ...later, stt: earlier.stt === 'I' && later.stt === 'U' ? 'I' : later.stt, was }
+  const stt = earlier.stt === 'I' && later.stt === 'U' ? 'I' : later.stt
+  return { ...later, stt, was, isOfHook: earlier.isOfHook === true && later.isOfHook === true }
 }

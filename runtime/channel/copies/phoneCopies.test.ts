@@ -1246,3 +1246,30 @@ test('what somebody writes on the phone while a hook runs for what has come stay
   expect((await Copied.loadByKey(office, shop.Code))?.Name).toBe('Due')
   switchOff(phone)
 })
+
+test('phones whose hooks make something new each time don’t answer each other without end', async () => {
+  const phones = [await openPhone('fay', () => 1), await openPhone('fay', () => 1)]
+  let runs = 0
+  hook = (copied, phase) => {
+    if (copied.Owner === 'fay' && phase === 'beforeSave') copied.Name = `Uno, ${++runs}`
+  }
+  onTestFinished(() => void (hook = undefined))
+  const office = phones[0]!.link.cloud.createSession('office')
+  const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: 'Uno', Owner: 'fay' })
+  for (const phone of phones) {
+    phone.link.phone.sync!.DO.commandTimeout = PATIENCE
+    await exchangeAtLast(phone)
+  }
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  const names = async (): Promise<unknown[]> => {
+    await Promise.all(phones.map(exchangeAtLast))
+    const copies = await Promise.all(phones.map(copiesOn))
+    return [...copies.map(([copy]) => copy?.Name), (await Copied.loadByKey(office, shop.Code))?.Name]
+  }
+  await expect.poll(async () => new Set(await names()).size, { timeout: PATIENCE }).toBe(1)
+  const [last] = await names()
+  expect(last).toMatch(/^Uno, \d$/)
+  for (let i = 0; i < 3; i++) expect(await names()).toEqual([last, last, last])
+  for (const phone of phones) switchOff(phone)
+})

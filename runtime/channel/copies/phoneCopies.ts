@@ -435,14 +435,17 @@ export class PhoneCopies {
     return !isSame
   }
 
-  private async put(rows: CopiedRows, { documents, gone }: Copies): Promise<void> {
+  private async put(
+    rows: CopiedRows,
+    { documents, gone, ofHooks = [] }: Copies & Pick<Changes, 'ofHooks'>,
+  ): Promise<void> {
     if (documents.length + gone.length > 0) this.hasChanged = true
     for (const dna of gone) await rows.remove(dna)
     // Somebody may be scrolling.
     const pieces = this.session.application.longWork.begin(this.session)
     for (const json of documents) {
       if (pieces.isOver()) await pieces.next()
-      await rows.put(json)
+      await rows.put(json, { ofHooks })
     }
   }
 
@@ -462,6 +465,8 @@ export class PhoneCopies {
   private async send(entry: Entry): Promise<void> {
     let isSettled = false
     this.isSending = true
+    // Whether hooks or people have changed the document since, only the notes tell.
+    if (entry.body.isOfHook) this.hasNews = true
     try {
       isSettled = await this.changes.send(entry)
     } finally {

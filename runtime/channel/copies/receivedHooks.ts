@@ -9,6 +9,7 @@ import type { OwnTable } from '../../database/ownTable'
 import type { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { DocumentSchema } from '../../documents/documentSchema'
+import type { DocumentJson } from '../../documents/json/documentJson'
 import { SAVE_PHASES } from '../../documents/saving/documentSaving'
 import { toError } from '../../errors/exceptions'
 import type { Session } from '../../session/session'
@@ -22,6 +23,8 @@ const RECEIVED: OwnTable = {
 /** Keeps other tabs from running the same hooks. */
 const LOCK = 'received'
 const RETRY_PAUSE = 60_000
+/** Stands in a change that a hook of another phone has made. */
+const OF_HOOK = '@s.ofHook'
 
 export class ReceivedHooks {
   private isRunning = false
@@ -43,10 +46,13 @@ export class ReceivedHooks {
     if (this.isEverNeeded()) this.start()
   }
 
-  /** Notes the change in the transaction that stores it. */
-  async note(store: Database, document: Document): Promise<void> {
+  /** Notes the change in the transaction that stores it. `isOfHook`: a hook of another phone has made it. */
+  async note(store: Database, document: Document, isOfHook = false): Promise<void> {
     await ensureTable(this.session, store, RECEIVED)
-    const texts = [document.schema.className, JSON.stringify(changeOf(document))]
+    const texts = [
+      document.schema.className,
+      JSON.stringify({ ...changeOf(document), ...(isOfHook && { [OF_HOOK]: true }) }),
+    ]
     const values = texts.map((text) => store.toSql(text, 'cl')).join(', ')
     await store.executeSQL(`insert into z_received (class, change) values (${values})`, false)
     store.afterCommit(() => this.start())
@@ -97,8 +103,9 @@ export class ReceivedHooks {
     let doc: Document | undefined
     try {
       // An older version of the app may have left classes that this one no longer has.
-      doc = readOwn(this.session, JSON.parse(next.change))
-      await this.runHooks(doc)
+      const { [OF_HOOK]: isOfHook = false, ...change } = JSON.parse(next.change) as DocumentJson
+      doc = readOwn(this.session, change)
+      await this.runHooks(doc, isOfHook === true)
     } catch (thrown) {
       // The copy stays as the cloud has it, and the next ones don't wait for this one.
       const error = toError(thrown)
@@ -110,12 +117,18 @@ export class ReceivedHooks {
     return true
   }
 
-  private async runHooks(document: Document): Promise<void> {
+  /**
+   * What a hook makes of another phone's answer isn't kept. If it were something new each time, such as the time, the phones
+   * would answer each other without end.
+   */
+  private async runHooks(document: Document, isOfHook: boolean): Promise<void> {
     const { intProps, schema } = document
     intProps.syncVariation = { dna: document.getDNA() }
     const received = new Map(schema.properties.map(({ name }) => [name, document.getColumn(name)]))
     for (const phase of SAVE_PHASES) {
-      if (phase === 'afterSave' && !document.deleted) await this.keepChanged(document, received)
+      if (phase === 'afterSave' && isOfHook)
+        for (const [name, value] of received) document.assignValue(name, value, false)
+      else if (phase === 'afterSave' && !document.deleted) await this.keepChanged(document, received)
       // It is stored already, so there is nothing that a hook could stop.
       await document.onSave?.(phase, { cancel: false, skip: false })
     }

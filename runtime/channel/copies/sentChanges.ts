@@ -177,7 +177,7 @@ export class SentChanges {
             // What the user has written into it since then stays.
             for (const { id, body } of waiting)
               if (id > entry.id && body.changed[dna]) await rows.apply(body.changed[dna])
-          } else if (answer.documents[dna]) await rows.put(answer.documents[dna], true)
+          } else if (answer.documents[dna]) await rows.put(answer.documents[dna], { isOwn: true })
       }
       await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(changed)] })
       return true
