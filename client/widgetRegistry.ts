@@ -3,7 +3,7 @@
 import type { Client } from './client'
 import type { ElementDescription } from './element/description'
 import type { Element, ElementParent } from './element/element'
-import { loadScripts } from './loading/lostScripts'
+import { loadScripts } from '../common/lostScripts'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element

@@ -2,7 +2,7 @@
 // taps, and remembers the last one until the app runs.
 
 import { parseObject, isRecord } from '../../common/values'
-import { loadScripts } from '../loading/lostScripts'
+import { loadScripts } from '../../common/lostScripts'
 import { APP_COOKIE, siteStorage } from '../browser/storage'
 import { APP_BEGINS, FIRST_LOOK, SCREENS, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'

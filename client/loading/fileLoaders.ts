@@ -3,7 +3,7 @@
 
 import type { Client } from '../client'
 import { abs } from '../browser/addresses'
-import { patientFetch } from './patientFetch'
+import { patientFetch } from '../../common/patientFetch'
 
 export function loadScript(client: Client, url: string): Promise<void> {
   const script = document.createElement('script')

@@ -1,6 +1,7 @@
 // Browsers only: a worker that gives pages the files of installed apps, as a phone does. Like a phone it shows none of them
-// as a page. The launcher's page has the files.
+// as a page. The launcher's page has the files. Those that came with the launcher are the server's.
 
+import { patientFetch } from '../../common/patientFetch'
 import type { FileQuestion } from './phone'
 
 interface WorkerEvent extends Event {
@@ -20,7 +21,7 @@ interface FileWorker {
   readonly registration: ServiceWorkerRegistration
   readonly clients: { claim(): Promise<void>; matchAll(options: object): Promise<readonly Page[]> }
   skipWaiting(): Promise<void>
-  addEventListener(type: 'install' | 'activate', run: (event: WorkerEvent) => void): void
+  addEventListener(type: 'install' | 'activate' | 'message', run: (event: WorkerEvent) => void): void
   addEventListener(type: 'fetch', run: (event: RequestEvent) => void): void
 }
 const worker = self as unknown as FileWorker
@@ -36,17 +37,28 @@ const TYPES: Readonly<Record<string, string>> = {
   webp: 'image/webp',
   woff2: 'font/woff2',
 }
+/** Phones have the files of these folders on board, so nobody asks a second time for one that gets lost. */
+const ON_BOARD = ['client', 'resources', 'server', 'shell']
 const HEADERS = { 'content-security-policy': "sandbox; frame-ancestors 'none'" }
 
 worker.addEventListener('install', (event) => event.waitUntil(worker.skipWaiting()))
-worker.addEventListener('activate', (event) => event.waitUntil(worker.clients.claim()))
+for (const type of ['activate', 'message'] as const)
+  worker.addEventListener(type, (event) => event.waitUntil(worker.clients.claim()))
 worker.addEventListener('fetch', (event) => {
-  const files = `${worker.registration.scope}files`
-  const address = event.request.url.replace(/[?#].*/, '')
-  if (!address.startsWith(`${files}/`)) return
-  const uri = decodeURIComponent(address.slice(files.length))
-  const { mode, headers } = event.request
-  event.respondWith(mode === 'navigate' ? refused(403) : answer(uri, headers.get('range') ?? ''))
+  const { request } = event
+  const { scope } = worker.registration
+  const files = `${scope}files`
+  const address = request.url.replace(/[?#].*/, '')
+  const isNavigation = request.mode === 'navigate'
+  if (address.startsWith(`${files}/`)) {
+    const uri = decodeURIComponent(address.slice(files.length))
+    event.respondWith(isNavigation ? refused(403) : answer(uri, request.headers.get('range') ?? ''))
+    return
+  }
+  const isOnBoard = ON_BOARD.some((folder) => address.startsWith(new URL(`../${folder}/`, scope).href))
+  // When the launcher's own page doesn't come, the browser says so.
+  if (isOnBoard && request.method === 'GET' && request.destination !== 'document')
+    event.respondWith(patientFetch(isNavigation ? request.url : request, { signal: null }))
 })
 
 /** `range`: players ask for the rest of a sound, and leap in it only where they get that. */

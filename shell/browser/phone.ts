@@ -1,6 +1,7 @@
 // In a browser the launcher has no phone around it. This gives it what it needs of one.
 
 import { Filesystem } from '@capacitor/filesystem'
+import { loadScripts } from '../../common/lostScripts'
 
 const WORKER = 'files.js'
 
@@ -30,6 +31,9 @@ async function serveFiles(): Promise<void> {
   const controlled = new Promise((resolve) =>
     serviceWorker.addEventListener('controllerchange', resolve, { once: true }),
   )
-  await serviceWorker.register(WORKER)
-  if (!serviceWorker.controller) await controlled
+  const { active } = await loadScripts(() => serviceWorker.register(WORKER))
+  if (serviceWorker.controller) return
+  // Somebody has loaded the page past the browser's cache. The worker takes such a page only when it is asked to.
+  active?.postMessage('take this page', [])
+  await controlled
 }

@@ -2,11 +2,13 @@
 
 import { Capacitor } from '@capacitor/core'
 import type { LauncherConfiguration } from '../../common/launcher'
+import { loadScripts } from '../../common/lostScripts'
+import { patientFetch } from '../../common/patientFetch'
 import { Launcher } from './launcher'
 
 if (!Capacitor.isNativePlatform()) {
-  const { playPhone } = await import('../browser/phone')
+  const { playPhone } = await loadScripts(() => import('../browser/phone'))
   await playPhone()
 }
-const configuration = (await (await fetch('configuration.json')).json()) as LauncherConfiguration
+const configuration = (await (await patientFetch('configuration.json')).json()) as LauncherConfiguration
 await new Launcher(configuration).start()

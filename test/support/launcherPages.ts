@@ -91,11 +91,20 @@ export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}
   }
 }
 
-/** Serves the files of a folder, as a phone gives its pages to itself. */
-export async function serveFolder(folder: string): Promise<{ origin: string; close(): Promise<unknown> }> {
+/** Serves the files of a folder, as a phone gives its pages to itself. `isLost`: whether a request gets no answer. */
+export async function serveFolder(
+  folder: string,
+  isLost: (path: string) => boolean = () => false,
+): Promise<{ origin: string; close(): Promise<unknown> }> {
   const folders = [{ prefix: '/', root: folder, headers: {} }]
   const server = createServer((request, response) => {
     const path = new URL(request.url!, 'http://localhost').pathname.replace(/\/$/, '/index.html')
+    // On a connection that has brought something before, the browser would ask again by itself.
+    response.shouldKeepAlive = false
+    if (isLost(path)) {
+      response.destroy()
+      return
+    }
     sendPublicFile(folders, request, response, path).then(
       (isSent) => isSent || response.writeHead(404).end(),
       () => response.destroy(),

@@ -99,7 +99,7 @@ function databaseEngine(start: readonly string[], outputs: Metafile['outputs']):
 }
 
 /** The text of a script that is part of the page. */
-async function bundled(script: string): Promise<string> {
+export async function bundled(script: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [script],
     bundle: true,

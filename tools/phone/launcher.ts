@@ -2,8 +2,9 @@
 
 import { build } from 'esbuild'
 import type { BuildOptions } from 'esbuild'
+import { createHash } from 'node:crypto'
 import { existsSync, renameSync } from 'node:fs'
-import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { LAUNCHER } from '../../app/launcher'
 import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
@@ -11,6 +12,7 @@ import { TEXTS } from '../../shell/launcher/texts'
 import { publicKeyOf, signRecord } from './appPackage'
 import type { AppPackage } from './appPackage'
 import { createBuildRecord } from '../build/buildRecord'
+import { bundled } from '../build/wholePage'
 
 export interface LauncherSettings {
   /** Of the tenant whose app it starts. */
@@ -19,7 +21,7 @@ export interface LauncherSettings {
   key: string
 }
 
-const PAGES = { 'index.html': 'shell/launcher/page.html', 'apps/frame.html': 'shell/apps/frame.html' }
+const PAGE = 'shell/launcher/page.html'
 
 /** Relative to the launcher's page, or for phones to their server: see `tools/phone/phoneProjects.ts`. */
 const DOCUMENTS = {
@@ -63,7 +65,8 @@ export async function buildLauncher(
       ],
     }),
     build({ ...shared, format: 'iife', entryPoints: ['shell/browser/files.ts'] }),
-    ...Object.entries(PAGES).map(([path, page]) => copyFile(page, join(folder, path))),
+    writePage(join(folder, 'index.html')),
+    copyFile('shell/apps/frame.html', join(folder, 'apps/frame.html')),
     writeFile(join(folder, file), content),
     writeFile(join(folder, DOCUMENTS.launcherUpdateURL), JSON.stringify([signRecord(app, key)])),
     writeFile(
@@ -75,6 +78,16 @@ export async function buildLauncher(
   if (existsSync(served)) renameSync(served, former)
   renameSync(folder, served)
   await rm(former, { recursive: true, force: true })
+}
+
+/** The page runs no inline script but the one that starts the launcher. */
+async function writePage(path: string): Promise<void> {
+  const [page, script] = await Promise.all([readFile(PAGE, 'utf8'), bundled('shell/launcher/start.ts')])
+  const hash = createHash('sha256').update(script).digest('base64')
+  const whole = page
+    .replace("script-src 'self'", (rule) => `${rule} 'sha256-${hash}'`)
+    .replace('  </body>', () => `    <script>${script}</script>\n  </body>`)
+  await writeFile(path, whole)
 }
 
 function configurationOf(

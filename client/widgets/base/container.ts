@@ -6,7 +6,7 @@ import type { ElementDescription, InsertEntry, PropertySet } from '../../element
 import { Element, elementCommands } from '../../element/element'
 import type { TreeNode } from '../../element/element'
 import { newNode } from '../../element/nodes'
-import { loadScripts } from '../../loading/lostScripts'
+import { loadScripts } from '../../../common/lostScripts'
 import { containerProperties } from './containerLayout'
 import type { Layout } from '../../../common/screens'
 import { reportScrolling, reportsAlways } from './containerScroll'

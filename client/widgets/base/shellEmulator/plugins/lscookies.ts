@@ -1,7 +1,7 @@
 // Keeps the app's cookies in the page's local storage, each with the moment it expires.
 
 import { asRecord, parseObject } from '../../../../../common/values'
-import { patientFetch } from '../../../../loading/patientFetch'
+import { patientFetch } from '../../../../../common/patientFetch'
 import { APP_COOKIE as PREFIX, hasNoCookies, siteStorage } from '../../../../browser/storage'
 import type { PluginRequest } from '../pluginRequest'
 

@@ -11,14 +11,14 @@ const STYLE =
   'background:#333;color:#fff;font:16px sans-serif;text-align:center;visibility:visible'
 
 /** Resolves with the server's own answer, whatever it is. */
-export async function patientFetch(address: string, options: RequestInit = {}): Promise<Response> {
+export async function patientFetch(asked: string | Request, options: RequestInit = {}): Promise<Response> {
   let notice: HTMLElement | undefined
   try {
     for (;;) {
-      const tried = fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) })
+      const tried = fetch(asked, { signal: AbortSignal.timeout(LONGEST_TRY), ...options })
       const answer = await tried.catch(() => undefined)
       if (answer && !AWAY.has(answer.status)) return answer
-      notice ??= showNotice()
+      if ('document' in globalThis) notice ??= showNotice()
       await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
     }
   } finally {
