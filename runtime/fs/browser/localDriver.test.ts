@@ -42,9 +42,9 @@ test.each(STORES)(
       await file.open()
       const block = await file.read(4, 2)
       const next = await file.read(2)
+      await file.close()
       const lines: string[] = []
       await file.readLine((line) => lines.push(line))
-      await file.close()
       await file.rename('sub/b.txt')
       const [kind] = file.publicUrl!.split(':')
       const empty = fs.file('docs/empty')

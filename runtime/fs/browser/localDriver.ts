@@ -11,6 +11,7 @@ import type { File } from '../file'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import { folderOf, internalType, resourcePath, unpackedPath } from '../location'
 import type { Location } from '../location'
+import { OpenFiles } from '../openFiles'
 import type { Url } from '../url'
 import type { EntryStore, StoredEntry } from './entryStore'
 import { IndexedStore } from './indexedStore'
@@ -19,12 +20,6 @@ import { SandboxedStore } from './sandboxedStore'
 import type { StorageName } from './sandboxedStore'
 import { decoderFor, readLines } from './readLines'
 import { unzipped, zipped } from './zip'
-
-/** The content is that of the moment when the file was opened. */
-interface OpenFile extends ReadableFile {
-  writePosition?: number
-  stopped?: boolean
-}
 
 /** Milliseconds in which a window or a download must have read its file. */
 const OPENING_TIME = 60_000
@@ -46,7 +41,8 @@ export type StoreOpener = (name: StorageName) => Promise<EntryStore>
 export class LocalDriver implements FileDriver {
   readonly name = 'localdriver'
   private readonly stores = new Map<StorageName, Promise<EntryStore>>()
-  private readonly openFiles = new WeakMap<File, OpenFile>()
+  /** What is read is the content of the moment when the file was opened. */
+  private readonly openFiles = new OpenFiles<ReadableFile, { position: number }>()
 
   /** Only Chromium has files with addresses of their own. */
   constructor(
@@ -84,23 +80,23 @@ export class LocalDriver implements FileDriver {
 
   async createFile(file: File): Promise<void> {
     await (await this.store(file)).create(storagePath(file))
-    this.state(file).writePosition = 0
+    this.openFiles.of(file).writer = { position: 0 }
   }
 
   async openFile(file: File): Promise<void> {
     const content = await this.contentOf(file)
-    Object.assign(this.state(file), { content, readPosition: 0 })
+    this.openFiles.of(file).reader = { content, readPosition: 0 }
   }
 
   async openFileForAppend(file: File): Promise<void> {
-    this.state(file).writePosition = await this.fileLength(file)
+    const position = await this.fileLength(file)
+    this.openFiles.of(file).writer = { position }
   }
 
   async close(file: File): Promise<void> {
-    const state = this.state(file)
-    state.stopped = true
-    delete state.readPosition
-    delete state.writePosition
+    const { reader } = this.openFiles.close(file)
+    // Its lines can still be read.
+    if (reader) this.openFiles.of(file).reader = { content: reader.content }
   }
 
   fileExists(file: File): Promise<boolean> {
@@ -111,22 +107,16 @@ export class LocalDriver implements FileDriver {
     )
   }
 
-  async readLine(file: File, onLine: (line: string) => void): Promise<void> {
-    const state = this.state(file)
-    if (!state.content) throw new Error('File not opened')
-    state.stopped = false
-    for await (const line of readLines(state.content, file.encoding)) {
-      if (state.stopped) return
-      onLine(line)
-    }
+  readLine(file: File, onLine: (line: string) => void): Promise<void> {
+    return this.openFiles.readLine(file, ({ content }) => readLines(content!, file.encoding), onLine)
   }
 
   break(file: File): void {
-    this.state(file).stopped = true
+    this.openFiles.break(file)
   }
 
   async read(file: File, length?: number | null, offset?: number | null): Promise<Uint8Array> {
-    return readBlock(this.state(file), length, offset)
+    return readBlock(this.openFiles.of(file).reader ?? {}, length, offset)
   }
 
   async readAll(file: File): Promise<string> {
@@ -141,14 +131,13 @@ export class LocalDriver implements FileDriver {
     size?: number,
     position?: number | null,
   ): Promise<void> {
-    const state = this.state(file)
-    if (state.writePosition === undefined) throw new Error('File not open for write')
-    if (typeof position === 'number' && position >= 0) state.writePosition = position
+    const writer = this.openFiles.writerOf(file)
+    if (typeof position === 'number' && position >= 0) writer.position = position
     const blob = new Blob([
       typeof data === 'string' ? data : selectedBytes(toBytes(data), offset, size).slice(),
     ])
-    await (await this.store(file)).write(storagePath(file), blob, state.writePosition)
-    state.writePosition += blob.size
+    await (await this.store(file)).write(storagePath(file), blob, writer.position)
+    writer.position += blob.size
   }
 
   async copyFile(file: File, newFile: File): Promise<void> {
@@ -263,14 +252,6 @@ export class LocalDriver implements FileDriver {
     // When the browser refuses the storage, the next operation asks again.
     opening.catch(() => this.stores.delete(name))
     return opening
-  }
-
-  private state(file: File): OpenFile {
-    const known = this.openFiles.get(file)
-    if (known) return known
-    const state: OpenFile = {}
-    this.openFiles.set(file, state)
-    return state
   }
 
   private async isThere(object: File | Directory, kind: 'file' | 'directory'): Promise<boolean> {

@@ -13,6 +13,7 @@ import type { File } from '../file'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import { unpackedPath } from '../location'
 import type { Location } from '../location'
+import { OpenFiles } from '../openFiles'
 import type { Url } from '../url'
 import { appPlaces, TYPE_FOLDERS } from './paths'
 import type { Access, Places } from './paths'
@@ -20,10 +21,10 @@ import { encodingOf, lines, putFile, textOf } from './pieces'
 import { httpRequest } from './request'
 import { unzipInto, zipInto } from './zip'
 
-interface OpenFile {
-  reader?: { handle: FileHandle; position: number }
-  writer?: { handle: FileHandle; position: number }
-  stopped?: boolean
+/** Where the next block begins. */
+interface Opened {
+  handle: FileHandle
+  position: number
 }
 
 export interface NodeDriverOptions {
@@ -43,7 +44,7 @@ export class NodeDriver implements FileDriver {
   readonly publicUrl: string
   private readonly places: Places
   private readonly mayAsk: ((address: URL) => boolean) | undefined
-  private readonly openFiles = new WeakMap<File, OpenFile>()
+  private readonly openFiles = new OpenFiles<Opened, Opened>()
 
   constructor({ rootPath, publicUrl, places, mayAsk }: NodeDriverOptions) {
     this.appRoot = resolve(rootPath.replaceAll('\\', '/'))
@@ -81,7 +82,7 @@ export class NodeDriver implements FileDriver {
   }
 
   async openFile(file: File): Promise<void> {
-    const state = this.state(file)
+    const state = this.openFiles.of(file)
     const handle = await open(this.allowed('read', file), 'r')
     await state.reader?.handle.close()
     state.reader = { handle, position: 0 }
@@ -91,15 +92,14 @@ export class NodeDriver implements FileDriver {
     const path = this.allowed('write', file)
     try {
       await this.openWriter(file, constants.O_WRONLY | constants.O_CREAT)
-      this.state(file).writer!.position = (await stat(path)).size
+      this.openFiles.writerOf(file).position = (await stat(path)).size
     } catch (cause) {
       throw new Error('Open file for append error', { cause })
     }
   }
 
   async close(file: File): Promise<void> {
-    const { reader, writer } = this.state(file)
-    this.openFiles.delete(file)
+    const { reader, writer } = this.openFiles.close(file)
     await reader?.handle.close()
     await writer?.handle.close()
   }
@@ -109,26 +109,20 @@ export class NodeDriver implements FileDriver {
     return path !== null && (await kindOf(path)) === 'file'
   }
 
-  async readLine(file: File, onLine: (line: string) => void): Promise<void> {
-    const state = this.state(file)
-    if (!state.reader) throw new Error('File not opened')
-    state.stopped = false
-    const { handle, position } = state.reader
-    const pieces = handle.createReadStream({ encoding: encodingOf(file), start: position, autoClose: false })
-    for await (const line of lines(pieces as AsyncIterable<string>)) {
-      if (state.stopped) break
-      onLine(line)
-    }
+  readLine(file: File, onLine: (line: string) => void): Promise<void> {
+    const encoding = encodingOf(file)
+    const linesOf = ({ handle, position }: Opened): AsyncIterable<string> =>
+      lines(handle.createReadStream({ encoding, start: position, autoClose: false }) as AsyncIterable<string>)
+    return this.openFiles.readLine(file, linesOf, onLine)
   }
 
   break(file: File): void {
-    this.state(file).stopped = true
+    this.openFiles.break(file)
   }
 
   async read(file: File, length?: number | null, offset?: number | null): Promise<Uint8Array | null> {
     this.allowed('read', file)
-    const { reader } = this.state(file)
-    if (!reader) throw new Error('File not opened')
+    const reader = this.openFiles.readerOf(file)
     const start = offset ?? reader.position
     const available = Math.max((await reader.handle.stat()).size - start, 0)
     const buffer = new Uint8Array(Math.min(length ?? available, available))
@@ -153,8 +147,7 @@ export class NodeDriver implements FileDriver {
     size?: number,
     position?: number | null,
   ): Promise<void> {
-    const { writer } = this.state(file)
-    if (!writer) throw new Error('File not open for write')
+    const writer = this.openFiles.writerOf(file)
     if (data === '') throw new Error('No data to write')
     const text = typeof data === 'string'
     const bytes = text ? Buffer.from(data, encodingOf(file)) : selectedBytes(toBytes(data), offset, size)
@@ -287,16 +280,8 @@ export class NodeDriver implements FileDriver {
     return path
   }
 
-  private state(file: File): OpenFile {
-    const known = this.openFiles.get(file)
-    if (known) return known
-    const state: OpenFile = {}
-    this.openFiles.set(file, state)
-    return state
-  }
-
   private async openWriter(file: File, flags: number): Promise<void> {
-    const state = this.state(file)
+    const state = this.openFiles.of(file)
     const handle = await open(this.allowed('write', file), flags)
     await state.writer?.handle.close()
     state.writer = { handle, position: 0 }
