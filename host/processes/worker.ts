@@ -19,6 +19,8 @@ const END_PATIENCE = 2000
 const LONGEST_RESTART_DELAY = 10_000
 
 export interface WorkerEvents {
+  /** The process takes messages. */
+  onStart?(): void
   onMessage(worker: AppWorker, message: MessageToHost): void
   /** The process is gone, and with it all its sessions. */
   onLost(worker: AppWorker): void
@@ -117,6 +119,7 @@ export class AppWorker {
     })
     child.once('exit', (code, signal) => this.ended(child, signal ?? `code ${code}`))
     for (const message of this.firstMessages) this.send(message)
+    this.events.onStart?.()
   }
 
   private receive(message: MessageToHost): void {

@@ -5,7 +5,10 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AppWorker } from './worker'
 import { WorkerPool } from './workerPool'
 
-const WORKS = `process.on('message', () => process.send({ type: 'gstr', cnt: { sessions: [] } }))
+const WORKS = `process.on('message', ({ type }) => {
+  if (type === 'dm') process.exit()
+  process.send({ type: 'gstr', cnt: { sessions: [] } })
+})
 process.on('disconnect', () => process.exit())`
 
 test('new processes take over when they work, and the old ones go on when they do not', async () => {
@@ -36,4 +39,11 @@ test('new processes take over when they work, and the old ones go on when they d
   expect(pool.leastBusy()).not.toBe(first)
   expect(lost).toContain(first)
   await expect.poll(() => first.running).toBe(false)
+
+  // Whoever comes while no process runs gets the next one.
+  const second = pool.leastBusy()!
+  second.send({ type: 'dm' })
+  await expect.poll(() => second.running).toBe(false)
+  expect(await pool.whenRunning()).toBe(second)
+  expect(second.running).toBe(true)
 })

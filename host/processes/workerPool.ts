@@ -1,7 +1,7 @@
 // The child processes among which the sessions are spread.
 
-import { setTimeout as delay } from 'node:timers/promises'
 import type { MessageToApp } from '../../common/hostProtocol'
+import { within } from '../../common/within'
 import { log } from '../log'
 import { AppWorker } from './worker'
 import type { WorkerEvents } from './worker'
@@ -9,11 +9,12 @@ import type { WorkerEvents } from './worker'
 /** Milliseconds for sessions to end. A phone's command may take as long. */
 const STOP_PATIENCE = 30_000
 const START_PATIENCE = 10_000
-const START_QUESTION_INTERVAL = 100
 
 export class WorkerPool {
   private workers: AppWorker[]
   private stopped = false
+  /** Those who need a process while none runs. */
+  private readonly waiting: (() => void)[] = []
 
   constructor(
     private readonly count: number,
@@ -33,6 +34,7 @@ export class WorkerPool {
     const work = await Promise.all(fresh.map((worker) => worker.works()))
     const isGood = work.every(Boolean)
     if (isGood) this.workers = fresh
+    this.letGoOn()
     for (const worker of isGood ? old : fresh) {
       this.events.onLost(worker)
       worker.stop(0).catch((error: unknown) => log('ERROR', `A process did not end: ${String(error)}`))
@@ -51,12 +53,17 @@ export class WorkerPool {
     return best
   }
 
-  /** The same process; waits for one to start when none runs. */
-  async whenRunning(patience = START_PATIENCE): Promise<AppWorker | undefined> {
-    for (let waited = 0; waited < patience && !this.stopped; waited += START_QUESTION_INTERVAL) {
+  /** The same process; waits for one to start when none runs. Nothing when that takes too long for somebody who waits. */
+  whenRunning(): Promise<AppWorker | undefined> {
+    return within(START_PATIENCE, this.untilRunning())
+  }
+
+  /** The same, however long that takes. Nothing when the host stops before. */
+  async untilRunning(): Promise<AppWorker | undefined> {
+    while (!this.stopped) {
       const worker = this.leastBusy()
       if (worker) return worker
-      await delay(START_QUESTION_INTERVAL)
+      await new Promise<void>((goOn) => this.waiting.push(goOn))
     }
     return undefined
   }
@@ -72,13 +79,20 @@ export class WorkerPool {
 
   async stop(): Promise<void> {
     this.stopped = true
+    this.letGoOn()
     await Promise.all(this.workers.map((worker) => worker.stop(STOP_PATIENCE)))
   }
 
+  /** One after the other, so that each of them finds the process that has fewest sessions by then. */
+  private letGoOn(): void {
+    for (const goOn of this.waiting.splice(0)) setImmediate(goOn)
+  }
+
   private start(): AppWorker[] {
+    const events = { ...this.events, onStart: () => this.letGoOn() }
     return Array.from(
       { length: this.count },
-      (_, index) => new AppWorker(index, this.script, this.firstMessages(index), this.events),
+      (_, index) => new AppWorker(index, this.script, this.firstMessages(index), events),
     )
   }
 }

@@ -66,8 +66,8 @@ export class ServerSessions {
   }
 
   private async place(name: string, session: ServerSession): Promise<void> {
-    // Waits however long that takes: nobody else would start the session again.
-    const worker = await this.workers.whenRunning(Infinity)
+    // Nobody else would start the session again.
+    const worker = await this.workers.untilRunning()
     if (!worker || this.sessions.get(name) !== session) return
     session.worker = worker
     const { sid, request } = session

@@ -33,7 +33,7 @@ function openHosted(): TestSession {
       return true
     },
   } as unknown as AppWorker
-  const host = new ServerSessions({ whenRunning: async () => worker } as unknown as WorkerPool)
+  const host = new ServerSessions({ untilRunning: async () => worker } as unknown as WorkerPool)
   application.host = {
     send: (message: MessageToHost) => message.type === 'serverSession' && host.handle(worker, message.cnt),
     exit() {},
