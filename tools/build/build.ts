@@ -77,7 +77,7 @@ const WORKERS = {
   'client/cache/worker': 'client/cache/worker.ts',
 }
 
-const CHUNKS = 'client/chunks'
+export const CHUNKS = 'client/chunks'
 
 /** Many iPhones get no newer system than that of Safari 16.0. */
 const OLDEST_BROWSERS = ['es2022', 'safari16.0']

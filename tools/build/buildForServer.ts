@@ -18,6 +18,7 @@ import {
 import type { BuildSettings } from './build'
 import { createBuildRecord } from './buildRecord'
 import { compressFiles } from './compress'
+import { addEarlierScripts, keepScripts } from './earlierScripts'
 import { Libraries } from './libraries'
 import { publisherKey } from '../phone/appPackage'
 
@@ -26,20 +27,26 @@ export type Wanted = Pick<HostSettings, 'shellOrigins' | 'launcherId' | 'dataFol
 /** Names the libraries for the process that builds them. */
 const FOUND = 'dist/libraries.json'
 
+type Builder = (settings: BuildSettings, dataFolder: string) => Promise<unknown>
+
 const PARTS = {
   /** Builds nothing when nothing has changed. So a town is back within seconds after a power cut, or with new settings. */
-  async all(settings: BuildSettings) {
+  async all(settings, dataFolder) {
+    const folder = publicFolder(settings)
     const file = sourcesFile(settings)
     const sources = createHash('sha256')
       .update(JSON.stringify([createBuildRecord(), settings]))
       .digest('hex')
-    if ((await readFile(file, 'utf8').catch(() => '')) === sources) return
-    await buildAll({ ...settings, compressed: true })
-    await writeFile(file, sources)
+    if ((await readFile(file, 'utf8').catch(() => '')) !== sources) {
+      await buildAll({ ...settings, compressed: true })
+      await keepScripts(folder, dataFolder)
+      await writeFile(file, sources)
+    }
+    await addEarlierScripts(folder, dataFolder)
   },
 
   /** Enough for whoever tries the app. */
-  async app(settings: BuildSettings) {
+  async app(settings, dataFolder) {
     const folder = publicFolder(settings)
     await rm(sourcesFile(settings), { force: true })
     await removeOthers(folder)
@@ -47,16 +54,18 @@ const PARTS = {
     const { metafile, files } = await buildApp(settings, [plugin])
     await removeOldScripts(folder, [metafile])
     await compressFiles(files.map((file) => join(folder, file)))
+    await keepScripts(folder, dataFolder)
+    await addEarlierScripts(folder, dataFolder)
     await writeFile(FOUND, JSON.stringify([...found]))
   },
 
-  async libraries(settings: BuildSettings) {
+  async libraries(settings) {
     const found = JSON.parse(await readFile(FOUND, 'utf8')) as [string, string][]
     await new Libraries(bundles(settings).page, new Map(found)).build()
   },
 
   others: buildOthers,
-}
+} satisfies Record<string, Builder>
 export type Part = keyof typeof PARTS
 
 // Nobody waits for it any more.
@@ -64,5 +73,6 @@ process.once('disconnect', () => process.exit(1))
 saveMemory()
 const [part, wanted] = process.argv.slice(2) as [Part, string]
 const { shellOrigins, launcherId, dataFolder } = JSON.parse(wanted) as Wanted
-await PARTS[part]({ shellOrigins, launcher: { id: launcherId, key: await publisherKey(dataFolder) } })
+const launcher = { id: launcherId, key: await publisherKey(dataFolder) }
+await PARTS[part]({ shellOrigins, launcher }, dataFolder)
 process.exit()

@@ -22,9 +22,9 @@ test('whoever asks for a part that is not built yet waits for it, and it is buil
     await writeFile(join(folder, path), '')
   }
 
-  // The first visit waits for nothing.
-  await place('client/chunks/whole.js')
-  for (const path of ['/', '/client/chunks/whole.js', '/client/configuration.json', '/app/files/a.png'])
+  // The first visit waits for nothing, nor does a page that was opened before the last start.
+  await place('client/updating.html')
+  for (const path of ['/', '/client/chunks/old.js', '/client/updating.html', '/app/files/a.png'])
     expect(await ask(path)).toBe(false)
   expect(builds).toEqual([])
 

@@ -1,4 +1,5 @@
-// What few people open is built when somebody first asks for it. He waits for that, as does whoever asks meanwhile.
+// What few people open is built when somebody first asks for it. He waits for that, as does whoever asks meanwhile. He begins
+// with a page or a library. Whoever asks for a chunk that isn't there has a page from before the last start.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -7,7 +8,7 @@ import { LIBRARIES } from './libraries'
 
 const PARTS = {
   libraries: new RegExp(`^/${LIBRARIES}/`),
-  others: /^\/(client\/(index|offlineLocal|updating|chunks|assets)|server|shell)\b/,
+  others: /^\/(client\/(index|offlineLocal|updating)|server|shell)\b/,
 }
 type LaterPart = keyof typeof PARTS
 
