@@ -269,7 +269,11 @@ test('the banners move once the network is back that has lost their script', asy
   await page.goto(host.origin, { waitUntil: 'commit' })
   await lost
   await page.unrouteAll()
-  await page.locator(`${SCREEN} .swiper-initialized`).waitFor()
+  // The slider gives its slides names of its own, and a screen reader still says what opens.
+  await page
+    .locator(`${SCREEN} .swiper-initialized`)
+    .getByRole('button', { name: 'Gelato a domicilio' })
+    .waitFor()
 })
 
 test('the cross on the banner closes all banners', async () => {

@@ -35,7 +35,7 @@ const EXAMPLE = {
   logo: 'x',
   categorie: [{ titolo: 'x', icona: 'x' }],
   negozi: [SHOP],
-  banner: [{ nome: 'x', descrizione: 'x', immagine: 'x' }],
+  banner: [{ nome: 'x', descrizione: 'x', immagine: 'x', apre: true }],
   rows: '',
 }
 

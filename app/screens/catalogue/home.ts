@@ -82,8 +82,11 @@ export class Home extends screenOf('Home', {
               tplBanner: box({
                 className: 'picture box-with-darkoverlay banner',
                 children: {
-                  txtTitoloBanner: text({ type: 'h3' }),
-                  txtDescrizioneBanner: text({ type: 'span' }),
+                  // The cross stands beside it: screen readers don't tell of a button inside another one.
+                  link: box({
+                    className: 'banner-link',
+                    children: { titolo: text({ type: 'h3' }), descrizione: text({ type: 'span' }) },
+                  }),
                   btnCloseBanner: button({ icon: 'close', clear: true, title: 'Chiudi' }),
                 },
               }),
@@ -190,12 +193,13 @@ export class Home extends screenOf('Home', {
       boxNegozio.onClick = () => actions.open('Negozio', { obj: shop })
     })
     this.banner = listOn(this, VBanner, this.page.footer.swiper.tplBanner, (banner, element) => {
-      element.txtTitoloBanner.innerText = banner.Titolo ?? ''
-      element.txtDescrizioneBanner.innerText = banner.Descrizione ?? ''
-      element.txtDescrizioneBanner.visible = Boolean(banner.Descrizione)
+      const { link } = element
+      link.titolo.innerText = banner.Titolo ?? ''
+      link.descrizione.innerText = banner.Descrizione ?? ''
+      link.descrizione.visible = Boolean(banner.Descrizione)
       showPicture(element, app, 'Banner', banner.Immagine)
       element.btnCloseBanner.onClick = () => this.closeBanners()
-      if (leadsSomewhere(banner)) element.onClick = () => actions.leave(() => followLink(app, banner))
+      if (leadsSomewhere(banner)) link.onClick = () => actions.leave(() => followLink(app, banner))
     })
   }
 
@@ -251,7 +255,8 @@ export class Home extends screenOf('Home', {
   /** The page shows its first look only to those who read it in the town's language. */
   private keepLanguage(): void {
     const { app, language } = this
-    this.keepForLook(OTHER_LANGUAGE, (language !== app.appAttiva?.IDLinguaDefault && language) || '')
+    const isTowns = language === app.appAttiva?.IDLinguaDefault
+    this.keepForLook(OTHER_LANGUAGE, isTowns ? '' : (language ?? ''))
   }
 
   private keepForLook(cookie: string, value: string): void {

@@ -19,6 +19,7 @@ import { productCategories } from '../../data/tenants/storefront.cloud'
 import * as tables from '../../tables/shopTables'
 import { KINDS, lowestCost } from '../shared/deliveryKinds'
 import type { Kind } from '../shared/deliveryKinds'
+import { leadsSomewhere } from '../shared/followLink'
 import { directionsTo } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { homeLook } from './homeLook'
@@ -66,10 +67,11 @@ async function contentOf(
       icona: resMap.get(Filename ?? '') ?? '',
     })),
     negozi: await looksOf(session, [...negozi].slice(0, MOST)),
-    banner: Array.from(banner ?? [], ({ Titolo, Descrizione, Immagine }) => ({
-      nome: Titolo ?? '',
-      descrizione: Descrizione ?? '',
-      immagine: ownPictureOf(session, 'Banner', Immagine),
+    banner: Array.from(banner ?? [], (one) => ({
+      nome: one.Titolo ?? '',
+      descrizione: one.Descrizione ?? '',
+      immagine: ownPictureOf(session, 'Banner', one.Immagine),
+      apre: leadsSomewhere(one),
     })),
   }
 }

@@ -26,6 +26,8 @@ interface Banner {
   readonly nome: string
   readonly descrizione: string
   readonly immagine: string | undefined
+  /** Whether a tap opens anything. */
+  readonly apre: boolean
 }
 
 export function homeLook(home: HomeLook, platform: keyof FirstLooks, translate = inItalian): string {
@@ -66,9 +68,10 @@ const banners = (all: readonly Banner[], cross: string, close: string): string =
   `<ion-footer><div class="swiper"><div class="swiper-wrapper">` +
   `${all.map((one) => banner(one, cross, close)).join('')}</div></div></ion-footer>`
 
-const banner = ({ nome, descrizione, immagine }: Banner, cross: string, close: string): string =>
-  `<div class="picture box-with-darkoverlay banner swiper-slide" tabindex="0"${background(immagine)}>` +
-  `<h3>${htmlEscape(nome)}</h3>${descrizione && `<span>${htmlEscape(descrizione)}</span>`}` +
+const banner = ({ nome, descrizione, immagine, apre }: Banner, cross: string, close: string): string =>
+  `<div class="picture box-with-darkoverlay banner swiper-slide"${background(immagine)}>` +
+  `<div class="banner-link"${apre ? ' tabindex="0" role="button"' : ''}>` +
+  `<h3>${htmlEscape(nome)}</h3>${descrizione && `<span>${htmlEscape(descrizione)}</span>`}</div>` +
   `<button type="button" title="${close}" class="disable-hover button button-clear-default button-clear button-icon-only">` +
   `<span class="button-inner">${cross}</span></button></div>`
 
