@@ -61,7 +61,7 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
     const body = (
       look: string,
     ): string => `<div id="app-ui" class="dark-mode ${word}" style="visibility: hidden">
-      <div id="first-look">${look}</div>
+      <div id="first-look"><style>${themeColours()}</style>${look}</div>
     </div>`
     const markup = `<html><body>${body(homeLook(EXAMPLE, platform))}`
     const last = made.get(platform)
@@ -71,7 +71,7 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
     await writeFile(
       join(folder, `first-${platform}.html`),
       page
-        .replace('<title>', () => `<style>${rules}${own}${themeColours()}</style>\n    <title>`)
+        .replace('<title>', () => `<style>${rules}${own}</style>\n    <title>`)
         .replace(/<div id="app-ui".*<\/div>/, () => body('<!-- first look -->')),
     )
   }
@@ -126,7 +126,7 @@ function removeEmpty(container: Container): void {
   })
 }
 
-/** As the page sets them when the theme has come. */
+/** As the page sets them when the theme has come. They go with the look, so that a light theme doesn't keep them. */
 function themeColours(): string {
   const theme = { ...createTheme(), darkMode: 'true' }
   const colours = [...COLOURS, 'focus'].map((name) => `--${name}:${getThemeColor(theme, name, true)}`)
