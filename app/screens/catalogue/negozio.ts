@@ -66,7 +66,6 @@ export class Negozio extends screenOf('Negozio', {
               address: item({
                 type: 'button',
                 detail: 'none',
-                wrapText: true,
                 children: { icon: icon({ icon: 'vyk-pin-mappa' }), label: label({}) },
               }),
               info: item({
@@ -75,7 +74,6 @@ export class Negozio extends screenOf('Negozio', {
                 children: { icon: icon({ icon: 'vyk-info1' }), label: label({ text: 'Info e costi' }) },
               }),
               orari: item({
-                wrapText: true,
                 visible: false,
                 children: { icon: icon({ icon: 'vyk-orologio2' }), label: label({}) },
               }),

@@ -56,9 +56,9 @@ export function shopLook(shop: ShopLook, platform: Platform, translate = inItali
 </ion-navbar></ion-header>
 <ion-content><scroll-content><div class="pb-2 beside">
 <div class="picture box-with-gradient shop-hero"${background(shop.immagine)}><h2 tabindex="-1">${htmlEscape(shop.nome)}</h2></div>
-<button type="button" class="item" detail-none text-wrap${shop.indicazioni && ` data-address="${htmlEscape(shop.indicazioni)}"`}>${row('vyk-pin-mappa', shop.indirizzo)}</button>
+<button type="button" class="item" detail-none${shop.indicazioni && ` data-address="${htmlEscape(shop.indicazioni)}"`}>${row('vyk-pin-mappa', shop.indirizzo)}</button>
 <button type="button" class="item" detail-none>${row('vyk-info1', translate({ t: 'Info e costi' }))}</button>
-${shop.orari && `<ion-item class="item" text-wrap>${row('vyk-orologio2', shop.orari)}</ion-item>`}
+${shop.orari && `<ion-item class="item">${row('vyk-orologio2', shop.orari)}</ion-item>`}
 ${shop.apertura && `<div class="shop-opening${shop.chiuso ? ' is-closed' : ''}">${icon('vyk-orologio2')}<span>${shop.apertura}</span></div>`}
 <div class="delivery-kinds">${shop.consegne.map(delivery).join('')}</div></div>
 <ion-list no-lines class="columns">${shop.categorie.map(category).join('')}</ion-list>
