@@ -38,7 +38,7 @@ export function categoriesOn(
 ): Collection<VCategoriaProdotto> {
   return listOn(view, VCategoriaProdotto, tplCategoria, (categoria, element) => {
     element.label.innerText = categoria.Descrizione ?? ''
-    if (isOpen?.(categoria)) element.label.className = 'font-weight-semibold color-primary'
+    if (isOpen?.(categoria)) element.label.className = 'font-weight-semibold text-primary'
     element.circle.icon.src = resMap.get(categoria.Filename ?? '') ?? ''
     element.onClick = () => open(categoria)
   })

@@ -26,7 +26,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
                 detail: 'none',
                 children: {
                   label: label({}),
-                  txtExpDate: text({ type: 'span', className: 'pr-2' }),
+                  txtExpDate: text({ type: 'span' }),
                   btnDelete: button({ icon: 'vyk-cestino', title: 'Elimina', clear: true, size: 'small' }),
                 },
               }),
@@ -85,7 +85,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
         Codice: id,
         Descrizione: `****-****-****-${card.last4}`,
         ExpDate: `${card.exp_month}/${card.exp_year}`,
-        Colore: inUso ? 'color-primary' : '',
+        Colore: inUso ? 'text-primary' : '',
       })
     this.page.content.lstItem.itmNoData.visible = carte.length === 0
   }
