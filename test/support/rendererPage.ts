@@ -1,16 +1,22 @@
 // A page with only a renderer. The tests act as its application side.
 
+import { existsSync } from 'node:fs'
+import { extname, join } from 'node:path'
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import type * as ClientFixture from '../../client/client.fixture'
-import { bundleModule } from './page'
+import { sharedFolder } from './sharedFolder'
 
 declare const kit: typeof ClientFixture
 
 export const SITE = 'http://renderer.test'
 const PAGE = '<!doctype html><meta name="viewport" content="width=device-width">'
-/** Chromium takes a long script much faster from an address than as a text. */
-const MODULE = '/kit.js'
+const TYPES: Readonly<Record<string, string>> = {
+  '.css': 'text/css',
+  '.js': 'text/javascript; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+}
 
 type PageOptions = BrowserContextOptions & RendererPageOptions
 
@@ -27,21 +33,26 @@ interface RendererPageOptions {
 /** Opens the page at an address that only exists for it. The fixture module runs there as `kit`. */
 export async function openRendererPage(browser: Browser, options: PageOptions = {}): Promise<Page> {
   const { fixture = 'client/client.fixture.ts', files = {}, time, stays, ...contextOptions } = options
-  const { script, styles } = await bundleModule(fixture, 'kit')
+  const folder = await sharedFolder(fixture, async (outdir) => {
+    const { buildModule } = await import('./page')
+    await buildModule(fixture, outdir)
+  })
   const context = await browser.newContext(contextOptions)
   if (!stays) onTestFinished(() => context.close())
   await context.route(`${SITE}/**`, async (route) => {
     const { pathname } = new URL(route.request().url())
-    const file = pathname === MODULE ? () => script : files[pathname]
+    const [file, built] = [files[pathname], join(folder, pathname)]
     if (pathname === '/app1/') await route.fulfill({ contentType: 'text/html', body: PAGE })
-    else if (file) await route.fulfill({ contentType: 'text/javascript; charset=utf-8', body: await file() })
+    else if (file) await route.fulfill({ contentType: TYPES['.js'], body: await file() })
+    else if (existsSync(built)) await route.fulfill({ contentType: TYPES[extname(built)], path: built })
     else await route.fulfill({ status: 404 })
   })
   if (time !== undefined) await context.clock.setFixedTime(time)
   const page = await context.newPage()
   await page.goto(`${SITE}/app1/`)
-  if (styles) await page.addStyleTag({ content: styles })
-  await page.addScriptTag({ url: MODULE })
+  const styles = join(folder, 'kit.css')
+  if (existsSync(styles)) await page.addStyleTag({ path: styles })
+  await page.evaluate(`import('/kit.js').then((kit) => void Object.assign(window, { kit }))`)
   return page
 }
 
@@ -53,11 +64,14 @@ export async function openScreen(
 ): Promise<Page> {
   const page = await openRendererPage(browser, options)
   await page.evaluate(
-    ([given, isMobile]) => {
+    async ([given, isMobile]) => {
       const fixture = kit.startClient({}, { isMobile })
       fixture.run([{ id: 'openView', cnt: { id: 'view', elements: given } }])
       fixture.sent.length = 0
       Object.assign(window, { fixture })
+      // Its widgets may have to be loaded first.
+      const { requirements } = fixture.client.mainFrame
+      while (requirements.paused) await new Promise((resolve) => setTimeout(resolve))
     },
     [elements, options.hasTouch ?? false] as const,
   )
