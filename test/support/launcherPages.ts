@@ -2,7 +2,7 @@
 
 import { strToU8, zipSync } from 'fflate'
 import { createHash } from 'node:crypto'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -12,7 +12,7 @@ import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
 import { sendPublicFile } from '../../host/pages/publicFiles'
 import { drawPublisherKey, signRecord } from '../../tools/phone/appPackage'
 import type { AppPackage } from '../../tools/phone/appPackage'
-import { buildLauncher } from '../../tools/phone/launcher'
+import { sharedFolder } from './sharedFolder'
 
 export interface LauncherPages {
   /** The launcher's page. */
@@ -48,11 +48,22 @@ export const SMALL_APP = `<!doctype html><html><head></head><body>A small app<sc
   parent.postMessage({ viewmsg: 'appStarted', params: { sid: 'S1' } }, '*')
 </script></body></html>`
 
+/** The private key of the small app's publisher. */
+const KEY = 'key.pem'
+
+async function buildSmallLauncher(folder: string): Promise<void> {
+  const { buildLauncher } = await import('../../tools/phone/launcher')
+  const key = drawPublisherKey()
+  await buildLauncher(folder, { id: 'town', key }, packed(SMALL_APP))
+  await writeFile(join(folder, KEY), key)
+}
+
 /** `changes`: of the launcher's configuration. */
 export async function serveLauncher(changes: Partial<LauncherConfiguration> = {}): Promise<LauncherPages> {
   const folder = await mkdtemp(join(tmpdir(), 'launcher-'))
-  const key = drawPublisherKey()
-  await buildLauncher(folder, { id: 'town', key }, packed(SMALL_APP))
+  const built = await sharedFolder('launcher', buildSmallLauncher)
+  const key = await readFile(join(built, KEY), 'utf8')
+  await cp(join(built, 'shell'), join(folder, 'shell'), { recursive: true })
   for (const part of ['client', 'resources']) await mkdir(join(folder, part))
   await writeFile(join(folder, 'resources/menu.txt'), 'pizza')
   await writeFile(join(folder, 'client/offlineLocal.html'), SMALL_APP)
