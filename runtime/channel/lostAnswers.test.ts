@@ -9,11 +9,13 @@ import { createTestDatabase } from '../../test/support/postgres'
 import type { TestDatabase } from '../../test/support/postgres'
 import { Owner, Shop, Tag, townModel } from '../../test/support/town'
 import type { Application } from '../application/application'
+import { createIfMissing } from '../database/ownTable'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
 import { cloudPart, registerCloudParts } from '../documents/cloudPart'
 import { Collection } from '../documents/collection'
 import { registerDocuments } from '../documents/documentClass'
+import { LIMIT_TABLE } from './cloud/limits'
 import { autoConnectTypes } from './types'
 
 const pools = new PostgresPools()
@@ -37,6 +39,7 @@ beforeAll(async () => {
   sql = new pg.Client(server.url)
   await sql.connect()
   await sql.query('create table mail (text text)')
+  await createIfMissing(database, LIMIT_TABLE)
 })
 
 afterAll(async () => {
@@ -48,7 +51,7 @@ afterAll(async () => {
 beforeEach(async () => {
   slowness = 0
   failure = () => false
-  await sql.query('truncate "Shop", "Tag", mail')
+  await sql.query('truncate "Shop", "Tag", mail, z_limit')
 })
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
