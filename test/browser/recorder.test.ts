@@ -2,6 +2,7 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ReplayOptions } from '../../client/preview/recorder/replay'
 import type { Progress, Step, Walk } from '../../client/preview/recorder/walk'
 import { launchBrowser } from '../support/browser'
 import { newWindow, openDevelopmentPage } from '../support/developmentPage'
@@ -33,12 +34,26 @@ async function newRecording(): Promise<{ page: Page; saved: Promise<Walk> }> {
   return { page, saved }
 }
 
-async function replay(steps: readonly Step[]): Promise<Progress> {
+/** `change`: the step that must fail, and what the app shows then. Nothing more comes, so nobody has to wait for it. */
+async function replay(steps: readonly Step[], change?: { at: number; sight: string }): Promise<Progress> {
   const page = await newWindow(browser)
   await openDevelopmentPage(page, server.origin)
   return page.evaluate(
-    (walk) => window.Preview.replay(walk, { password: (user) => `of ${user}`, patience: 20_000 }),
-    { description: '', steps },
+    ([walk, expected]) => {
+      const options: ReplayOptions = {
+        password: (user) => `of ${user}`,
+        async next({ done }) {
+          if (done !== expected?.at) return
+          const { document } = window.Preview.frame.window
+          while (!document.body.innerText.includes(expected.sight))
+            await new Promise((resolve) => setTimeout(resolve, 50))
+          options.patience = 0
+        },
+        patience: 60_000,
+      }
+      return window.Preview.replay(walk, options)
+    },
+    [{ description: '', steps }, change] as const,
   )
 }
 
@@ -74,19 +89,24 @@ test(
     expect(await replay(steps)).toEqual({ done: steps.length })
 
     const [name, greet, check] = steps as [Step, Extract<Step, { do: 'tap' }>, Step]
-    const changes: [Step[], number, RegExp][] = [
+    const changes: [Step[], number, string, RegExp][] = [
       [
         [{ ...name, text: 'Bea' } as Step, greet, check],
         2,
+        'Piacere, Bea',
         /innerText .* is "Piacere, Bea.* and was "Piacere, Ada/,
       ],
-      [[{ ...greet, on: { ...greet.on, text: 'Ciao' } }], 0, /“Ciao” .* There stands “Saluta”/],
-      [[{ ...greet, on: { ...greet.on, place: 'Gone' } }], 0, /“Saluta” \(Gone\) isn’t on “Buongiorno!”/],
+      [[{ ...greet, on: { ...greet.on, text: 'Ciao' } }], 0, 'Saluta', /“Ciao” .* There stands “Saluta”/],
+      [
+        [{ ...greet, on: { ...greet.on, place: 'Gone' } }],
+        0,
+        'Saluta',
+        /“Saluta” \(Gone\) isn’t on “Buongiorno!”/,
+      ],
     ]
-    // Each ends only when its patience does.
-    const outcomes = await Promise.all(changes.map(([changed]) => replay(changed)))
+    const outcomes = await Promise.all(changes.map(([changed, at, sight]) => replay(changed, { at, sight })))
     expect(outcomes).toEqual(
-      changes.map(([, done, failure]) => ({ done, failure: expect.stringMatching(failure) as string })),
+      changes.map(([, done, , failure]) => ({ done, failure: expect.stringMatching(failure) as string })),
     )
   },
 )
