@@ -21,8 +21,14 @@ const LOOKS = 4
 const LONGEST = 120_000
 
 const nameOf = (screen: (typeof groups)[number]): string => screen.designs.at(-1)!.name
-/** What they open stays over the group that comes next. */
-const POPUPS = new Set([...popupGroups, ...wheelGroups, ...keypadGroups].map(nameOf))
+/** What these open over their page. A cover only appears when the wait lasts. */
+const OPENED = new Map([
+  ...[...popupGroups, ...wheelGroups, ...keypadGroups].map(
+    (screen) => [nameOf(screen), 'ion-backdrop'] as const,
+  ),
+  ['Toast', '.toast-wrapper'],
+  ['Loading', 'ion-loading'],
+])
 
 let pages: [engine: string, page: EnginePage][]
 /** Those in which the next group can take the place of the present one. */
@@ -65,10 +71,13 @@ async function open(at: number, address: string): Promise<EnginePage> {
 test.each(groups.map(nameOf))('%s', { timeout: 2 * LONGEST }, async (group) => {
   const found = pages.map(async ([engine], at) => {
     const page = await show(at, group)
-    const areDrawn = expect.poll(() => page.run(inFrames, isDrawn.toString()), { timeout: LONGEST })
+    const last = OPENED.get(group) ?? 'ion-page'
+    const areDrawn = expect.poll(() => page.run(inFrames, `() => (${isDrawn.toString()})('${last}')`), {
+      timeout: LONGEST,
+    })
     await areDrawn.toEqual(Array(LOOKS).fill(true))
     const faults = (await page.run(inFrames, findFaults.toString())) as string[][]
-    if (!POPUPS.has(group)) ready.add(page)
+    ready.add(page)
     return faults.flat().map((fault) => `${engine} ${fault}`)
   })
   expect((await Promise.all(found)).flat()).toEqual([])
@@ -139,9 +148,7 @@ function inFrames(work: string): Promise<unknown[]> {
   return Promise.all(all.map((frame): unknown => frame.eval(`(${work})()`)))
 }
 
-function isDrawn(): boolean {
-  // A cover only appears when the wait lasts.
-  const last = location.search.includes('group=Loading') ? 'ion-loading' : 'ion-page'
+function isDrawn(last: string): boolean {
   return (
     document.querySelector(last) !== null &&
     // Libraries draw their widgets later.

@@ -8,10 +8,11 @@ import { groups, openedScreens } from './groups'
 
 /** Milliseconds in which a screen opens what belongs to it, such as a dialog. */
 const OPENING = 200
+const PHONE = ['smartphone', 'vertical'] as const
 
 declare global {
   interface Window {
-    /** Shows the group in place of the present one, which takes a tenth of the time of a new start. Popups stay. */
+    /** Shows the group in place of the present one, which takes a tenth of the time of a new start. */
     showGroup: (name: string) => Promise<void>
   }
 }
@@ -26,16 +27,22 @@ class GallerySession extends MobileSession {
   }
 
   override onStart(): void {
-    this.device.setViewport('smartphone', 'vertical')
+    this.device.setViewport(...PHONE)
     const wanted = new URLSearchParams(location.search).get('group')
     this.getDefaultInstance(names.find((name) => name === wanted) ?? names[0]!)
     window.showGroup = (name) => this.showGroup(name)
   }
 
   private async showGroup(name: string): Promise<void> {
+    this.sendCommands([{ id: 'closePopup' }])
+    await this.popup({ type: 'loading', dismiss: true })
+    // These are closed by their users alone.
+    for (const node of document.querySelectorAll<HTMLElement>('.toast-button, ion-picker-cmp > ion-backdrop'))
+      node.click()
     await Promise.all(this.views.toReversed().map((view) => view.close()))
-    while (document.querySelector('ion-page')) await this.sleep(10)
+    while (document.querySelector('ion-page, ion-backdrop, .toast-wrapper')) await this.sleep(10)
     delete document.documentElement.dataset.errors
+    this.device.setViewport(...PHONE)
     this.getDefaultInstance(name)
     await this.sleep(OPENING)
   }
