@@ -1,10 +1,12 @@
 // The page shows the home screen and its shops before the app runs. Whoever changes one of these screens also changes its look
 // (app/screens/catalogue/homeLook.ts, shopLook.ts), until both look the same here again.
 
+import { isDeepStrictEqual } from 'node:util'
 import pg from 'pg'
 import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { APP_BEGINS } from '../../client/firstLook/firstLook'
+import { FILLING } from '../../common/screens'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
@@ -28,6 +30,10 @@ const DEVICES = {
 }
 const LOOK = '#first-look'
 const SCREEN = '#app-ui > ion-split-pane ion-page ion-page'
+/** Milliseconds between two glances at a screen. */
+const INTERVAL = 100
+/** After so many glances at a screen that waits for nothing, it stays as it is. They take longer on a busy machine. */
+const MOST_GLANCES = 50
 
 let host: TestHost
 let browser: Browser
@@ -83,12 +89,12 @@ async function openLook(
 
 /** What people see in the part of the page: texts, fields and pictures with their places, sizes and colours. */
 async function seenIn(page: Page, root: string): Promise<unknown[]> {
-  await page.evaluate(async (look) => {
+  await page.evaluate(async (part) => {
     await document.fonts.ready
     // Before they have come, pictures have no height.
-    const pictures = document.querySelectorAll<HTMLImageElement>(`${look} img[src]`)
+    const pictures = document.querySelectorAll<HTMLImageElement>(`${part} img[src]`)
     await Promise.all(Array.from(pictures, (picture) => picture.decode()))
-  }, LOOK)
+  }, root)
   return page
     .locator(root)
     .last()
@@ -121,6 +127,17 @@ async function seenIn(page: Page, root: string): Promise<unknown[]> {
     )
 }
 
+/** The last rows may come after the look has gone. */
+async function mustLookLike(page: Page, look: readonly unknown[]): Promise<void> {
+  let seen = await seenIn(page, SCREEN)
+  for (let glances = 0; glances < MOST_GLANCES && !isDeepStrictEqual(seen, look);) {
+    await page.waitForTimeout(INTERVAL)
+    if ((await page.locator(`.${FILLING}`).count()) === 0) glances++
+    seen = await seenIn(page, SCREEN)
+  }
+  expect(seen).toEqual(look)
+}
+
 test.each(Object.entries(DEVICES))(
   'the first look is that of the home screen on %s',
   async (_name, device) => {
@@ -132,8 +149,7 @@ test.each(Object.entries(DEVICES))(
     start()
     await page.locator(LOOK).waitFor({ state: 'detached' })
     expect(look.length).toBeGreaterThan(20)
-    // The last rows may still be on their way.
-    await expect.poll(() => seenIn(page, SCREEN)).toEqual(look)
+    await mustLookLike(page, look)
   },
 )
 
@@ -146,7 +162,7 @@ test.each(Object.entries(DEVICES))(
     start()
     await page.locator(LOOK).waitFor({ state: 'detached' })
     expect(look.length).toBeGreaterThan(15)
-    await expect.poll(() => seenIn(page, SCREEN)).toEqual(look)
+    await mustLookLike(page, look)
   },
 )
 
