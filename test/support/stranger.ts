@@ -12,7 +12,7 @@ export async function connectStranger(origin: string): Promise<Socket> {
       socket.on('connect', () => {
         socket.emit('sync', { cnt: { id: 'connect', params: { connectOptions: {} } } })
       })
-      socket.on('disconnect', () => resolve(false))
+      for (const end of ['connect_error', 'disconnect']) socket.on(end, () => resolve(false))
     })
     if (isConnected) return socket
   }
