@@ -40,6 +40,11 @@ function teach(page: Page): void {
       const options = values.at(-1) as Options
       const page = this.page()
       if (!options?.force) {
+        const isAroundApp = await this.evaluate(() => 'Preview' in window, undefined, {
+          timeout: options?.timeout,
+        })
+        // The development page itself takes every tap.
+        if (isAroundApp) return tap.apply(this, values)
         await look(this, options)
         await delay(Math.max(0, (lastTaps.get(page) ?? -APART) + APART - performance.now()))
       }
