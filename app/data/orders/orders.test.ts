@@ -253,6 +253,14 @@ test('a shop reads its own names of what somebody has ordered in another languag
   expect(receipt).toContain(`5x ${String(italian[0]).slice(0, 12)}`)
   const mail = await Ordine.getHtmlOrdine(merchant, sent.Codice, IDNegozio)
   for (const text of italian.flat()) expect(mail).toContain(text)
+  // All options of a group have the same English name. So nobody can tell which one he has chosen.
+  await rows(
+    `update "OpzioneLingua" t set "Nome" = chosen."Nome" from "OpzioneLingua" chosen, "Opzione" c, "Opzione" o
+      where chosen."IDOpzione" = c."Codice" and c."IDCategoriaOpzione" = o."IDCategoriaOpzione" and o."Codice" = t."IDOpzione"
+        and chosen."IDLingua" = 'ENG' and t."IDLingua" = 'ENG' and c."Codice" = any($1)`,
+    [options.map(({ IDOpzione }) => IDOpzione)],
+  )
+  expect(await read(merchant)).toEqual([italian[0], english[1]])
 })
 
 test('a merchant reads and changes the orders of his own shop alone', async () => {

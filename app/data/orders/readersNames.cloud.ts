@@ -45,9 +45,12 @@ export async function translateLines(session: Session, righe: readonly Document[
 /** Each line of the text begins with an option, which its quantity and price may follow. */
 function translateOptions(chosen: string, options: readonly OptionName[], language: string): string {
   const translate = (line: string): string => {
-    const read = options.find(({ text }) => /^( \(qt\.| - €|$)/.test(withoutStart(line, text) ?? '?'))
-    const own = options.find(({ Codice, IDLingua }) => Codice === read?.Codice && IDLingua === language)
-    return read && own ? own.text + withoutStart(line, read.text)! : line
+    const read = options.filter(({ text }) => /^( \(qt\.| - €|$)/.test(withoutStart(line, text) ?? '?'))
+    const ownText = ({ Codice }: OptionName): string | undefined =>
+      options.find((option) => option.Codice === Codice && option.IDLingua === language)?.text
+    // Two options may have the same name in the customer's language. Then the kitchen has to ask which one he wants.
+    const [own, ...others] = new Set(read.map(ownText))
+    return own && others.length === 0 ? own + withoutStart(line, read[0]!.text)! : line
   }
   return chosen.split('<br>').map(translate).join('<br>')
 }
