@@ -73,7 +73,6 @@ export class Carrello extends screenOf('Carrello', design) {
     noteStep(this.app, 'Carrello')
     await this.actions.run(async () => {
       this.prepare()
-      this.extras.open()
       this.righe.collection = this.app.carrello ?? undefined
       await this.showOrder().catch((error: unknown) => {
         // Otherwise his choices would seem to be lost.
@@ -93,7 +92,6 @@ export class Carrello extends screenOf('Carrello', design) {
     }
     await this.actions.run(async () => {
       this.prepare()
-      this.extras.open()
       await this.showOrder()
     })
   }
@@ -213,6 +211,7 @@ export class Carrello extends screenOf('Carrello', design) {
     // Around the customer's place he has chosen the shops.
     const place = appAttiva?.MdlAgenzia ? objIndirizzoPindaro : cliente && addressOf(app, cliente)
     if (place && !hasAddress(dati.scelte)) takeAddress(dati, place)
+    this.extras.open()
   }
 
   /** Today takes the place of a day that has passed, even while the checkout is open. */
