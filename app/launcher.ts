@@ -7,7 +7,7 @@ export const LAUNCHER = {
   applicationId: 'it.norbex.brisella',
   /** Addresses like "brisella://VYK" open the app. */
   scheme: 'brisella',
-  /** An iPhone speaks no other ones in an app, be it in its own buttons or to the app's pages. */
+  /** An iPhone uses no others in the app: neither for its own buttons, nor when it tells pages what its user reads. */
   languages: ['it', 'en'],
   /**
    * Other apps for which `socialSharing.checkAvailability` asks, by their schemes, such as "whatsapp". Phones say of all others that

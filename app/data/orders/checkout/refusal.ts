@@ -1,4 +1,5 @@
-// Thrown when an order can't be placed. The message is written for the customer. Throwing it undoes the transaction.
+// Thrown when an order can't be placed, or a card can't be tried. The message is written for the customer. Throwing it undoes
+// the transaction.
 
 import type { OrderAnswer } from './orderRequest'
 
