@@ -9,14 +9,19 @@ test('hosts that start together on one folder don’t get in each other’s way'
   onTestFinished(() => rm(folder, { recursive: true }))
   const [build, shared] = [join(folder, 'build'), join(folder, 'shared')]
   const names = Array.from({ length: 60 }, (_, i) => `icons/${i}.svg`)
-  const content = 'x'.repeat(200_000)
+  const length = 200_000
+  const draw = async (content: string): Promise<void> => {
+    for (const name of names) await writeFile(join(build, name), content.repeat(length))
+  }
   await mkdir(join(build, 'icons'), { recursive: true })
-  for (const name of names) await writeFile(join(build, name), content)
+  await draw('x')
   await copyResources(build, shared)
 
+  await draw('y')
   const copies = Promise.all(Array.from({ length: 6 }, () => copyResources(build, shared)))
   for (let i = 0; i < 300; i++)
-    expect((await readFile(join(shared, names[i % 3]!), 'utf8')).length).toBe(content.length)
+    expect((await readFile(join(shared, names[i % 3]!), 'utf8')).length).toBe(length)
   await copies
+  expect(await readFile(join(shared, names[0]!), 'utf8')).toMatch(/^y+$/)
   expect(await readdir(join(shared, 'icons'))).toHaveLength(names.length)
 })
