@@ -19,7 +19,7 @@ interface SocialLogin {
 
 /** Its package belongs to shell/package.json. */
 const SocialLogin = registerPlugin<SocialLogin>('SocialLogin')
-/** Stands in the project for iPhones: see `tools/phone/phoneProjects.ts`. */
+/** The project for iPhones brings it along: see `tools/phone/AppleCredentials.swift`. */
 const AppleCredentials = registerPlugin<{ getState(options: { user: string }): Promise<{ state: number }> }>(
   'AppleCredentials',
 )
