@@ -23,7 +23,7 @@ export function pagePolicy(
   const origins = new Set(scripts.map(([, address]) => new URL(address, url).origin))
   if (!services.mapsScriptUrl.startsWith('/')) origins.add(MORE_OF_MAPS)
   return (html) => {
-    const hashes = Array.from(html.matchAll(INLINE_SCRIPT), ([, script = '']) => hashOf(script))
+    const hashes = Array.from(html.matchAll(INLINE_SCRIPT), ([, script = '']) => scriptHash(script))
     return {
       'content-security-policy': [
         // Sessions can run a script in their page, and the maps do so, too.
@@ -42,6 +42,7 @@ export function pagePolicy(
   }
 }
 
-function hashOf(script: string): string {
+/** By it a policy lets an inline script run. */
+export function scriptHash(script: string): string {
   return `'sha256-${createHash('sha256').update(script).digest('base64')}'`
 }

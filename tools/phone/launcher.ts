@@ -2,12 +2,12 @@
 
 import { build } from 'esbuild'
 import type { BuildOptions } from 'esbuild'
-import { createHash } from 'node:crypto'
 import { existsSync, renameSync } from 'node:fs'
 import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { LAUNCHER } from '../../app/launcher'
 import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
+import { scriptHash } from '../../host/pages/pagePolicy'
 import { TEXTS } from '../../shell/launcher/texts'
 import { publicKeyOf, signRecord } from './appPackage'
 import type { AppPackage } from './appPackage'
@@ -83,9 +83,8 @@ export async function buildLauncher(
 /** The page runs no inline script but the one that starts the launcher. */
 async function writePage(path: string): Promise<void> {
   const [page, script] = await Promise.all([readFile(PAGE, 'utf8'), bundled('shell/launcher/start.ts')])
-  const hash = createHash('sha256').update(script).digest('base64')
   const whole = page
-    .replace("script-src 'self'", (rule) => `${rule} 'sha256-${hash}'`)
+    .replace("script-src 'self'", (rule) => `${rule} ${scriptHash(script)}`)
     .replace('  </body>', () => `    <script>${script}</script>\n  </body>`)
   await writeFile(path, whole)
 }
