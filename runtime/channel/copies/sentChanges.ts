@@ -10,6 +10,7 @@ import { toError } from '../../errors/exceptions'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { InterruptedError } from '../phone/askedCommands'
 import type { Command } from '../syncCmd'
+import type { CopiedRows } from './copiedRows'
 import { CONFLICT } from './copyKeeper'
 import type { CopyLog } from './copyLog'
 import type { CopyStore } from './copyStore'
@@ -167,21 +168,33 @@ export class SentChanges {
         await outbox.update(entry, {
           refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
         })
-      const { changed } = entry.body
-      // Otherwise what comes then would differ by what the hook has caused. It would run for that again, without an end.
-      if (isOfHook) {
-        const rows = await step.rowsOf()
-        for (const [dna, change] of Object.entries(changed))
-          if (!answer?.isStored) {
-            await rows.takeBack(change)
-            // What the user has written into it since then stays.
-            for (const { id, body } of waiting)
-              if (id > entry.id && body.changed[dna]) await rows.apply(body.changed[dna])
-          } else if (answer.documents[dna]) await rows.put(answer.documents[dna], { isOwn: true })
-      }
-      await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(changed)] })
+      if (isOfHook) await this.settleOfHook(await step.rowsOf(), entry, answer, waiting)
+      await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(entry.body.changed)] })
       return true
     })
+  }
+
+  /**
+   * The copies become at once what the cloud has now. If they waited for the next ones, those would differ by what the hook has
+   * caused, and it would run for that again, without an end.
+   */
+  private async settleOfHook(
+    rows: CopiedRows,
+    { id, body: { changed } }: Entry,
+    answer: Answer | undefined,
+    waiting: readonly Entry[],
+  ): Promise<void> {
+    if (answer?.isStored) {
+      for (const dna of Object.keys(changed))
+        if (answer.documents[dna]) await rows.put(answer.documents[dna], { isOwn: true })
+      return
+    }
+    const later = waiting.filter((entry) => entry.id > id)
+    for (const [dna, change] of Object.entries(changed)) {
+      await rows.takeBack(change)
+      // What the user has written into it since then stays.
+      for (const { body } of later) if (body.changed[dna]) await rows.apply(body.changed[dna])
+    }
   }
 
   /** Nothing when the cloud has refused an earlier copy of the request, and its reason is lost. */
