@@ -191,7 +191,7 @@ test('phones hear of all that the database deletes below a document, and of each
 test('a stranger gets no row and no key, however he asks, and hears only of what is his', async () => {
   const altrove = await open('Altrove', 'Pisa')
   const forno = await open('Forno')
-  await phoneIn('Siena')
+  const siena = await phoneIn('Siena')
   const sync = link.phone.sync!
   const ask = (command: Command): Promise<unknown> => sync.DO.sendCommand(command)
   const empty = new Bottega(link.phone).getDNA()
@@ -214,6 +214,13 @@ test('a stranger gets no row and no key, however he asks, and hears only of what
   await change(forno, { Nome: 'Forno Rossi' })
   await vi.waitFor(() => expect(heard).toHaveLength(1), PATIENCE)
   expect(heard).toEqual([{ class: 'DO', type: 'changes', fromProxy: true }])
+
+  const { position } = await siena()
+  for (const shop of [altrove, forno]) {
+    shop.intProps.isOfHook = true
+    await change(shop, { Nome: 'Aperto' })
+  }
+  expect((await siena(position)).ofHooks).toEqual([forno.getDNA()])
 })
 
 test('a phone that has asked for some topics gets no others, and the cloud can make it begin anew', async () => {

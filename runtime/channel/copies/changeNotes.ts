@@ -142,7 +142,8 @@ export async function findChanges(
   return {
     ...nothing,
     documents: [...copies.values()],
-    ofHooks: now.length < sync.maxMessages ? changedByHooks(now) : [],
+    // The notes also name documents that this phone may not load.
+    ofHooks: now.length < sync.maxMessages ? changedByHooks(now).filter((dna) => copies.has(dna)) : [],
     gone: lost.flatMap(([dna, befores]) => (befores.some((was) => couldLoad(sync.app, dna, was)) ? dna : [])),
     position: notes.at(-1)?.id ?? settled,
     hasMore,

@@ -85,7 +85,7 @@ export interface Copies {
 export interface Changes extends Copies, Standing {
   /** The phone has to load everything anew: the notes after its position are no longer complete. */
   readonly isLost?: boolean
-  /** Names of documents that only save hooks of phones have changed since. */
+  /** Those of the documents that only save hooks of phones have changed since, by their names. */
   readonly ofHooks?: readonly string[]
   readonly position: number
   /** Changes after this position are being stored, and can't be told yet. */
