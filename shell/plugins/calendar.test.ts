@@ -1,0 +1,60 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { callPlugin } from '../../test/support/launcherPages'
+import { nothing, pluginPhones } from '../../test/support/pluginPhones'
+import { momentOf } from './calendar'
+
+const { open } = pluginPhones()
+
+test('events of the calendar are found by their texts, and dates may be written with a blank', async () => {
+  const events = [
+    { id: '1', title: 'Cena', location: 'Da Gino', description: null, calendarId: 'c' },
+    { id: '2', title: 'Cena', location: 'A casa', description: null, calendarId: 'c' },
+    ...[1, 8].map((day) => ({
+      id: '4',
+      title: 'Corso',
+      startDate: Date.UTC(2026, 0, day),
+      isPartOfSeries: true,
+    })),
+  ]
+  const { phone, app } = await open({
+    CapacitorCalendar: {
+      listEventsInRange: () => ({ result: events }),
+      deleteEventsById: () => ({ result: 'done' }),
+      createEvent({ duration, endDate, isAllDay }: Record<string, unknown>) {
+        // The plugin gives whole days an end.
+        if (duration && (endDate || isAllDay)) throw new Error('Cannot have both DTEND and DURATION')
+        return { id: '3' }
+      },
+      modifyEvent: nothing,
+    },
+  })
+  const weekly = {
+    recurrence: { frequency: 'weekly' },
+    recurrenceEndDate: '2026-12-24',
+    startDate: '2026-01-02 20:00',
+    endDate: '2026-01-02 21:00',
+  }
+  await callPlugin(app, 'calendar', 'createEvent', { options: weekly })
+  const written = phone.asked.at(-1)?.options
+  expect(written).toMatchObject({
+    recurrence: { frequency: 'weekly', end: Date.UTC(2026, 11, 24) },
+    duration: 'P3600S',
+  })
+  const holidays = { ...weekly, startDate: '2026-08-01 00:00', endDate: '2026-08-02 00:00', isAllDay: true }
+  expect(await callPlugin(app, 'calendar', 'createEvent', { options: holidays })).toEqual({ result: '3' })
+  expect(phone.asked.slice(-2)).toMatchObject([
+    { options: { startDate: Date.UTC(2026, 7, 1), duration: 'P2D' } },
+    { call: 'CapacitorCalendar.modifyEvent', options: { id: '3', isAllDay: true } },
+  ])
+  await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
+  expect(phone.asked.at(-1)?.options).toEqual({ ids: ['1'], span: 1 })
+  const longer = { oldEvent: { title: 'Corso' }, newEvent: { endDate: '2026-01-01T02:00Z' } }
+  await callPlugin(app, 'calendar', 'modifyEvent', longer)
+  const changes = phone.asked.filter(({ call }) => call === 'CapacitorCalendar.modifyEvent').slice(1)
+  expect(changes.map(({ options }) => options)).toEqual([{ id: '4', duration: 'P7200S' }])
+  expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')
+  expect(momentOf('2026-12-24 20:00')).toBe(new Date(2026, 11, 24, 20).getTime())
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(momentOf('one day')).toBe(Date.now())
+})
