@@ -195,6 +195,18 @@ test('a statement that comes again and again is prepared, and goes on when its t
   }
 })
 
+test('a query that groups or sorts by a comparison goes on when it comes again and again', async () => {
+  await run(insert('a'))
+  const isWanted = op('like', field('name'), value('a%'))
+  const query: QueryObject = { type: 's', from: [table('shop')] }
+  const counted = { ...query, select: [as(isWanted, 'wanted'), as(fn('count'), 'number')] }
+  const sorted = { ...query, distinct: true, select: [as(isWanted, 'wanted')], order: [asc(isWanted)] }
+  for (let i = 0; i < 4; i++) {
+    expect((await run(counted)).rows).toEqual([{ wanted: true, number: 1 }])
+    expect((await run(sorted)).rows).toEqual([{ wanted: true }])
+  }
+})
+
 test('a column that has got another type is read as such over all connections', async () => {
   const orders = async (): Promise<unknown> =>
     (await run({ type: 's', select: [field('orders')], from: [table('shop')] }, open())).rows[0]!.orders

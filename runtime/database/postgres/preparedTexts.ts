@@ -19,6 +19,12 @@ const STATEMENT = /^(?:select|insert|update|delete)\s/
 /** Signs of a text by hand in which a quote may mean something else, or which holds several statements. */
 const UNUSUAL = /--|\/\*|\$\$|\$\w*\$|\b[eux]&?'|;/i
 /**
+ * What a query groups by, and with "distinct" what it sorts by, must be the same as in its columns. Two placeholders never are,
+ * though they have the same value.
+ */
+const REPEATED =
+  /\bgroup by\b(?:(?!\b(?:having|order by|union|where)\b)[^])*?\$\d|\bdistinct\b[^]*?\border by\b[^]*?\$\d/i
+/**
  * Matches quoted names, quoted values with what stands before them, and the numbers of a new row. Only values that are
  * compared with something or written to a column are replaced: there a placeholder gets the same type as a quoted value.
  * As an operand of a function it might get none.
@@ -77,7 +83,7 @@ export class PreparedTexts {
   private count(text: string): string | undefined {
     if (this.names.size >= MOST_PREPARED) return undefined
     const count = (this.counts.get(text) ?? 0) + 1
-    if (count < TIMES || UNUSUAL.test(text)) {
+    if (count < TIMES || UNUSUAL.test(text) || REPEATED.test(text)) {
       if (this.counts.size >= MOST_COUNTED) this.counts.clear()
       this.counts.set(text, count)
       return undefined
