@@ -168,7 +168,7 @@ export class PostgresConnection implements DriverConnection {
    * they must only read, or belong to a transaction, which is lost anyway.
    */
   private takeTogether(): WaitingPrepared[] {
-    const isOpen = this.client.getTransactionStatus() === 'T' || this.waiting[0]!.prepared === BEGIN[0]
+    const isOpen = this.isOpenWith(this.waiting[0]!)
     const isPart = (statement: Waiting, i: number): statement is WaitingPrepared => {
       if (i > 0 && !isOpen && !(statement.readOnly && this.waiting[0]!.readOnly)) return false
       const { sql, parameters } = statement
@@ -177,6 +177,11 @@ export class PostgresConnection implements DriverConnection {
     }
     const end = this.waiting.findIndex((statement, i) => !isPart(statement, i))
     return this.waiting.splice(0, end < 0 ? this.waiting.length : end) as WaitingPrepared[]
+  }
+
+  /** Whether there is a transaction, or the statement begins one. */
+  private isOpenWith({ prepared }: Waiting): boolean {
+    return this.client.getTransactionStatus() === 'T' || prepared === BEGIN[0]
   }
 
   private async send({ sql, parameters, resolve, reject }: Waiting): Promise<void> {
@@ -201,13 +206,15 @@ export class PostgresConnection implements DriverConnection {
     const runs = statements.map(({ prepared }) => {
       return new PreparedRun(prepared, !this.prepared.layoutOf(this.client, prepared.name))
     })
+    // An error may come before the client library knows what has become of the transaction.
+    const isAlone = !this.isOpenWith(statements[0]!)
     const { done, error } = await this.runTogether(runs)
     statements.slice(0, done).forEach(({ resolve }, i) => resolve(() => [this.read(runs[i]!)]))
     const [failed, ...later] = statements.slice(done)
     if (!failed) return
     const isOutdated = this.noteFailure(error, failed.prepared)
     // The statement hasn't run, so it can be sent again. Only a transaction is lost with it.
-    const isRepeated = isOutdated && this.client.getTransactionStatus() === 'I'
+    const isRepeated = isOutdated && isAlone
     if (!isRepeated) failed.reject(error)
     const left = isRepeated ? [failed, ...later] : later
     this.waiting.unshift(...left.map((statement) => ({ ...statement, prepared: undefined })))
