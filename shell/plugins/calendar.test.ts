@@ -9,17 +9,23 @@ test('events of the calendar are found by their texts, and dates may be written 
   const events = [
     { id: '1', title: 'Cena', location: 'Da Gino', description: null, calendarId: 'c' },
     { id: '2', title: 'Cena', location: 'A casa', description: null, calendarId: 'c' },
+    // Another calendar, which may belong to the family.
+    { id: '5', title: 'Cena', location: 'Da Gino', description: null, calendarId: 'd' },
     ...[1, 8].map((day) => ({
       id: '4',
       title: 'Corso',
       startDate: Date.UTC(2026, 0, day),
+      calendarId: 'c',
       isPartOfSeries: true,
     })),
+    // One time that somebody has changed by itself.
+    { id: '6', masterId: '7', title: 'Dentista', calendarId: 'c', isPartOfSeries: true },
   ]
   const { phone, app } = await open({
     CapacitorCalendar: {
       listEventsInRange: () => ({ result: events }),
-      deleteEventsById: () => ({ result: 'done' }),
+      getDefaultCalendar: () => ({ result: { id: 'c' } }),
+      deleteEventsById: ({ ids }: { ids?: string[] }) => ({ result: { deleted: ids, failed: [] } }),
       createEvent({ duration, endDate, isAllDay }: Record<string, unknown>) {
         // The plugin gives whole days an end.
         if (duration && (endDate || isAllDay)) throw new Error('Cannot have both DTEND and DURATION')
@@ -46,15 +52,45 @@ test('events of the calendar are found by their texts, and dates may be written 
     { options: { startDate: Date.UTC(2026, 7, 1), duration: 'P2D' } },
     { call: 'CapacitorCalendar.modifyEvent', options: { id: '3', isAllDay: true } },
   ])
-  await callPlugin(app, 'calendar', 'deleteEvent', { options: { title: 'Cena', location: 'Gino' } })
-  expect(phone.asked.at(-1)?.options).toEqual({ ids: ['1'], span: 1 })
+  for (const [options, ids, span] of [
+    [{ title: 'Cena', location: 'Gino' }, ['1'], 0],
+    [{ title: 'Corso' }, ['4'], 1],
+    [{ title: 'Dentista' }, ['6'], 0],
+  ] as const) {
+    const answer = await callPlugin(app, 'calendar', 'deleteEvent', { options })
+    expect([answer, phone.asked.at(-1)?.options]).toEqual([
+      { result: { deleted: ids, failed: [] } },
+      { ids, span },
+    ])
+  }
   const longer = { oldEvent: { title: 'Corso' }, newEvent: { endDate: '2026-01-01T02:00Z' } }
   await callPlugin(app, 'calendar', 'modifyEvent', longer)
   const changes = phone.asked.filter(({ call }) => call === 'CapacitorCalendar.modifyEvent').slice(1)
-  expect(changes.map(({ options }) => options)).toEqual([{ id: '4', duration: 'P7200S' }])
+  expect(changes.map(({ options }) => options)).toEqual([{ id: '4', duration: 'P7200S', span: 1 }])
   expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')
+  const all = { oldEvent: {}, newEvent: { title: 'Corso' } }
+  expect(await callPlugin(app, 'calendar', 'modifyEvent', all)).toHaveProperty('error')
   expect(momentOf('2026-12-24 20:00')).toBe(new Date(2026, 11, 24, 20).getTime())
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   expect(momentOf('one day')).toBe(Date.now())
+})
+
+test('an iPhone changes repeated events only when it is told how to repeat them', async () => {
+  const { phone, app } = await open(
+    {
+      CapacitorCalendar: {
+        listEventsInRange: () => ({ result: [{ id: '1', title: 'Corso', isPartOfSeries: true }] }),
+        modifyEvent: nothing,
+      },
+    },
+    'ios',
+  )
+  const change = (newEvent: object): Promise<unknown> =>
+    callPlugin(app, 'calendar', 'modifyEvent', { oldEvent: { title: 'Corso' }, newEvent })
+  const recurrence = { frequency: 'weekly' }
+  expect(await change({ title: 'Lezione' })).toEqual({ error: 'not supported: repeated events' })
+  expect(await change({ title: 'Lezione', recurrence })).toEqual({ result: true })
+  const changes = phone.asked.filter(({ call }) => call === 'CapacitorCalendar.modifyEvent')
+  expect(changes.map(({ options }) => options)).toEqual([{ id: '1', title: 'Lezione', recurrence, span: 1 }])
 })

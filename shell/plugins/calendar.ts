@@ -16,6 +16,15 @@ interface CalendarEvent {
   calendarId: string | null
   isAllDay?: boolean
   isPartOfSeries?: boolean
+  /** On Android: the series of a time that was changed by itself. */
+  masterId?: string | null
+  /** On an iPhone: the time was changed by itself. */
+  isDetached?: boolean | null
+}
+
+interface Deletion {
+  deleted: string[]
+  failed: string[]
 }
 
 interface CalendarPlugin {
@@ -26,7 +35,8 @@ interface CalendarPlugin {
   createEvent(options: object): Promise<{ id: string }>
   createEventWithPrompt(options: object): Promise<{ id: string | null }>
   modifyEvent(options: object): Promise<void>
-  deleteEventsById(options: object): Promise<{ result: unknown }>
+  deleteEventsById(options: object): Promise<{ result: Deletion }>
+  getDefaultCalendar(options: object): Promise<{ result: { id: string } | null }>
   listEventsInRange(options: object): Promise<{ result: CalendarEvent[] }>
   checkPermission(options: object): Promise<{ result: string }>
   requestPermission(options: object): Promise<{ result: string }>
@@ -37,6 +47,7 @@ const Calendar = registerPlugin<CalendarPlugin>('CapacitorCalendar')
 const DAY = 86_400_000
 const YEAR = 31_556_952_000
 const DECADE = 10 * YEAR
+const ALONE = 0
 const WITH_LATER_TIMES = 1
 /** By these an event is found. */
 const MARKS = ['title', 'location', 'notes', 'startDate', 'endDate']
@@ -90,13 +101,16 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
     findEvent: ({ options }) => find(asRecord(options)),
     deleteEvent: async ({ options }) => {
       const { calendarName, ...wanted } = asRecord(options)
-      // Everything of the coming year would match.
-      if (!MARKS.some((name) => wanted[name])) throw new Error('No event is named')
-      const id = calendarName ? await calendarId(calendarName) : undefined
-      const found = firstTimes(await find(wanted)).filter((event) => !id || event.calendarId === id)
+      mustBeNamed(wanted)
+      const id = calendarName ? await calendarId(calendarName) : await usualCalendarId()
+      const found = firstTimes(await find(wanted)).filter((event) => event.calendarId === id)
       // By its id alone, Android deletes no single time of a repeated event, and an iPhone another one than was found.
-      const span = WITH_LATER_TIMES
-      return (await Calendar.deleteEventsById({ ids: found.map((event) => event.id), span })).result
+      const single = await deleteAll(
+        found.filter((event) => !isSeries(event)),
+        ALONE,
+      )
+      const whole = await deleteAll(found.filter(isSeries), WITH_LATER_TIMES)
+      return { deleted: [...single.deleted, ...whole.deleted], failed: [...single.failed, ...whole.failed] }
     },
     modifyEvent: async ({ oldEvent, newEvent }) => {
       const { notes, startDate, endDate, ...others } = asRecord(newEvent)
@@ -107,14 +121,20 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
         ...(start !== undefined && { startDate: start }),
         ...(end !== undefined && { endDate: end }),
       }
-      const found = await find(asRecord(oldEvent))
-      for (const event of system === 'android' ? firstTimes(found) : found) {
-        const hasLength = system === 'android' && event.isPartOfSeries && end !== undefined
+      const wanted = asRecord(oldEvent)
+      mustBeNamed(wanted)
+      const found = firstTimes(await find(wanted))
+      // There the plugin forgets the rule, and changes the first times in place of those that were found.
+      if (system === 'ios' && !others.recurrence && found.some(isSeries))
+        throw new Error('not supported: repeated events')
+      for (const event of found) {
+        const hasLength = system === 'android' && isSeries(event) && end !== undefined
         const length = hasLength && {
           endDate: undefined,
           duration: lengthOf(start ?? event.startDate, end, event.isAllDay),
         }
-        await Calendar.modifyEvent({ ...changes, ...length, id: event.id })
+        const span = isSeries(event) ? WITH_LATER_TIMES : ALONE
+        await Calendar.modifyEvent({ ...changes, ...length, id: event.id, span })
       }
       return true
     },
@@ -156,6 +176,21 @@ function firstTimes(events: readonly CalendarEvent[]): CalendarEvent[] {
   return events.filter(({ id }, index) => events.findIndex((each) => each.id === id) === index)
 }
 
+/** Not for one of its times that somebody has changed by itself: deleted with the later ones, it would take the series along. */
+function isSeries({ id, masterId, isDetached, isPartOfSeries }: CalendarEvent): boolean {
+  return isPartOfSeries === true && !isDetached && (masterId ?? id) === id
+}
+
+async function deleteAll(events: readonly CalendarEvent[], span: number): Promise<Deletion> {
+  if (events.length === 0) return { deleted: [], failed: [] }
+  return (await Calendar.deleteEventsById({ ids: events.map(({ id }) => id), span })).result
+}
+
+/** Where events are written that name no calendar. */
+async function usualCalendarId(): Promise<string | undefined> {
+  return (await Calendar.getDefaultCalendar({ useFallbackCalendar: true })).result?.id
+}
+
 async function calendarId(name: unknown): Promise<string> {
   const { result } = await Calendar.listCalendars()
   const found = result.find(({ title }) => title === name)
@@ -165,6 +200,11 @@ async function calendarId(name: unknown): Promise<string> {
 
 async function eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
   return (await Calendar.listEventsInRange({ from, to })).result
+}
+
+/** Otherwise everything of the coming year would be changed or deleted. */
+function mustBeNamed(event: Parameters): void {
+  if (!MARKS.some((name) => event[name])) throw new Error('No event is named')
 }
 
 /** Events that have all of these texts. Without dates those of the coming year. */
