@@ -23,6 +23,7 @@ export const CapacitorContacts = registerPlugin<{
 interface Replaced {
   kind: string
   type?: string
+  keepsOthers?: boolean
   rows: readonly Record<string, string>[]
 }
 
@@ -38,6 +39,12 @@ export async function changeContact(system: string, contactId: string, changes: 
 }
 
 // --- Android ---
+
+/** For a new contact. Android may have joined it with one of the same name, which has a nickname already. */
+export async function addNickname(contactId: string, nickname: unknown): Promise<void> {
+  const changes = rowsOf({ nickname }).map((change) => ({ ...change, keepsOthers: true }))
+  await ContactRows.replace({ contactId, changes })
+}
 
 /** What a row of a contact tells. */
 export const kindOf = (name: string): string => `vnd.android.cursor.item/${name}`

@@ -17,6 +17,7 @@ test('a contact is changed where it is, so that it keeps what the app doesn’t 
     Contacts: {
       requestPermissions: () => ({ contacts: 'granted' }),
       getContacts: () => ({ contacts: known }),
+      createContact: () => ({ contactId: '7' }),
       deleteContact({ contactId }: { contactId: string }) {
         known = known.filter((each) => each.contactId !== contactId)
       },
@@ -59,6 +60,10 @@ test('a contact is changed where it is, so that it keeps what the app doesn’t 
       ],
     },
   })
+  // Android may join a new contact with one that is there already.
+  expect(await ask('create', { info: { nickname: 'Ad' } })).toEqual({ result: 'success' })
+  const added = { kind: kind('nickname'), rows: [{ data1: 'Ad' }], keepsOthers: true }
+  expect(phone.asked.at(-1)?.options).toEqual({ contactId: '7', changes: [added] })
   expect(await ask('delete', { id: 'nobody' })).toEqual({ result: 'not found' })
   expect(await ask('delete', { id: '7' })).toEqual({ result: 'success' })
   expect(known).toEqual([])

@@ -5,7 +5,14 @@ import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
-import { CapacitorContacts, changeContact, ContactRows, kindOf, NO_NICKNAME } from './contactChanges'
+import {
+  addNickname,
+  CapacitorContacts,
+  changeContact,
+  ContactRows,
+  kindOf,
+  NO_NICKNAME,
+} from './contactChanges'
 
 type Fields = Record<string, unknown>
 
@@ -89,7 +96,7 @@ export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> =>
       const { nickname, ...contact } = changesOf({}, info)
       if (nickname && system === 'ios') throw new Error(NO_NICKNAME)
       const { contactId } = await Contacts.createContact({ contact })
-      if (nickname) await changeContact(system, contactId, { nickname })
+      if (nickname) await addNickname(contactId, nickname)
       return 'success'
     },
     async update({ id, info }) {

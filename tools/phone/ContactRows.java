@@ -62,7 +62,7 @@ public class ContactRows extends Plugin {
 
     /**
      * "changes": a list of what is replaced, each with its "kind", the new "rows" by their columns, and a "type" when only
-     * rows of that type are replaced. All of it is done, or nothing.
+     * rows of that type are replaced. With "keepsOthers", rows are only added. All of it is done, or nothing.
      */
     @PluginMethod
     public void replace(PluginCall call) {
@@ -115,7 +115,7 @@ public class ContactRows extends Plugin {
         } else {
             removal.withSelection(isReplaced, new String[] { contact, kind });
         }
-        steps.add(removal.build());
+        if (!change.optBoolean("keepsOthers")) steps.add(removal.build());
 
         JSONArray rows = change.getJSONArray("rows");
         for (int i = 0; i < rows.length(); i++) {
