@@ -30,6 +30,8 @@ let sql: pg.Client
 /** How long a hook of the cloud takes, in milliseconds, and whether it fails in the end. */
 let slowness = 0
 let failure = (): boolean => false
+/** What a hook of the cloud does to a shop. */
+let change = (_shop: Shop): unknown => undefined
 
 beforeAll(async () => {
   server = await createTestDatabase()
@@ -51,6 +53,7 @@ afterAll(async () => {
 beforeEach(async () => {
   slowness = 0
   failure = () => false
+  change = () => undefined
   await sql.query('truncate "Shop", "Tag", mail, z_limit')
 })
 
@@ -73,6 +76,7 @@ function register(application: Application): void {
         if (phase !== 'beforeSave' || !shop.isModified(0)) return
         const text = `${shop.deleted ? 'without ' : ''}${shop.Name}`
         await shop.dataStore!.executeSQL('insert into mail values ($1)', false, [text])
+        change(shop)
         await pause(slowness)
       },
     }),
@@ -158,6 +162,23 @@ test('what somebody adds and deletes while a save is refused is neither lost nor
   expect(shop.tags.rows[1]).toBe(wine)
   failure = () => false
   expect([await shop.save(), await tags()]).toEqual([true, ['milk', 'wine']])
+})
+
+test('what somebody changes while the cloud takes out and adds lines stays with its line', async () => {
+  const link = await connect()
+  const shop = newShop(link, 'new')
+  const [, wine, milk] = ['bread', 'wine', 'milk'].map((Text) => shop.tags.insert({ Text }))
+  slowness = 100
+  change = ({ tags: lines }) => {
+    lines.remove(lines.rows[0])
+    lines.insert({ Text: 'gift' })
+  }
+  const saved = shop.save()
+  await pause(0)
+  wine!.Text = 'red wine'
+  expect([await saved, milk!.Text, milk!.inserted]).toEqual([true, 'milk', false])
+  change = () => undefined
+  expect([await shop.save(), await tags()]).toEqual([true, ['gift', 'milk', 'red wine']])
 })
 
 test('a save that is cut while it runs is done once, whichever process gets the repetition', async () => {

@@ -84,6 +84,8 @@ export interface DocumentState extends InternalState {
   edits?: Set<Edits> | undefined
   /** The document that this one was copied from for a save. */
   original?: Document | undefined
+  /** By this a phone finds a new document in the answer of a save, which gives it its key. */
+  place?: number | undefined
   /** A phone has sent the document, and its right to save it hasn't been checked yet. */
   isSent?: boolean
   /** Sessions that wait until this one lets go of the document. */

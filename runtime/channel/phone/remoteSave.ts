@@ -4,6 +4,7 @@
 import { asRecord, isRecord } from '../../../common/values'
 import type { Collection, CollectionSaveOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
+import { hasKeys } from '../../documents/dna'
 import type { JsonOptions } from '../../documents/json/documentJson'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
 import { saveOnce } from './saveOnce'
@@ -17,6 +18,7 @@ export function remoteSave(
   document: Document,
   options: DocumentSaveOptions,
 ): Promise<boolean> {
+  placeNew(document)
   const command = { id: 'remoteSave', opts: options, doc: withoutLost(document.intoJSON(SENT)) }
   return saveOnce(plugin, command, document.schema.className, (answer) => {
     // The errors of an earlier attempt no longer count.
@@ -45,6 +47,7 @@ export function remoteSaveCollection(
   collection: Collection,
   options: CollectionSaveOptions,
 ): Promise<boolean> {
+  placeNew(collection)
   const coll = withoutLost(collection.intoJSON(SENT))
   const [first] = collection
   const command = { id: 'remoteSaveCollection', opts: options, coll }
@@ -55,10 +58,15 @@ export function remoteSaveCollection(
   })
 }
 
+/** Documents whose keys the database makes are found in the answer by their places. Hooks may add others, and take some out. */
+function placeNew(subject: Document | Collection): void {
+  for (const [place, document] of subject.getAllDocuments().entries())
+    document.intProps.place = document.inserted && !hasKeys(document) ? place : undefined
+}
+
 /**
- * Leaves out new documents that were deleted again. The cloud needn't know them, and they would disturb the order by
- * which some new documents are found in the answer. One is sent all the same when stored documents below it are to be
- * deleted.
+ * Leaves out new documents that were deleted again. The cloud needn't know them. One is sent all the same when stored
+ * documents below it are to be deleted.
  */
 function withoutLost(json: unknown): unknown {
   if (Array.isArray(json)) return json.map(withoutLost).filter((item) => !isLost(item))

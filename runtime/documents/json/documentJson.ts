@@ -65,11 +65,14 @@ const STATES = [
 ] as const
 const TYPE = '@s.type'
 const ERROR = '@s.error'
+const PLACE = '@s.place'
 
 export function intoJSON(document: Document, given: JsonOptions): DocumentJson {
   const options = { skipStatus: true, skipNulls: true, skipOriginals: true, childLevel: ALL_LEVELS, ...given }
   const json: DocumentJson = {}
+  const { place } = document.intProps
   if (!options.skipStatus) for (const [key, state] of STATES) json[key] = document[state]
+  if (!options.skipStatus && place !== undefined) json[PLACE] = place
   const skipsType = options.skipType === 'base' ? tellsClass(document) : options.skipType === true
   if (!skipsType) json[TYPE] = document.schema.className
   if (document.rowError && !options.skipErrors) json[ERROR] = document.rowError
@@ -209,6 +212,7 @@ function readState(
   if (has('loaded')) document.loaded = json['@s.loaded'] === true
   if (has('deleted')) document.deleted = json['@s.deleted'] === true
   if (has('hidden')) document.hidden = json['@s.hidden'] === true
+  if (has('place')) intProps.place = Number(json[PLACE])
   if (!skipErrors && Object.hasOwn(json, ERROR)) document.setError(plainText(json[ERROR]))
 }
 

@@ -88,10 +88,12 @@ export function bringTo(
 ): void {
   const present = new Set([...collection].map(({ document }) => document))
   const held = edits?.heldBy(collection) ?? present
+  const copies = [...documents]
   const known = new KnownDocuments(held, present, edits)
+  const arePlaced = copies.some(({ intProps }) => intProps.place !== undefined)
   const wanted: Document[] = []
-  for (const document of documents) {
-    const match = known.take(document)
+  for (const document of copies) {
+    const match = known.take(document, arePlaced)
     if (match) match.copyFrom(document, { childLevel, fickle, edits })
     // The collection that has the document is thrown away, so nobody there needs to hear of it.
     else if (fickle) document.collection = undefined
@@ -115,9 +117,11 @@ export function answeredEdits({ parent, edits }: Collection): Edits | undefined 
 class KnownDocuments {
   private readonly byKey: Map<string, Document>
   /**
-   * New documents whose keys the database makes. They come back with these keys, in the order in which they were sent.
+   * New documents whose keys the database makes. They come back with these keys, and from the cloud also with the places that
+   * they were sent with. A service gives them in the order in which they were sent.
    */
   private readonly numbered: Set<Document>
+  private readonly byPlace: Map<number | undefined, Document>
 
   /** `held`: what the collection had when the save began. The answer knows of nothing else. */
   constructor(held: Iterable<Document>, present: Iterable<Document>, edits: Edits | undefined) {
@@ -126,13 +130,15 @@ class KnownDocuments {
     const keyed = [...held, ...present].filter((each) => !isNumbered(each))
     this.byKey = new Map(keyed.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
     this.numbered = new Set([...held].filter((each) => isNumbered(each) && !edits?.wasDeleted(each)))
+    this.byPlace = new Map(Array.from(this.numbered, (each) => [each.intProps.place, each]))
   }
 
-  /** Gives each document only once. */
-  take(copy: Document): Document | undefined {
-    const [numbered] = this.numbered
+  /** Gives each document only once. `arePlaced`: the cloud has told the places. What has none was added there. */
+  take(copy: Document, arePlaced: boolean): Document | undefined {
+    const { original, place } = copy.intProps
     const dna = copy.getDNA()
-    const found = copy.intProps.original ?? this.byKey.get(dna) ?? numbered
+    const [next] = this.numbered
+    const found = original ?? this.byKey.get(dna) ?? (arePlaced ? this.byPlace.get(place) : next)
     this.byKey.delete(dna)
     if (found) this.numbered.delete(found)
     return found
