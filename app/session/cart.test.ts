@@ -31,7 +31,7 @@ let names: string[]
 
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
-  names = await addCustomers(cloud.sql, 5)
+  names = await addCustomers(cloud.sql, 6)
 })
 afterAll(() => cloud.close())
 
@@ -134,6 +134,28 @@ test('what somebody adds while he signs in or out is in his cart once, also when
   await cloud.sql.query('alter table "Altro" rename to "Carrello"')
   expect(await add(3)).toBeUndefined()
   expect(shown()).toEqual([2, 3])
+})
+
+test('a cart that somebody has filled as a guest speaks the language that he reads once he is known', async () => {
+  const { phone } = await openGuest()
+  const [product] = await findProducts(cloud)
+  const pizza = (await VProdotto.loadByKey(phone, { Codice: product!.Codice }))!
+  await addToCarrello(phone, pizza, { Quantita: 1, options: [] })
+  const shown = async () => {
+    await loadCart(phone)
+    return [...phone.carrello!][0]!.getColumn('NomeProdotto')
+  }
+  const nameIn = async (language: string) => {
+    const text = 'select "Nome" from "ProdottoLingua" where "IDProdotto" = $1 and "IDLingua" = $2'
+    return (await cloud.sql.query(text, [product!.Codice, language])).rows[0].Nome
+  }
+  expect(await shown()).toBe(await nameIn('ITA'))
+
+  await cloud.sql.query(`update "Utente" set "IDLingua" = 'ENG' where "Username" = $1`, [names[5]])
+  await signIn(phone, () => Utente.accedi(phone, names[5]!, PASSWORDS.ada, vlRuolo.Cliente))
+  expect(await shown()).toBe(await nameIn('ENG'))
+  await Utente.usaLingua(phone, 'ITA')
+  expect(await shown()).toBe(await nameIn('ITA'))
 })
 
 test('a merchant who signs in leaves no cart of a guest behind', async () => {

@@ -12,6 +12,7 @@ import { translatorOf } from '../../library/translation'
 import { readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
+import { translateCart } from '../orders/cart/carrello.cloud'
 import { getSaldoPunti } from '../orders/puntoOrdine.cloud'
 import { accedi, findUser, knowsPassword, signIn } from './accedi.cloud'
 import { accediFacebook } from './accediFacebook.cloud'
@@ -144,6 +145,7 @@ async function usaLingua(session: Session, wanted: string): Promise<string> {
   if (user && language === wanted) {
     user.IDLingua = language
     if (!(await user.save())) throw new Error(user.getDocErrors())
+    await translateCart(session)
   }
   return language
 }

@@ -18,7 +18,22 @@ interface OptionName {
   readonly text: string
 }
 
+/** What a line of an order or a cart says about its product. */
+interface LineNames {
+  NomeProdotto?: string | null
+  DescBreveProdotto?: string | null
+  DescOpzioni?: string
+}
+
+/** Shows the lines in the reader's language. What is stored stays as it is. */
 export async function translateLines(session: Session, righe: readonly Document[]): Promise<void> {
+  const names = await readersNames(session, righe)
+  for (const [at, riga] of righe.entries())
+    for (const [name, text] of Object.entries(names[at]!)) riga.assignValue(name, text)
+}
+
+/** For each line the names that are different in the reader's language. */
+export async function readersNames(session: Session, righe: readonly Document[]): Promise<LineNames[]> {
   const language = session.utente?.IDLinguaApp ?? ''
   const keyOf = (riga: Document): string => plainText(riga.getColumn('IDProdotto'))
   const composed = righe.filter((riga) => riga.getColumn('DescOpzioni')).map(keyOf)
@@ -26,20 +41,22 @@ export async function translateLines(session: Session, righe: readonly Document[
     ProdottoLingua.loadCollection(session, { IDProdotto: righe.map(keyOf) }),
     composed.length > 0 ? optionNames(session, composed) : [],
   ])
-  for (const riga of righe) {
+  return righe.map((riga) => {
+    const names: LineNames = {}
     const known = [...texts].filter(({ IDProdotto }) => sameKey(IDProdotto, keyOf(riga)))
     const read = known.find(({ Nome }) => Nome === riga.getColumn('NomeProdotto'))
     const own = known.find(({ IDLingua }) => IDLingua === language)
     if (read && own?.Nome) {
-      riga.assignValue('NomeProdotto', own.Nome)
+      names.NomeProdotto = own.Nome
       if (riga.getColumn('DescBreveProdotto') === read.DescrizioneSintetica)
-        riga.assignValue('DescBreveProdotto', own.DescrizioneSintetica)
+        names.DescBreveProdotto = own.DescrizioneSintetica
     }
     const ofProduct = options.filter(({ IDProdotto }) => sameKey(IDProdotto, keyOf(riga)))
     const chosen = riga.getColumn('DescOpzioni')
     if (typeof chosen === 'string' && ofProduct.length > 0)
-      riga.assignValue('DescOpzioni', translateOptions(chosen, ofProduct, language))
-  }
+      names.DescOpzioni = translateOptions(chosen, ofProduct, language)
+    return names
+  })
 }
 
 /** Each line of the text begins with an option, which its quantity and price may follow. */

@@ -7,6 +7,7 @@ import { dbVyk } from '../../../tables/dbVyk'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoCarrello } from '../../../valueLists/app'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
+import { readersNames } from '../readersNames.cloud'
 import { Carrello } from './carrello'
 import { isOneCart, priceLine } from './cartLines'
 import { fillNewLine } from './newLine.cloud'
@@ -88,11 +89,25 @@ export async function hasGuestCart(session: Session): Promise<boolean> {
   return !user && (await cartLines(session)).length > 0
 }
 
+/** For a customer who reads another language than when he filled his cart. */
+export async function translateCart(session: Session): Promise<void> {
+  const lines = await cartLines(session)
+  const names = lines.length > 0 ? await readersNames(session, lines) : []
+  // One that another phone has deleted meanwhile can't be saved, and needs no names.
+  for (const [at, line] of lines.entries()) await Object.assign(line, names[at]).save()
+}
+
+async function prendiCarrello(session: Session): Promise<boolean> {
+  const isTaken = await takeGuestCart(session)
+  if (isTaken) await translateCart(session)
+  return isTaken
+}
+
 /**
  * Gives a customer who signs in the cart that he has filled as a guest. It replaces his earlier one. Merchants have no
  * cart, so theirs is emptied.
  */
-async function prendiCarrello(session: Session): Promise<boolean> {
+async function takeGuestCart(session: Session): Promise<boolean> {
   const { customer, merchant, user, guest } = session.visitor
   const IDApp = session.appAttiva?.Codice
   if (!(customer || merchant) || !user || !guest || !IDApp) return false
