@@ -2,9 +2,10 @@
 
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
-import { Collection, screenOf } from '../../../../runtime'
+import { Collection, inBackground, screenOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
+import type { Esito } from '../../../library/esitoFx'
 import { formatNumToLocal } from '../../../library/numbers'
 import { translatorOf } from '../../../library/translation'
 import { detailsOf } from '../../../mail/markup'
@@ -21,7 +22,7 @@ import { isReservation, loadCart } from '../../../session/cart'
 import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
-import { ATTENDI, showConfirmMessage, whileWaiting } from '../../shared/messages'
+import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
@@ -124,7 +125,7 @@ export class Carrello extends screenOf('Carrello', design) {
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
   showOrder(): Promise<void> {
     return this.actions.finish(async () => {
-      await this.refresh()
+      await this.recalculate()
       if (!this.app.carrello?.length) await leaveCheckout(this.app, VUOTO)
       else await this.showRewards()
     })
@@ -135,11 +136,23 @@ export class Carrello extends screenOf('Carrello', design) {
     if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showRewards()
   }
 
-  /** Loads the cart and its price from the cloud. Another phone of the customer may have changed them. */
-  async refresh(): Promise<void> {
+  /** The same as `refresh`. If the cart has lost its coupon, for which it may be too small now, the customer reads why. */
+  async recalculate(): Promise<void> {
+    const { app } = this
+    const { CodApplicato } = app.doDatiOrdine!
+    const esito = await this.refresh()
+    if (CodApplicato && app.carrello?.length && esito?.EsitoBool === false)
+      inBackground(app, () => showMessage(app, esito.Testo))
+  }
+
+  /**
+   * Loads the cart and its price from the cloud. Another phone of the customer may have changed them. Gives what has become
+   * of his coupon.
+   */
+  async refresh(): Promise<Esito | undefined> {
     const { app } = this
     this.leavePastDay()
-    const [shop] = await Promise.all([
+    const [shop, esito] = await Promise.all([
       this.loadShop(),
       app.doDatiOrdine!.setTotale(),
       loadCart(app),
@@ -148,6 +161,7 @@ export class Carrello extends screenOf('Carrello', design) {
     this.righe.collection = app.carrello ?? undefined
     if (!sameKey(shop?.Codice, this.shop)) await this.loadShop()
     this.showCheckout()
+    return esito
   }
 
   /** Sends the order. If it is refused, the screen shows the cart as the cloud now has it. */
@@ -256,7 +270,7 @@ export class Carrello extends screenOf('Carrello', design) {
     riga.deleted = true
     const isStored = await whileWaiting(this.app, ATTENDI, async () => {
       const answer = await riga.save()
-      await this.refresh()
+      await this.recalculate()
       return answer
     })
     if (!this.app.carrello?.length) return leaveCheckout(this.app, SVUOTATO)

@@ -130,7 +130,7 @@ interface Checkout {
   readonly view: View
   readonly actions: Actions
   /** Calculates the amounts again and shows them. */
-  readonly refresh: () => Promise<void>
+  readonly refresh: () => Promise<unknown>
 }
 
 /** Typed texts are stored in the session's checkout. For everything that changes the price, the cloud is asked. */
@@ -274,7 +274,8 @@ export class Extras {
     const { session, record } = this
     if (!record.CodCoupon?.trim()) {
       record.removeCoupon()
-      return this.checkout.refresh()
+      await this.checkout.refresh()
+      return
     }
     const esito = await record.applicaCoupon()
     await this.checkout.refresh()

@@ -95,3 +95,17 @@ test('a tap on "+" of a line that another phone has deleted brings the cart up t
   await expect.poll(() => phone.carrello!.length).toBe(1)
   expect(log).toEqual([])
 })
+
+test('whoever takes so little that his coupon doesn’t count any more reads why', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const { phone, tap } = await openCheckout()
+  const heard = vi.spyOn(phone, 'popup').mockResolvedValue(1)
+  await cloud.sql.query(`update "Coupon" set "SpesaMinima" = $1 where "CodeCoupon" = 'VENERDI'`, [
+    [...phone.carrello!][0]!.Totale,
+  ])
+  phone.doDatiOrdine!.CodCoupon = 'venerdi'
+  expect(await phone.doDatiOrdine!.applicaCoupon()).toMatchObject({ EsitoBool: true })
+  await vi.waitUntil(() => Boolean(tap('Uno in meno')), { interval: 1, timeout: PATIENCE })
+  const alert = { type: 'alert', message: expect.stringContaining('Spesa minima') }
+  await expect.poll(() => heard.mock.calls).toContainEqual([expect.objectContaining(alert)])
+})

@@ -74,7 +74,7 @@ export class Quantities {
           else refused = line
         }
       }
-      await checkout.refresh()
+      await checkout.recalculate()
       if (!checkout.app.carrello?.length) return
       if (refused && this.loaded(refused)) throw refused.saveError()
       if (refused) showToast(checkout.app, CAMBIATO)
