@@ -192,8 +192,8 @@ export class Extras {
 
   /** A typed code counts without a tap on "Applica". False when it was refused, and the customer has read why. */
   async useTypedCoupon(): Promise<boolean> {
-    const { CodCoupon, IDCoupon } = this.record
-    if (!CodCoupon?.trim() || IDCoupon) return true
+    const { CodCoupon, CodApplicato, IDCoupon } = this.record
+    if (!CodCoupon?.trim() || (IDCoupon && CodCoupon === CodApplicato)) return true
     await this.applyCoupon()
     return Boolean(this.record.IDCoupon)
   }
