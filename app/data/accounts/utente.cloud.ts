@@ -139,13 +139,15 @@ async function esci(session: Session, DeviceID: string, guest: unknown): Promise
 
 async function usaLingua(session: Session, wanted: string): Promise<string> {
   const language = await offeredLanguage(session, wanted)
+  const before = session.utente?.IDLinguaApp
   setLanguage(session, language)
   const { user: code } = session.visitor
   const user = code === undefined ? null : await Utente.loadByKey(session, { Codice: code })
   if (user && language === wanted) {
     user.IDLingua = language
     if (!(await user.save())) throw new Error(user.getDocErrors())
-    await translateCart(session)
+    // Phones also say the language at each start.
+    if (language !== before) await translateCart(session)
   }
   return language
 }
