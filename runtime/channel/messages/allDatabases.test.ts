@@ -77,3 +77,25 @@ describe.each(kinds)('%s', (kind) => {
     expect(new Set(news.map(({ body }) => body))).toEqual(new Set(['early', 'late']))
   })
 })
+
+test('a transaction needs one lock for all its messages, also after a part of it was undone', async () => {
+  const store = await stores.PostgreSQL()
+  onTestFinished(() => store.close())
+  const database = store.open({ id: 'm', name: 'Shop', type: 'Shop', cs: true, tables: [] })
+  const messages = new MessageStore(database.app!, database, 'News')
+  const locks = async (): Promise<number> => {
+    const held = `select from pg_locks where locktype = 'advisory' and pid = pg_backend_pid()`
+    return (await database.executeSQL(held, true)).rows.length
+  }
+  await messages.store({ body: 'first' })
+  await database.transaction(async () => {
+    const undone = database.savepoint(async () => {
+      await messages.store({ body: 'undone' })
+      throw new Error('No')
+    })
+    await expect(undone).rejects.toThrow('No')
+    expect(await locks()).toBe(0)
+    for (const body of ['a', 'b', 'c']) await messages.store({ body })
+    expect(await locks()).toBe(1)
+  })
+})

@@ -6,8 +6,14 @@
 import type { MessageOrder } from '../sql/dialect'
 
 export const MESSAGE_ORDER: MessageOrder = {
-  announce: (table) =>
-    `select pg_advisory_xact_lock_shared(${idOf(table)}::int, (select max(id) from ${table}))`,
+  // The transaction keeps its number, and a part that is undone forgets it together with the lock. With a lock for each message,
+  // one large change would take all that the server has, also from everybody else.
+  announce: (table) => {
+    const kept = `'messages.after_' || ${idOf(table)}`
+    const last = `(select max(id) from ${table})::text`
+    const number = `coalesce(nullif(current_setting(${kept}, true), ''), ${last})`
+    return `select pg_advisory_xact_lock_shared(${idOf(table)}::int, set_config(${kept}, ${number}, true)::int)`
+  },
   // The locks are read after the statement has fixed which messages it sees. Whatever has a lower id than the last of
   // these is stored by now, or its lock is still there.
   settled: (table) =>
