@@ -39,10 +39,10 @@ const PARTS = {
       .digest('hex')
     if ((await readFile(file, 'utf8').catch(() => '')) !== sources) {
       await buildAll({ ...settings, compressed: true })
-      await keepScripts(folder, dataFolder)
+      await forOpenPages(keepScripts(folder, dataFolder))
       await writeFile(file, sources)
     }
-    await addEarlierScripts(folder, dataFolder)
+    await forOpenPages(addEarlierScripts(folder, dataFolder))
   },
 
   /** Enough for whoever tries the app. */
@@ -54,8 +54,8 @@ const PARTS = {
     const { metafile, files } = await buildApp(settings, [plugin])
     await removeOldScripts(folder, [metafile])
     await compressFiles(files.map((file) => join(folder, file)))
-    await keepScripts(folder, dataFolder)
-    await addEarlierScripts(folder, dataFolder)
+    await forOpenPages(keepScripts(folder, dataFolder))
+    await forOpenPages(addEarlierScripts(folder, dataFolder))
     await writeFile(FOUND, JSON.stringify([...found]))
   },
 
@@ -67,6 +67,13 @@ const PARTS = {
   others: buildOthers,
 } satisfies Record<string, Builder>
 export type Part = keyof typeof PARTS
+
+/** No town stays closed for them: its disk may be full, or another host takes old scripts away at this moment. */
+async function forOpenPages(work: Promise<void>): Promise<void> {
+  await work.catch((error: unknown) =>
+    console.warn(`Pages that are open may have to be loaded again: ${String(error)}`),
+  )
+}
 
 // Nobody waits for it any more.
 process.once('disconnect', () => process.exit(1))
