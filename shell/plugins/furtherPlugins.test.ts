@@ -190,7 +190,11 @@ test('a page becomes a PDF file with the pictures of its site', async () => {
 })
 
 test('other apps of the phone get copies of the files that an app shares', async () => {
-  const { phone, app } = await open({ Share: { share: () => ({ activityType: 'mail' }) } })
+  const share = ({ text }: { text?: string }): object => {
+    if (text === 'Ciao') return { activityType: 'mail' }
+    throw new Error('Share canceled')
+  }
+  const { phone, app } = await open({ Share: { share } })
   await writeFile(join(pages().folder, 'menu.pdf'), 'pizza')
   const url = new URL('/menu.pdf?day=1', pages().address).href
   const shared = { options: { message: 'Ciao', files: [url] } }
@@ -201,6 +205,8 @@ test('other apps of the phone get copies of the files that an app shares', async
   const { text, files } = options as { text: string; files: [string] }
   expect([text, await readFile(new URL(files[0]), 'utf8')]).toEqual(['Ciao', 'pizza'])
   expect(files[0]).toContain('/CACHE/')
+  const closed = await callPlugin(app, 'socialSharing', 'shareWithOptions', { options: { message: 'Addio' } })
+  expect(closed).toEqual({ result: { completed: false, app: '' } })
 
   // An address may name any file of the phone.
   const own = join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK')

@@ -6,6 +6,7 @@ import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { lendFile } from '../files/lent'
 import type { AdapterOf } from './adapter'
+import { errorText } from './errors'
 
 interface SharePlugin {
   share(options: object): Promise<{ activityType?: string }>
@@ -16,6 +17,8 @@ const Share = registerPlugin<SharePlugin>('Share', { web: () => browserShare })
 const AppLauncher = registerPlugin<{ canOpenUrl(options: { url: string }): Promise<{ value: boolean }> }>(
   'AppLauncher',
 )
+/** What phones say when their owner has closed the list of apps. Android also does when he has only copied the text. */
+const CANCELLED = 'Share canceled'
 
 export function socialSharing(): AdapterOf<'socialSharing'> {
   return {
@@ -61,11 +64,17 @@ async function share(content: object, files: unknown, app: LauncherApp): Promise
   // A browser's page can't give them.
   const lent = Capacitor.isNativePlatform() ? namesIn(files) : []
   const given = Object.entries(content).filter(([, value]) => value)
-  const { activityType = '' } = await Share.share({
+  const shared = {
     ...Object.fromEntries(given),
     ...(lent.length > 0 && { files: await Promise.all(lent.map((name) => lendFile(name, app))) }),
-  })
-  return { completed: true, app: activityType }
+  }
+  try {
+    const { activityType = '' } = await Share.share(shared)
+    return { completed: true, app: activityType }
+  } catch (error) {
+    if (errorText(error) !== CANCELLED) throw error
+    return { completed: false, app: '' }
+  }
 }
 
 function namesIn(files: unknown): string[] {
@@ -75,7 +84,9 @@ function namesIn(files: unknown): string[] {
 const browserShare: SharePlugin = {
   async share({ dialogTitle: _dialogTitle, ...shared }: ShareData & { dialogTitle?: string }) {
     if (!('share' in navigator)) throw new Error('This browser can’t share')
-    await navigator.share(shared)
+    await navigator.share(shared).catch((error: Error) => {
+      throw error.name === 'AbortError' ? new Error(CANCELLED, { cause: error }) : error
+    })
     return {}
   },
 }
