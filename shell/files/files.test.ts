@@ -116,6 +116,8 @@ test('an app reaches other sites through the phone, and only its own files', asy
   const app = await openApp('phone')
   const result = await app.evaluate(async (origin) => {
     const post = await fs.url(`${origin}/echo`).post({ params: { shop: 'Da Gino' } })
+    const record = await fs.url(`${origin}/echo`).post({ body: { shop: 'Da Gino' } })
+    const linked = await fs.url(`${origin}/linked`).get()
     const missing = await fs.url(`${origin}/none`).get()
     const file = fs.file('picture.png')
     const loaded = await fs.url(`${origin}/file`).download(file)
@@ -123,6 +125,8 @@ test('an app reaches other sites through the phone, and only its own files', asy
     const nobody = await fs.url('http://127.0.0.1:1/').get()
     return {
       post: String(post.body),
+      record: (JSON.parse(String(record.body)) as { body: string }).body,
+      linked: linked.body,
       missing: missing.status,
       length: await file.length(),
       publicUrl: loaded.publicUrl,
@@ -133,6 +137,8 @@ test('an app reaches other sites through the phone, and only its own files', asy
   expect(result.post).toContain('Da Gino')
   expect(result.sent).toContain('mine.png')
   expect(result).toMatchObject({
+    record: '{"shop":"Da Gino"}',
+    linked: '{"shop":"Da Gino"}',
     missing: 404,
     length: 100_000,
     publicUrl: expect.stringContaining('picture.png') as string,

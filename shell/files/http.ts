@@ -11,6 +11,8 @@ import { within } from '../../common/within'
 import type { AppFiles } from './appFiles'
 import type { NamedPlace } from './places'
 
+const JSON_TYPE = 'application/json'
+
 /** The names that only transfers of files have. */
 export interface AppRequestOptions extends UrlRequestOptions {
   /** What is sent, or where the answer is stored. */
@@ -121,16 +123,26 @@ async function send({ method, url, headers, body }: Sent): Promise<Received> {
     url,
     headers,
     responseType: 'arraybuffer',
-    ...(body && { data: bufferToBase64(body), dataType: 'file' }),
+    ...(body && dataOf(body, headers['content-type'])),
   }).catch(unknown)
   const named = Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value])
   const answered = Object.fromEntries(named) as Received['headers']
   return { status: answer.status, headers: answered, bytes: bytesOf(answer, answered['content-type']) }
 }
 
-/** Phones read JSON by themselves, whatever was asked for. Android also gives what comes with an error as text. */
+/** Android sends JSON as it gets it, whatever the type of the data says. */
+function dataOf(body: Uint8Array, type = ''): { data: string; dataType?: 'file' } {
+  return type.includes(JSON_TYPE)
+    ? { data: new TextDecoder().decode(body) }
+    : { data: bufferToBase64(body), dataType: 'file' }
+}
+
+/**
+ * Phones read JSON by themselves, whatever was asked for, but not its further types. Android also gives what comes with an error as
+ * text.
+ */
 function bytesOf({ data, status }: HttpResponse, type: string | undefined): Uint8Array<ArrayBuffer> {
-  if (typeof data !== 'string' || type?.includes('json')) return stringToBuffer(JSON.stringify(data))
+  if (typeof data !== 'string' || type?.includes(JSON_TYPE)) return stringToBuffer(JSON.stringify(data))
   const isText = status >= 400 && Capacitor.getPlatform() === 'android'
   return isText ? stringToBuffer(data) : base64ToBuffer(data)
 }

@@ -28,6 +28,9 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
     case '/echo':
       response.setHeader('content-type', 'application/json').end(JSON.stringify(await described(request)))
       return
+    case '/linked':
+      response.setHeader('content-type', 'application/hal+json').end('{"shop":"Da Gino"}')
+      return
     case '/compressed':
       response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('perché'))
       return

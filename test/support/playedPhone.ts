@@ -190,10 +190,12 @@ interface HttpOptions {
 
 /** The phone's own requests may go to any site. */
 async function request({ url, method, headers, data, dataType, responseType }: HttpOptions): Promise<object> {
+  // JSON leaves as it is.
+  const isFile = dataType === 'file' && !headers?.['content-type']?.includes('application/json')
   const answer = await fetch(url, {
     method: method ?? (data === undefined ? 'GET' : 'POST'),
     headers,
-    body: dataType === 'file' && data ? Buffer.from(data, 'base64') : data,
+    body: isFile && data ? Buffer.from(data, 'base64') : data,
   })
   const content = Buffer.from(await answer.arrayBuffer())
   const isJson = answer.headers.get('content-type')?.includes('application/json')
