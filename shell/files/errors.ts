@@ -13,8 +13,8 @@ const CODES: ReadonlyMap<unknown, string> = new Map([
   ['OS-PLUG-FILE-0011', NOT_FOUND],
   ['OS-PLUG-FILE-0012', 'INVALID_MODIFICATION_ERR'],
 ])
-/** In browsers the errors have no codes. */
-const MISSING = /(does not exist|must exist)\.?$/i
+/** In browsers the errors have no codes. An iPhone tells its owner, in his language, why it finds nothing. */
+const MISSING = /(does not exist|must exist)\.?$|^'(stat|readdir)' failed with/i
 
 export function fileErrorText(error: unknown): string {
   const { code, message } = isRecord(error) ? error : { message: error }

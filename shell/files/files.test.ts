@@ -25,12 +25,14 @@ afterAll(async () => {
   await Promise.all([pages.close(), server.close()])
 })
 
+const onPhone = async (system: 'android' | 'ios'): Promise<Frame> => {
+  const phone = await playPhone(browser, pages.address, {}, system)
+  onTestFinished(() => phone.close())
+  return smallAppIn(phone.page)
+}
 const PLACES: Readonly<Record<string, () => Promise<Frame>>> = {
-  async phone() {
-    const phone = await playPhone(browser, pages.address)
-    onTestFinished(() => phone.close())
-    return smallAppIn(phone.page)
-  },
+  phone: () => onPhone('android'),
+  iPhone: () => onPhone('ios'),
   async browser() {
     const context = await browser.newContext()
     onTestFinished(() => context.close())

@@ -20,7 +20,7 @@ const URI = 'file://'
 const CODES: Readonly<Record<string, string>> = { ENOENT: 'OS-PLUG-FILE-0008', EEXIST: 'OS-PLUG-FILE-0010' }
 const isThere = (path: string): Promise<unknown> => stat(path).catch(() => undefined)
 
-export function phoneFiles(folder: string): PhonePlugin {
+export function phoneFiles(folder: string, system: 'android' | 'ios' = 'android'): PhonePlugin {
   const place = (path: string, directory?: string): string =>
     directory ? join(folder, directory, path) : path.startsWith(URI) ? fileURLToPath(path) : path
   const operations: Record<string, (options: Options) => Promise<unknown>> = {
@@ -74,6 +74,11 @@ export function phoneFiles(folder: string): PhonePlugin {
       name,
       (options: object) =>
         run(options as Options).catch((error: NodeJS.ErrnoException) => {
+          // For these, the code of an iPhone only says that it has failed.
+          if (system === 'ios' && ['stat', 'readdir'].includes(name))
+            throw Object.assign(new Error(`'${name}' failed with: Il file non esiste.`), {
+              code: 'OS-PLUG-FILE-0013',
+            })
           throw Object.assign(error, { code: CODES[error.code ?? ''] ?? error.code })
         }),
     ]),

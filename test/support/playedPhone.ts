@@ -104,7 +104,7 @@ export async function playPhone(
   system: 'android' | 'ios' = 'android',
 ): Promise<PlayedPhone> {
   const files = await mkdtemp(join(tmpdir(), 'phone-'))
-  const all: Record<string, PhonePlugin> = { ...OWN, Filesystem: phoneFiles(files), ...plugins }
+  const all: Record<string, PhonePlugin> = { ...OWN, Filesystem: phoneFiles(files, system), ...plugins }
   const asked: PlayedPhone['asked'] = []
   /** By the event and the call that has begun to listen. */
   const listeners = new Map<string, Map<string, (data: object) => Promise<void>>>()
