@@ -36,6 +36,8 @@ export class LauncherApp {
   /** What the app shall be told once it runs. */
   private startParameters: Record<string, unknown> | undefined
   private kick: ReturnType<typeof setTimeout> | undefined
+  /** The app has ended, and is about to leave the screen. */
+  private leaving: ReturnType<typeof setTimeout> | undefined
   private readonly box = new AppBox(this)
 
   constructor(
@@ -65,6 +67,8 @@ export class LauncherApp {
 
   /** Opens the app, or tells the running one its new parameters. */
   async start(parameters?: Record<string, unknown>): Promise<void> {
+    // Otherwise it would leave the screen as if it had ended again.
+    if (this.leaving) this.remove()
     this.isStopped = false
     this.startParameters = parameters
     if (this.frame) {
@@ -102,7 +106,8 @@ export class LauncherApp {
     this.isLoaded = false
     this.launcher.pages.showBehind(false)
     if (!isRoot) this.frame?.classList.remove('effect-moveFromRight')
-    setTimeout(() => this.remove(), isRoot ? LEAVING.root : LEAVING.other)
+    clearTimeout(this.leaving)
+    this.leaving = setTimeout(() => this.remove(), isRoot ? LEAVING.root : LEAVING.other)
     this.launcher.plugins.stopApp(this)
   }
 
@@ -161,6 +166,8 @@ export class LauncherApp {
   }
 
   private remove(): void {
+    clearTimeout(this.leaving)
+    this.leaving = undefined
     const { plugins, system } = this.launcher
     // The launcher's own pages begin below it.
     if (system !== 'web' && plugins.has('StatusBar'))

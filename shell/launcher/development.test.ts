@@ -60,7 +60,13 @@ test('a development server shows its app, and a page from elsewhere in its frame
     type: 'handShake',
     data: { userName: 'ada', deviceName: 'my phone', deviceUuid: 'phone-1', deviceType: 'smartphone' },
   })
+  await phone.app('ideapp')
+  // Whoever develops it has saved something. The app before takes 700 milliseconds to leave the screen.
+  server.sockets.emit('stopApp')
+  server.sockets.emit('startApp', '/renewed')
+  await page.waitForTimeout(900)
   const app = await phone.app('ideapp')
+  expect(app.url()).toBe(`${server.address}/renewed`)
   await app.waitForFunction(() => 'call' in window)
   const position = { result: { latitude: 45 } }
   expect(await callPlugin(app, 'geolocation', 'getCurrentPosition')).toEqual(position)
