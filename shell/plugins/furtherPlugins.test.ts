@@ -28,6 +28,7 @@ const WORDS: Record<string, PhonePlugin> = {
   NativeBiometric: { getSecureData: () => ({ value: 'secret' }) },
   Preferences: { get: () => ({ value: 'dark' }) },
   AppLauncher: { openUrl: () => ({ completed: true }) },
+  Browser: { open: nothing },
   CapacitorCalendar: { createCalendar: () => ({ id: 'c' }) },
   CapacitorBarcodeScanner: { scanBarcode: () => ({ ScanResult: '8001' }) },
   BluetoothLe: { read: () => ({ value: 'ff' }) },
@@ -72,6 +73,14 @@ test.each<Row>([
     'AppLauncher.openUrl',
     { url: 'sms:%2B39%201?body=%C3%A8' },
     'ok',
+  ],
+  [
+    'inappbrowser',
+    'open',
+    { href: 'https://town.test/menù estivo%2B', target: '_blank' },
+    'Browser.open',
+    { url: 'https://town.test/men%C3%B9%20estivo%2B' },
+    undefined,
   ],
   [
     'calendar',

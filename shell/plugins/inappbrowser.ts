@@ -25,7 +25,7 @@ export function inappbrowser(): Adapter {
   return {
     operations: {
       async open({ href, target, options }) {
-        const url = plainText(href ?? '')
+        const url = encoded(plainText(href ?? ''))
         // Such an address would run in the launcher's page.
         if (SCRIPT.test(url)) throw new Error('Invalid address')
         if (!Capacitor.isNativePlatform()) {
@@ -50,6 +50,11 @@ export function inappbrowser(): Adapter {
       isOpen = false
     },
   }
+}
+
+/** Phones refuse addresses with blanks and accents, as people write them. */
+function encoded(address: string): string {
+  return URL.canParse(address) ? new URL(address).href : address
 }
 
 function openWindow(url: string): void {
