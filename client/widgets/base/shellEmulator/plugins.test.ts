@@ -168,6 +168,24 @@ test('the heading is counted as on a compass', async () => {
     .toMatchObject([{ obj: 'device-compass', content: { magneticHeading: 90 } }])
 })
 
+test('whoever is followed is found again behind a tunnel', async () => {
+  const page = await openDevice()
+  const context = page.context()
+  await context.grantPermissions(['geolocation'])
+  const follow = (id: string): Promise<void> =>
+    page.evaluate((method) => kit.device.processRequest({ obj: 'device-backgroundLocation', id: method }), id)
+  const last = (): Promise<unknown> =>
+    page.evaluate(() => kit.sent.filter(({ id }) => id === 'onLocation').at(-1)?.content)
+  await context.setGeolocation({ latitude: 45, longitude: 9 })
+  await follow('start')
+  await expect.poll(last).toMatchObject({ latitude: 45 })
+  await context.setGeolocation(null)
+  await expect.poll(last).toEqual({ error: 'Location information is unavailable.' })
+  expect(await ask(page, 'backgroundLocation', 'isLocationEnabled')).toEqual({ result: false })
+  await context.setGeolocation({ latitude: 46, longitude: 9 })
+  await expect.poll(last).toMatchObject({ latitude: 46 })
+})
+
 test('what somebody says is told as it is understood, and answered when he is silent', async () => {
   const page = await openDevice()
   await page.evaluate(() => {

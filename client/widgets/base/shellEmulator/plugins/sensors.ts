@@ -105,6 +105,7 @@ export class Compass {
 /** In a browser it follows the device only while the page is open. */
 export class BackgroundLocation {
   private watch: number | undefined
+  private isEnabled = false
   private locations: { id: string }[] = []
   private counted = 0
   private options: Readonly<Record<string, unknown>> = {}
@@ -117,14 +118,17 @@ export class BackgroundLocation {
     this.stop()
     const { desiredAccuracy, maxLocations } = this.options
     const tell = (content: object): void => request.event('Location', content)
+    this.isEnabled = true
     this.watch = navigator.geolocation.watchPosition(
       ({ coords }) => {
+        this.isEnabled = true
         const location = { ...recordOf(coords), timeStamp: new Date(), id: String(++this.counted) }
         if (!maxLocations || this.locations.length < Number(maxLocations)) this.locations.push(location)
         tell(location)
       },
+      // The browser goes on, since a tunnel has an end.
       (error) => {
-        this.stop()
+        this.isEnabled = false
         tell({ error: textOf(error) })
       },
       { enableHighAccuracy: Number(desiredAccuracy) > 80 },
@@ -134,10 +138,11 @@ export class BackgroundLocation {
   stop(): void {
     if (this.watch !== undefined) navigator.geolocation.clearWatch(this.watch)
     this.watch = undefined
+    this.isEnabled = false
   }
 
   isLocationEnabled(request: PluginRequest): void {
-    request.setResult(this.watch !== undefined)
+    request.setResult(this.isEnabled)
   }
 
   getLocations(request: PluginRequest): void {
