@@ -191,11 +191,13 @@ test('what somebody says is told as it is understood, and answered when he is si
   await page.evaluate(() => {
     class Recognition extends EventTarget {
       start(): void {
+        // Meanwhile its user decides about the microphone.
         setTimeout(() => {
+          this.dispatchEvent(new Event('start'))
           const result = (transcript: string, isFinal: boolean): object => ({ 0: { transcript }, isFinal })
           const results = [result('una pizza', true), result('e una', false)]
           this.dispatchEvent(Object.assign(new Event('result'), { results }))
-        }, 20)
+        }, 200)
       }
       stop(): void {
         this.dispatchEvent(new Event('end'))

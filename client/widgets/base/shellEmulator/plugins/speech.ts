@@ -29,6 +29,7 @@ type WithRecognition = Window & {
 
 const LANGUAGE = 'it-IT'
 const UNKNOWN = 'This browser can’t write down what is said'
+const DENIED = 'Permission denied'
 /** Milliseconds in which a browser has its voices. */
 const VOICES_TIME = 2000
 
@@ -101,11 +102,17 @@ export class Speech {
     recognition.continuous = Boolean(continuos || timeOut)
     recognition.interimResults = Boolean(interimResults || timeOut)
     let texts: string[] = []
+    let hasStarted = false
     let silence: ReturnType<typeof setTimeout> | undefined
     const wait = (): void => {
       clearTimeout(silence)
       if (timeOut) silence = setTimeout(() => recognition.stop(), Number(timeOut))
     }
+    // Before that, the user may still be asked for the microphone.
+    recognition.addEventListener('start', () => {
+      hasStarted = true
+      wait()
+    })
     recognition.addEventListener('result', (event) => {
       wait()
       const heard = Array.from((event as RecognitionEvent).results, (result) => {
@@ -121,10 +128,11 @@ export class Speech {
     )
     recognition.addEventListener('end', () => {
       clearTimeout(silence)
-      if (!isEndless) request.setResult(texts)
+      if (isEndless) return
+      if (hasStarted) request.setResult(texts)
+      else request.setError(DENIED)
     })
     recognition.start()
-    wait()
   }
 
   stopListening(request: PluginRequest): void {
