@@ -81,7 +81,7 @@ function customBody({ body, bodyType }: UrlRequestOptions, headers: Map<string, 
     else if (!headers.has(CONTENT_TYPE)) headers.set(CONTENT_TYPE, 'application/octet-stream')
     return { kind: 'data', data: body }
   }
-  if (!isRecord(body) && !Array.isArray(body)) throw new Error('A custom body must be a text or bytes')
+  if (!isRecord(body) && !Array.isArray(body)) throw new Error('Custom body must be string or ArrayBuffer')
   headers.set(CONTENT_TYPE, 'application/json')
   return { kind: 'data', data: jsonText(body) }
 }

@@ -137,7 +137,7 @@ test.each<[Request, Answer]>([
   [['/empty', 'GET', {}], { status: 200, body: '' }],
   [['/nowhere', 'GET', {}], { status: 404, body: 'not here' }],
   [['/silent', 'GET', { timeOut: 200 }], { error: 'timeout request error' }],
-  [['/echo', 'POST', { body: 42 }], { error: 'A custom body must be a text or bytes' }],
+  [['/echo', 'POST', { body: 42 }], { error: 'Custom body must be string or ArrayBuffer' }],
 ])('%j answers alike', async (request, expected) => {
   expect(await fromNode(request)).toEqual(expected)
   expect(await fromChromium(request)).toEqual(expected)

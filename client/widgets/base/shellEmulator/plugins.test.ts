@@ -248,7 +248,7 @@ test.each([
   ['sms', 'send', { number: '1' }, { result: 'OK' }],
   ['signInWithApple', 'isAvailable', {}, { result: false }],
   ['signInWithApple', 'request', {}, { error: 'Plugin not available' }],
-  ['accelerometer', 'getCurrentAcceleration', {}, { error: 'This device has no such sensor' }],
+  ['accelerometer', 'getCurrentAcceleration', {}, { error: 'Accelerometer not supported' }],
   ['nfc', 'isAvailable', {}, { result: false }],
 ] as const)('%s.%s answers what a browser can tell', async (plugin, method, parameters, answer) => {
   expect(await ask(await openDevice(), plugin, method, parameters)).toEqual(answer)

@@ -17,6 +17,7 @@ class Sensor {
   /** `read` finds nothing in the one event that browsers send where there is no sensor. */
   constructor(
     private readonly emulator: ShellEmulator,
+    private readonly name: string,
     private readonly event: string,
     private readonly read: (event: Event) => object | undefined,
   ) {}
@@ -55,7 +56,7 @@ class Sensor {
       }, PATIENCE)
     })
     const content = event && this.read(event)
-    if (!content) throw new Error('This device has no such sensor')
+    if (!content) throw new Error(`${this.name} not supported`)
     request.setResult(content)
   }
 }
@@ -64,7 +65,7 @@ export class Accelerometer {
   private readonly sensor: Sensor
 
   constructor(emulator: ShellEmulator) {
-    this.sensor = new Sensor(emulator, 'devicemotion', accelerationIn)
+    this.sensor = new Sensor(emulator, 'Accelerometer', 'devicemotion', accelerationIn)
   }
 
   getCurrentAcceleration(request: PluginRequest): Promise<void> {
@@ -86,7 +87,7 @@ export class Compass {
   constructor(emulator: ShellEmulator) {
     const hasNorth = 'ondeviceorientationabsolute' in window
     const event = hasNorth ? 'deviceorientationabsolute' : 'deviceorientation'
-    this.sensor = new Sensor(emulator, event, headingIn)
+    this.sensor = new Sensor(emulator, 'Compass', event, headingIn)
   }
 
   getCurrentHeading(request: PluginRequest): Promise<void> {
