@@ -9,7 +9,7 @@ import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { isStorable, PASSWORD_TROPPO_LUNGA, storePassword } from './password.cloud'
 import { EMAIL_IN_USO, normalized } from './profile'
-import type { Profile } from './profile'
+import type { LoginData, Profile } from './profile'
 import { Utente } from './utente'
 import { promiseWelcome } from './welcome.cloud'
 
@@ -31,19 +31,28 @@ export function withLoginOf(ruolo: number): CloudHooks<Profile> {
       for (const [name, text] of await takenNames(profile, ruolo)) profile.setError(text, name)
     },
     async onSave(profile: Profile, phase: SavePhase) {
-      if (phase === 'beforeSave' && profile.inserted && !profile.deleted) {
-        profile.Username = normalized(profile.Username)
-        profile.Email = normalized(profile.Email)
-        // The form of a sub-agent has no app.
-        if (ruolo === vlRuolo.SubAgente) profile.IDApp = profile.app.appAttiva?.Codice ?? null
+      if (phase === 'beforeSave' && !profile.deleted && NAMES.some((name) => isNew(profile, name))) {
+        for (const name of NAMES) profile[name] = normalized(profile[name])
         await mustBeFree(profile, ruolo)
       }
       if (phase !== 'afterSave') return
       if (profile.deleted) await deleteLogin(profile)
       else if (profile.inserted) await createLogin(profile, ruolo)
-      else await followLanguage(profile)
+      else await updateLogin(profile)
     },
   }
+}
+
+/** Nobody else may have these. */
+const NAMES = ['Username', 'Email'] as const
+
+function isNew(profile: Profile, name: keyof LoginData): boolean {
+  return profile.inserted || profile.originalValues?.has(name) === true
+}
+
+/** The form of a sub-agent has no app. */
+function townOf({ app, IDApp }: Profile, ruolo: number): string | null {
+  return ruolo === vlRuolo.SubAgente ? (app.appAttiva?.Codice ?? null) : IDApp
 }
 
 /**
@@ -53,9 +62,10 @@ export function withLoginOf(ruolo: number): CloudHooks<Profile> {
 async function takenNames(profile: Profile, ruolo: number): Promise<[name: string, text: string][]> {
   const translate = translatorOf(profile.app)
   const isCustomer = ruolo === vlRuolo.Cliente
-  const { Username, Email, IDApp } = profile
-  const isTaken = async (name: 'Username' | 'Email', sought: object): Promise<boolean> => {
-    if (!profile.inserted && !profile.originalValues?.has(name)) return false
+  const { Username, Email } = profile
+  const IDApp = townOf(profile, ruolo)
+  const isTaken = async (name: (typeof NAMES)[number], sought: object): Promise<boolean> => {
+    if (!isNew(profile, name)) return false
     const users = await Utente.loadCollection(profile.app, { ...sought })
     return [...users].some(({ IDCodice }) => !sameKey(IDCodice, profile.Codice))
   }
@@ -76,7 +86,7 @@ async function mustBeFree(profile: Profile, ruolo: number): Promise<void> {
 }
 
 async function createLogin(profile: Profile, ruolo: number): Promise<void> {
-  const { app: session, Codice, Username, Email, IDApp, IDLingua, TipoLogin } = profile
+  const { app: session, Codice, Username, Email, IDLingua, TipoLogin } = profile
   const known = await Utente.loadCollection(session, { IDCodice: Codice })
   // The phone makes the profile's key, and could name somebody else's profile.
   if ([...known].some((user) => user.Ruolo !== ruolo))
@@ -86,7 +96,7 @@ async function createLogin(profile: Profile, ruolo: number): Promise<void> {
   const password = profile.Pwd || getRandomPwd()
   const user = new Utente(session, {
     IDCodice: Codice,
-    IDApp,
+    IDApp: townOf(profile, ruolo),
     IDLingua,
     Username,
     Email,
@@ -109,13 +119,14 @@ async function deleteLogin({ app, Codice }: Profile): Promise<void> {
   }
 }
 
-/** The user chooses the language in his profile, but it is stored in the login. */
-async function followLanguage(profile: Profile): Promise<void> {
-  if (!profile.originalValues?.has('IDLingua') || !profile.IDLingua) return
+/** Profiles show these and let people change them, but they are stored in the login. */
+async function updateLogin(profile: Profile): Promise<void> {
   const { app: session, Codice, IDLingua } = profile
-  if ((await offeredLanguage(session, IDLingua)) !== IDLingua) return
+  const changed = ([...NAMES, 'IDLingua'] as const).filter((name) => profile[name] && isNew(profile, name))
+  if (changed.length === 0) return
+  const isOffered = (await offeredLanguage(session, IDLingua ?? undefined)) === IDLingua
   for (const user of await Utente.loadCollection(session, { IDCodice: Codice })) {
-    user.IDLingua = IDLingua
+    for (const name of changed) if (name !== 'IDLingua' || isOffered) user[name] = profile[name]
     if (!(await user.save())) throw new Error(user.getDocErrors())
   }
 }

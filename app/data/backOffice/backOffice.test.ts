@@ -13,6 +13,7 @@ import { duplicaProdotto } from '../catalogue/prodotto.cloud'
 import { News } from '../promotions/news'
 import { salva, elimina } from './saveView.cloud'
 import { Cliente } from '../accounts/cliente'
+import { Esercente } from '../accounts/esercente'
 import { CategoriaNegozio, VCategoriaNegozio } from '../shops/categoriaNegozio'
 import { Negozio } from '../shops/negozio'
 import {
@@ -275,4 +276,15 @@ test('stored carts tell whose they are, unless a guest has filled them', async (
   expect(lines).toHaveLength(2)
   expect(lines).toContainEqual(['ada', expect.stringContaining('Ada'), true])
   expect(lines).toContainEqual([null, null, false])
+})
+
+test('a merchant signs in with the names that his profile has by now, unless they are those of others', async () => {
+  const gino = (await Esercente.loadCollection(session, {})).rows[0]!
+  Object.assign(gino, { Username: 'Luigi', Email: 'Luigi@x.test' })
+  expect([await gino.save(), gino.getDocErrors()]).toEqual([true, ''])
+  const login = () => rows(`select "Username", "Email" from "Utente" where "IDCodice" = $1`, [gino.Codice])
+  expect(await login()).toEqual([{ Username: 'luigi', Email: 'luigi@x.test' }])
+  gino.Username = 'ada'
+  expect([await gino.save(), [...gino.columnsErrors]]).toEqual([false, [['Username', 'Username già in uso']]])
+  expect(await login()).toEqual([{ Username: 'luigi', Email: 'luigi@x.test' }])
 })
