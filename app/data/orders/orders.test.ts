@@ -440,6 +440,17 @@ test('open phones of the shop and the customer hear at once of new orders and st
     .toEqual([`customer ${Codice}`, `shop ${Codice}`, `shop ${Codice}`])
 })
 
+test('an order that was loaded with its parts can be deleted', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  const session = (await cloud.connect({ launcher: TOWN_LAUNCHER })).cloudSession()
+  const ordine = (await Ordine.loadByKey(session, { Codice }, { childLevel: 1 }))!
+  expect(ordine.collOrdNegozio.length).toBe(1)
+  ordine.deleted = true
+  expect([await ordine.save(), ordine.getDocErrors()]).toEqual([true, ''])
+  expect(await rows('select from "OrdineDettaglio"')).toEqual([])
+})
+
 test('a receipt has the columns and commands of the printer, and none that somebody has typed', async () => {
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   const { Codice } = await Ordine.inviaOrdine(phone, await checkout())

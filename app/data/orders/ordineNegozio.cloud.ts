@@ -54,7 +54,7 @@ export async function followState(parte: OrdineNegozio, phase: SavePhase): Promi
     noteState(parte)
     announceAnswer(parte)
   }
-  if (phase !== 'afterSave' || parte.deleted) return
+  if (phase !== 'afterSave' || parte.deleted || parte.parent?.deleted) return
   // A new order already has its state.
   if (parte.inserted) announceOrder(parte.app, { ordine: parte.IDOrdine, shop: parte.IDNegozio, isNew: true })
   else await updateWholeOrder(parte)
