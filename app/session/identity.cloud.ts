@@ -23,7 +23,8 @@ import type { Claim } from './visitor'
  */
 export async function identify(session: Session, sent: Readonly<Record<string, unknown>>): Promise<void> {
   const claim = readClaim(sent)
-  session.appAttiva = claim.launcher ? await loadTenant(session, claim.launcher) : null
+  const { launcher: IDLauncher } = claim
+  session.appAttiva = IDLauncher ? await Appl.loadByKey(session, { IDLauncher }, { cache: true }) : null
   const user = await findClaimedUser(session, claim)
   await becomeGuest(session, { ...claim, guest: await confirmGuest(session, claim) })
   if (user) await becomeUser(session, user)
@@ -164,10 +165,6 @@ async function confirmGuest(session: Session, { guest }: Claim): Promise<string 
   if (!guest) return undefined
   const users = await Utente.loadCollection(session, { Codice: guest })
   return users.length > 0 ? undefined : guest
-}
-
-async function loadTenant(session: Session, IDLauncher: string): Promise<Appl | null> {
-  return found(new Appl(session, { IDLauncher }))
 }
 
 /** Null when the record doesn't exist. If the database can't be asked, this fails. */

@@ -6,6 +6,7 @@ import type { AppCloud } from '../../test/support/appCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { VFasceOrarie } from '../data/shops/fasciaOraria'
 import { Utente } from '../data/accounts/utente'
+import { Appl } from '../data/tenants/appl'
 import { vlRuolo } from '../valueLists/app'
 import { LOGIN_ENDED } from './visitor'
 import { becomeGuest, becomeUser, loginKeyOf, offeredLanguage, setLanguage } from './identity.cloud'
@@ -118,6 +119,15 @@ test('what the cloud knows of each role; staff has no business on a phone', asyn
     shop: SHOP,
   })
   expect(await known('capo')).toEqual({ guest, owner: guest, role: 3 })
+})
+
+test('a phone connects, and finds no town, where two towns have the same launcher', async () => {
+  await cloud.sql.query(
+    `insert into "App" ("Codice", "IDLauncher", "Nome", "IDLinguaDefault")
+       values ('vyk008', 'twin', 'Sopra', 'ITA'), ('vyk009', 'twin', 'Sotto', 'ITA')`,
+  )
+  const { phone } = await cloud.connect({ launcher: 'twin' })
+  expect(await Appl.loadByKey(phone, { IDLauncher: 'twin' })).toBeNull()
 })
 
 test('false claims make nobody anybody, and a new password ends the old key', async () => {
