@@ -37,6 +37,11 @@ test('a coupon counts from when it is applied, whatever is typed before and afte
   expect(await seen(() => dati.applicaCoupon())).toEqual(['', '', 0])
   await type('Venerdì')()
   expect(await seen(() => dati.applicaCoupon())).toEqual(['VENERDI', 'VENERDI', 1])
+  // Not every shop writes its codes in capitals.
+  await cloud.sql.query(`update "Coupon" set "CodeCoupon" = 'Venerdi' where "CodeCoupon" = 'VENERDI'`)
+  await type('venerdi')()
+  expect(await seen(() => dati.applicaCoupon())).toEqual(['Venerdi', 'Venerdi', 1])
+  expect(await seen(() => dati.setTotale())).toEqual(['Venerdi', 'Venerdi', 1])
 })
 
 test('a code that a shop has used before counts for the coupon that can be used now', async () => {

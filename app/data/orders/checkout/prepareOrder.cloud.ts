@@ -1,6 +1,7 @@
 // Prepares an order: it looks at the visitor's cart and choices and calculates the price. The checkout shows this
 // calculation. The order is stored and paid with the same one.
 
+import { fn, op, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../../runtime/cloud'
 import { refusal, TROPPI_TENTATIVI } from '../../../library/esitoFx'
@@ -8,6 +9,7 @@ import type { Esito } from '../../../library/esitoFx'
 import { toCents, toEuro } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { dbVyk } from '../../../tables/dbVyk'
+import { loadSelected, narrowed } from '../../base/queries'
 import { VCoupon } from '../../promotions/coupon'
 import { checkCoupon } from '../../promotions/couponRules'
 import type { CouponUse } from '../../promotions/couponRules'
@@ -121,14 +123,20 @@ async function findCoupon(
 ): Promise<VCoupon | undefined> {
   if (!IDNegozio) return undefined
   const code = use.code.toUpperCase()
-  const withCode = async (CodeCoupon: string): Promise<VCoupon[]> => [
-    ...(await VCoupon.loadCollection(session, { CodeCoupon, IDNegozio })),
-  ]
-  let found = await withCode(code)
-  // Phones write "VENERDÌ" for the shop's "VENERDI".
-  const plain = code.normalize('NFD').replace(/\p{M}/gu, '')
-  if (found.length === 0 && plain !== code) found = await withCode(plain)
+  let found = [...(await VCoupon.loadCollection(session, { CodeCoupon: code, IDNegozio }))]
+  if (found.length === 0) found = await findOtherwiseWritten(session, IDNegozio, code)
   const usable = found.filter((coupon) => checkCoupon(coupon, use).EsitoBool)
   const [coupon, another] = usable.length > 0 ? usable : found
   return another ? undefined : coupon
+}
+
+/** A shop may have written "Venerdi" or "VENERDI" for what a phone writes as "VENERDÌ". */
+async function findOtherwiseWritten(session: Session, IDNegozio: string, code: string): Promise<VCoupon[]> {
+  const { master, query } = VCoupon.viewQuery()
+  const written = [code, code.normalize('NFD').replace(/\p{M}/gu, '')]
+  const where = [
+    op('=', master.IDNegozio, value(IDNegozio)),
+    op('in', fn('upper', master.CodeCoupon), value(written)),
+  ]
+  return [...(await loadSelected(session, VCoupon, narrowed(query, { where })))]
 }
