@@ -61,3 +61,12 @@ test('a code that a shop has used before counts for the coupon that can be used 
   // One is worth three euro, the other four. When both can be used, nobody knows which one is meant.
   expect([await discountOf(0), await discountOf(3), await discountOf(4)]).toEqual([0, 3, 0])
 })
+
+test('who still sees the field for coupons when his town has switched them off reads that his code isn’t valid', async () => {
+  const { phone, cloudSession } = await signIn(cloud)
+  await addLine(phone, (await findProducts(cloud))[0]!.Codice)
+  cloudSession().appAttiva!.MdlCoupon = false
+  const dati = new DatiOrdine(phone)
+  dati.CodCoupon = 'VENERDI'
+  expect(await dati.applicaCoupon()).toEqual({ EsitoBool: false, Testo: 'Coupon VENERDI non valido' })
+})

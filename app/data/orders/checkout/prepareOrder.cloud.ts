@@ -94,18 +94,20 @@ interface TriedCoupon extends Esito {
 /** Unknown codes from one network in an hour. Codes can be words, which a stranger could try out. */
 const MOST_UNKNOWN = 200
 
-/** Gives only a coupon that may be used. Where the town has switched coupons off, the checkout has no field for them. */
+/** Gives only a coupon that may be used. */
 async function tryCoupon(
   session: Session,
   IDNegozio: string | null,
   code: string,
   subTotal: number,
 ): Promise<TriedCoupon> {
-  if (!code || !session.appAttiva?.MdlCoupon) return refusal('')
+  if (!code) return refusal('')
+  const use = { code, user: session.visitor.user, subTotal }
+  // A checkout that was open before still has the field for it.
+  if (!session.appAttiva?.MdlCoupon) return checkCoupon(undefined, use, translatorOf(session))
   const [database, limits] = [dbVyk(session), forNetwork(session, 'coupons', MOST_UNKNOWN)]
   // It is counted before the outcome is known. Otherwise any number of tries could run at once.
   if (!(await mayUse(session, database, limits))) return refusal(TROPPI_TENTATIVI)
-  const use = { code, user: session.visitor.user, subTotal }
   const coupon = await findCoupon(session, IDNegozio, use)
   if (coupon) await giveBack(session, database, limits)
   const esito = checkCoupon(coupon, use, translatorOf(session))
