@@ -110,8 +110,33 @@ test('whoever goes on before there are choices for his last letters gets none of
     await page.getByLabel('Frutta').fill('melo')
     for (const key of keys) await page.keyboard.press(key)
     await update(page, 'x', { list: FRUIT.slice(2) })
-    await expect.poll(() => offered(page)).toEqual([])
-    expect(await shown(page)).toBe(taken)
+    await expect.poll(() => shown(page)).toBe(taken)
+    expect(await offered(page)).toEqual([])
+  }
+})
+
+test('whoever leaves a field for which nothing was found reaches the page behind it', async () => {
+  const cleared = (page: Page): Promise<void> => page.locator('.text-input-clear-icon').dispatchEvent('click')
+  const typed = (page: Page): Promise<void> => page.getByLabel('Frutta').fill('xyz')
+  const asked = async (page: Page): Promise<void> => {
+    await typed(page)
+    await update(page, 'x', { list: [] })
+  }
+  const events = ['onChange', 'onFilter']
+  const ways = [
+    [{ list: FRUIT }, typed, 'Pera (bio)'],
+    [{ events, filter: 'Pera' }, cleared, 'Pera'],
+    // The app may still find something, or look it up itself.
+    [{ events }, asked, 'xyz'],
+  ] as const
+  for (const [properties, act, left] of ways) {
+    const page = await open({ value: 2, clear: true, autoAccept: true, ...properties })
+    await page.getByLabel('Frutta').focus()
+    await act(page)
+    await page.locator('.ion-autocomplete-cmp').waitFor({ state: 'attached' })
+    await page.getByRole('button', { name: 'Altro' }).focus()
+    expect(await page.locator('.ion-autocomplete-cmp').count()).toBe(0)
+    expect(await shown(page)).toBe(left)
   }
 })
 

@@ -225,7 +225,11 @@ export class IonAutoComplete extends Element {
   private accept(): void {
     const entry = !this.isFinding && this.combo?.isShowing ? this.combo.current : undefined
     if (entry) this.choose(entry)
-    else this.takesFirst = true
+    else if (this.asksForChoices && this.text !== '') {
+      this.takesFirst = true
+      // There may never be any, and the user must reach the page behind the list.
+      this.combo?.hide()
+    } else this.dismiss()
   }
 
   /** Shows the field's earlier text again. */
