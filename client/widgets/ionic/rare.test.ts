@@ -204,6 +204,10 @@ describe('tabs', () => {
       ])
     }, tab('0'))
     await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual(['0', 'A', 'B3', 'C'])
+    await page.getByRole('tab', { name: 'B' }).click()
+    await page.evaluate(() => fixture.run([{ obj: 'tabs', id: 'removeChild', cnt: { id: 'A' } }]))
+    await expect.poll(() => page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['B3'])
+    expect(await shown()).toEqual(['Pagina B'])
   })
 
   test('tell a change that is seen again at its end; one without a page leaves the last one', async () => {

@@ -1,7 +1,8 @@
 // Pages below or above a bar of tabs. One of them is shown. The user may also turn them with a finger.
 
-import { rareWidgets } from '../../../common/widgetTable'
+import { COLOURS, rareWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable, TreeNode } from '../../widget'
 import { AltContainer } from '../base/altContainer'
@@ -16,7 +17,11 @@ import { rowProperties } from '../kit/tableWidgets'
 const FLICK = 0.2
 
 const tabsProperties = declareProperties<IonTabs>({
-  ...rowProperties(rareWidgets.IonTabs),
+  ...rowProperties<IonTabs>(rareWidgets.IonTabs, ({ root }) => root),
+  // The pages keep their own colours.
+  color: ({ bar }, colour: unknown) => {
+    for (const known of COLOURS) bar.toggleAttribute(known, known === colour)
+  },
   selectedPage: (tabs, page: unknown) => tabs.select(page),
   placement: (tabs, place: unknown) => tabs.placeBar(place),
   layout: (tabs, layout: unknown) => tabs.root.setAttribute('tabsLayout', plainText(layout ?? 'icon-top')),
@@ -24,8 +29,8 @@ const tabsProperties = declareProperties<IonTabs>({
 
 export class IonTabs extends AltContainer {
   readonly root = create('ion-tabs', 'tabs-basic')
+  readonly bar = create('ion-tabbar', 'show-tabbar')
   private oldPage: number | undefined
-  private readonly bar = create('ion-tabbar', 'show-tabbar')
 
   override get properties(): PropertyTable {
     return tabsProperties
@@ -192,7 +197,8 @@ export class IonTab extends Container {
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.button.remove()
     super.close(firstLevel, triggerAnimation)
-    this.tellTabs()
+    // Until then the tabs still count this one.
+    nextTurn(() => this.tellTabs())
   }
 
   private tellTabs(): void {
