@@ -63,6 +63,30 @@ test('slides are turned, come, move and go', async () => {
   await expect.poll(() => shown(page)).toEqual(['a'])
 })
 
+test('it turns to a slide that has only just come, and before anybody has seen the slider', async () => {
+  const slider = {
+    class: 'Swiper',
+    id: 'slider',
+    style: { width: '300px' },
+    children: ['a', 'b', 'c'].map(slide),
+  }
+  const page = await openWidgets(browser, [], { fixture: FIXTURE, reducedMotion: 'reduce' })
+  await page.evaluate((child) => {
+    fixture.run([
+      { obj: 'view', id: 'insertBefore', cnt: { child } },
+      { obj: 'slider', id: 'slideTo', cnt: { params: [2] } },
+    ])
+  }, slider)
+  await expect.poll(() => shown(page)).toEqual(['c'])
+  await page.evaluate((child) => {
+    fixture.run([
+      { obj: 'slider', id: 'insertBefore', cnt: { child } },
+      { obj: 'slider', id: 'slideTo', cnt: { params: [3] } },
+    ])
+  }, slide('d'))
+  await expect.poll(() => shown(page)).toEqual(['d'])
+})
+
 test('in a circle slides keep their order, and a change of settings the place', async () => {
   const page = await open({ loop: true, slidesPerView: 2, children: ['a', 'b', 'c', 'd'].map(slide) })
   await run(page, 'slideTo', { params: [3] })

@@ -33,6 +33,8 @@ export class SliderWidget extends Container {
   private settings: SwiperOptions = {}
   private component!: WrappedComponent<Swiper, SwiperOptions>
   private hasNewSlides = false
+  /** Calls that came before the library. */
+  private readonly early: ((slider: Swiper) => void)[] = []
   /** The index of the slide to which the slider was last turned. */
   private index: number | undefined
   /** The slider would turn by itself, but nobody sees it. */
@@ -124,34 +126,42 @@ export class SliderWidget extends Container {
     return settings.loop === true && slides.reduce((sum, slide) => sum + slide[side], 0) > domObj[side]
   }
 
-  // --- Commands; they do nothing until the library is loaded ---
+  // --- Commands ---
+
+  /** The library hears of a slide only in the turn after the one in which it has come. */
+  private run(call: (slider: Swiper) => void): void {
+    const { current } = this.component
+    if (!current) this.early.push(call)
+    else if (this.hasNewSlides) nextTurn(() => this.run(call))
+    else call(current)
+  }
 
   slideNext(speed?: number): void {
-    this.component.current?.slideNext(speed)
+    this.run((slider) => slider.slideNext(speed))
   }
 
   slidePrev(speed?: number): void {
-    this.component.current?.slidePrev(speed)
+    this.run((slider) => slider.slidePrev(speed))
   }
 
   slideTo(index: number, speed?: number): void {
-    this.component.current?.slideToLoop(index, speed)
+    this.run((slider) => slider.slideToLoop(index, speed))
   }
 
   update(): void {
-    this.component.current?.update()
+    this.run((slider) => slider.update())
   }
 
   zoomIn(): void {
-    this.component.current?.zoom.in()
+    this.run(({ zoom }) => zoom.in())
   }
 
   zoomOut(): void {
-    this.component.current?.zoom.out()
+    this.run(({ zoom }) => zoom.out())
   }
 
   zoomToggle(): void {
-    this.component.current?.zoom.toggle()
+    this.run(({ zoom }) => zoom.toggle())
   }
 
   setMaxZoom(index: number, ratio: number): void {
@@ -161,13 +171,17 @@ export class SliderWidget extends Container {
 
   startAutoplay(): void {
     if (wantsLessMotion()) return
-    this.component.current?.autoplay.start()
-    this.watch()
+    this.run(({ autoplay }) => {
+      autoplay.start()
+      this.watch()
+    })
   }
 
   stopAutoplay(): void {
-    this.isResting = false
-    this.component.current?.autoplay.stop()
+    this.run(({ autoplay }) => {
+      this.isResting = false
+      autoplay.stop()
+    })
   }
 
   isAutoplayRunning(cbId: unknown): void {
@@ -221,6 +235,7 @@ export class SliderWidget extends Container {
           slider.on('doubleTap', (_, event) => {
             if (this.asked.has('onDblclick')) this.sendEvent('onDblclick', this.saveEvent(event))
           })
+          for (const call of this.early.splice(0)) nextTurn(() => this.run(call))
           return slider
         }
       },
