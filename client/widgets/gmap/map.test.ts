@@ -107,6 +107,17 @@ test('markers come by position or address, and tell of themselves; nothing in th
   expect(await page.evaluate(() => 'hit' in window)).toBe(false)
 })
 
+test('the map goes no nearer to a single marker than the app wants', async () => {
+  const page = await open()
+  await call(page, 'map', 'addMarkers', [{ id: 'home', pos: 'Via Roma 12' }], true, 15)
+  const zooms = async (): Promise<unknown[]> =>
+    (await heard(page, 'chgProp'))
+      .map((change) => change as { name: string; value: unknown })
+      .filter(({ name }) => name === 'zoom')
+      .map(({ value }) => value)
+  await expect.poll(zooms).toEqual([15])
+})
+
 test('the map tells where it was moved and tapped, but not what the app itself has done', async () => {
   const page = await open()
   await page.locator('.stand-in-map').waitFor()

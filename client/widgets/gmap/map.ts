@@ -133,7 +133,11 @@ export class MapWidget extends Container {
       if (!fitBounds) return
       const { map, markers: placed } = await this.shown
       fit(map, placed.positions())
-      if (maxZoom && (map.getZoom() ?? 0) > maxZoom) map.setZoom(maxZoom)
+      // The service fits the map later, and only then has the map its new zoom.
+      if (maxZoom)
+        google.maps.event.addListenerOnce(map, 'idle', () => {
+          if ((map.getZoom() ?? 0) > maxZoom) map.setZoom(maxZoom)
+        })
     })
   }
 

@@ -106,8 +106,16 @@ export class MapView extends Observed {
     return new LatLngBounds(this.positionAt(0, height), this.positionAt(width, 0))
   }
 
+  /** As with the real one, the map moves later. */
   fitBounds(bounds: LatLngBounds, padding = 45): void {
     if (bounds.isEmpty()) return
+    setTimeout(() => {
+      this.fitNow(bounds, padding)
+      this.fire('idle')
+    })
+  }
+
+  private fitNow(bounds: LatLngBounds, padding: number): void {
     const [west, south] = toPlace(bounds.getSouthWest().toJSON())
     const [east, north] = toPlace(bounds.getNorthEast().toJSON())
     const room = Math.min(
