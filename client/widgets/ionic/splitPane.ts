@@ -25,7 +25,7 @@ const properties = declareProperties<IonSplitPane>({
   ...rowProperties(mobileWidgets.IonSplitPane),
   when: (pane, when: unknown) => pane.setMinWidth(when),
   sidePaneMaxWidth: (pane, width: unknown) =>
-    pane.domObj.style.setProperty('--side-width', width ? `${Number(width)}px` : '100%'),
+    pane.domObj.style.setProperty('--side-width', width ? `${Number(width)}px` : null),
   exposed: (pane, isExposed: unknown) => pane.expose(isExposed === true),
 })
 
