@@ -14,6 +14,7 @@ const ENGLISH: Readonly<Record<string, string>> = {
   'Ultima pagina': 'Last page',
   'Vai alla pagina {{index}}': 'Go to page {{index}}',
   '{{index}} di {{slidesLength}}': '{{index}} of {{slidesLength}}',
+  'Paga {{amount}}': 'Pay {{amount}}',
   'Il servizio di pagamento non è raggiungibile.': 'The payment service can’t be reached.',
 }
 

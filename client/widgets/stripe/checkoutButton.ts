@@ -5,6 +5,7 @@ import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../widget'
 import { Button } from '../base/button'
 import { create } from '../kit/create'
+import { ownWords } from '../kit/ownWords'
 import { Panel } from '../kit/panel'
 import { CardInput } from './cardInput'
 
@@ -103,7 +104,7 @@ export class CheckoutButton extends Button {
     // Some currencies have no cents.
     const { maximumFractionDigits: digits = 2 } = format.resolvedOptions()
     const sum = amount ? format.format(Number(amount) / 10 ** digits) : ''
-    const label = plainText(panelLabel || PAY)
+    const label = plainText(panelLabel || ownWords(PAY))
     return (label.includes(AMOUNT) ? label.replace(AMOUNT, sum) : `${label} ${sum}`).trim()
   }
 }
