@@ -21,6 +21,7 @@ const sliding = (name: string) =>
 export class Tabs extends screenOf('Tabs', {
   page: samplePage('Schede e voci che scorrono', {
     tabs: tabs({
+      layout: 'icon-top',
       style: { height: '100%' },
       children: {
         shops: tab({

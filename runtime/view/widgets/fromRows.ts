@@ -27,7 +27,12 @@ type MethodsOf<Row> = Row extends { readonly methods: infer M }
 
 type FilesOf<Row> = Row extends { readonly takesFiles: true } ? Pick<Input, 'onUpload'> : unknown
 
-type BaseOf<Row> = Row extends { readonly isField: true } ? Input : Container
+/** The layout of a widget that has one of its own is another thing than that of a box. */
+type BaseOf<Row> = Row extends { readonly isField: true }
+  ? Input
+  : Row extends { readonly properties: { readonly layout: unknown } }
+    ? Omit<Container, 'layout'>
+    : Container
 
 export type WidgetOf<Row> = BaseOf<Row> & PropertiesOf<Row> & EventsOf<Row> & MethodsOf<Row> & FilesOf<Row>
 
