@@ -138,6 +138,11 @@ test('whoever leaves a field for which nothing was found reaches the page behind
     expect(await page.locator('.ion-autocomplete-cmp').count()).toBe(0)
     expect(await shown(page)).toBe(left)
   }
+  const page = await open({ list: FRUIT, openOnFocus: true })
+  await typed(page)
+  expect(await offered(page)).toEqual([])
+  await page.getByLabel('Frutta').click()
+  expect(await offered(page)).toHaveLength(FRUIT.length)
 })
 
 test('new values and the empty one, where they are allowed', async () => {

@@ -165,7 +165,9 @@ export class IonAutoComplete extends Element {
 
   private onTap(): void {
     this.domObj.focus()
-    if (this.on.has('openOnFocus') && !this.isOpen && !this.domObj.disabled) this.openAll()
+    // After a text for which nothing was found, all choices are offered again.
+    const isBusy = this.isOpen && (this.isFinding || this.combo?.isShowing)
+    if (this.on.has('openOnFocus') && !isBusy && !this.domObj.disabled) this.openAll()
   }
 
   private onLeave(): void {
