@@ -1,6 +1,6 @@
 // The texts beside elements, for those who have no pointer that could rest on them.
 
-import { onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../test/support/browser'
 import { openWidgets } from '../test/support/widgetsPage'
 
@@ -21,4 +21,19 @@ test('a tap shows the text of what does nothing else, until the next one', async
   await shown.getByText('quiet').waitFor()
   await page.locator('#busy').tap()
   await shown.waitFor({ state: 'detached' })
+})
+
+test('what comes under a finger that has left the page shows no text', async () => {
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
+  const row = { class: 'Container', style: { height: '60px' } }
+  const elements = [
+    { id: 'upper', ...row, innerText: 'upper', events: ['onClick'] },
+    { id: 'lower', ...row, innerText: 'lower', tooltip: 'lower' },
+  ]
+  const page = await openWidgets(browser, elements, { hasTouch: true, isMobile: true })
+  await page.locator('#upper').tap()
+  await page.locator('#upper').evaluate((node) => node.remove())
+  await page.waitForTimeout(1500)
+  expect(await page.getByRole('tooltip').count()).toBe(0)
 })

@@ -21,7 +21,6 @@ export interface TooltipOptions {
 
 const DEFAULTS: TooltipOptions = { content: '', placement: 'top', duration: 100, delay: [750, 100] }
 const DISTANCE = 6
-const SHOWING_EVENTS = ['mouseenter', 'focus']
 const HIDING_EVENTS = ['mouseleave', 'blur']
 /** A tap on one of these does something else, so it doesn't show the text. */
 const TAKES_TAPS = '[click-delay], a, button, input'
@@ -53,9 +52,10 @@ export class Tooltip {
   ) {
     const { signal } = this.listening
     const [before, after] = options.delay
-    for (const type of SHOWING_EVENTS) {
-      node.addEventListener(type, () => this.wait(() => this.show(), before), { signal })
-    }
+    const showSoon = (): void => this.wait(() => this.show(), before)
+    // Phones report a pointer where a finger was, and so on whatever comes under it.
+    if (matchMedia('(hover: hover)').matches) node.addEventListener('mouseenter', showSoon, { signal })
+    node.addEventListener('focus', showSoon, { signal })
     for (const type of HIDING_EVENTS) {
       node.addEventListener(type, () => this.wait(() => this.hide(), after), { signal })
     }
