@@ -8,8 +8,6 @@ import type { Container } from '../widgets/base/container'
 
 /** The id of the node. */
 export const FIRST_LOOK = 'first-look'
-/** The node hears of it when the app knows who its user is, and starts. */
-export const APP_BEGINS = 'appbegins'
 export const TAPPABLE = 'button, input, [tabindex="0"]'
 /** The looks of single screens, from the first screen's up. */
 export const SCREENS = ':scope > ion-page'

@@ -4,7 +4,7 @@
 import { parseObject, isRecord } from '../../common/values'
 import { loadScripts } from '../../common/lostScripts'
 import { APP_COOKIE, siteStorage } from '../browser/storage'
-import { APP_BEGINS, FIRST_LOOK, SCREENS, TAPPABLE } from './firstLook'
+import { FIRST_LOOK, SCREENS, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 
 /** Some pages have none: those of a town whose first screen is another one, or of a cloud that is busy. */
@@ -19,11 +19,7 @@ if (look && isRight(look)) {
   listen(look)
   // The first look is on the screen and takes taps before the scripts need all of the phone's time.
   afterNextFrame(() => afterNextFrame(startApp))
-  // Before, they would take the time of the network and the phone from the scripts that people wait for. Whoever has tapped
-  // already waits for another screen.
-  look.addEventListener(APP_BEGINS, () => {
-    if (!look.querySelector('[aria-busy]')) showPictures(look)
-  })
+  showPictures(look)
 } else {
   look?.remove()
   startApp()
@@ -146,10 +142,18 @@ function startApp(): void {
   loadScripts(addScript).then(noteKept, reportError)
 }
 
+/** They come when they are in sight. All others would take the time of the network from the scripts. */
 function showPictures(look: HTMLElement): void {
-  for (const { style, dataset } of look.querySelectorAll<HTMLElement>('[data-background]'))
-    style.backgroundImage = `url('${dataset.background}')`
-  for (const image of look.querySelectorAll<HTMLImageElement>('[data-src]')) image.src = image.dataset.src!
+  const observer = new IntersectionObserver((nodes) => {
+    for (const { isIntersecting, target } of nodes) {
+      if (!isIntersecting) continue
+      observer.unobserve(target)
+      const { style, dataset } = target as HTMLElement
+      if (dataset.background) style.backgroundImage = `url('${dataset.background}')`
+      else (target as HTMLImageElement).src = dataset.src!
+    }
+  })
+  for (const node of look.querySelectorAll('[data-background], [data-src]')) observer.observe(node)
 }
 
 function addScript(): Promise<unknown> {

@@ -3,7 +3,6 @@
 import type { ClientEvent, CookieMap } from '../../common/protocol'
 import { asRecord, isRecord } from '../../common/values'
 import type { Client } from '../client'
-import { APP_BEGINS, FIRST_LOOK } from '../firstLook/firstLook'
 
 /** Milliseconds after which the shell is asked again for the stored cookies. */
 const COOKIE_RETRY = 3000
@@ -76,6 +75,5 @@ export class StartUp {
       { id: 'onStart', content: device.getProp(), ...(cookies && { cookies }) },
       { id: 'defineStyle' },
     ])
-    document.getElementById(FIRST_LOOK)?.dispatchEvent(new Event(APP_BEGINS))
   }
 }

@@ -5,7 +5,6 @@ import { isDeepStrictEqual } from 'node:util'
 import pg from 'pg'
 import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { APP_BEGINS } from '../../client/firstLook/firstLook'
 import { FILLING } from '../../common/screens'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
@@ -103,6 +102,9 @@ async function seenIn(page: Page, root: string): Promise<unknown[]> {
         .filter((one) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
         .flatMap((one) => {
           const { x, y, width, height } = one.getBoundingClientRect()
+          const { bottom } = (
+            one.closest('scroll-content') ?? document.documentElement
+          ).getBoundingClientRect()
           const style = getComputedStyle(one)
           const text = [...one.childNodes]
             .map((child) => (child instanceof Text ? child.data.trim() : ''))
@@ -117,7 +119,7 @@ async function seenIn(page: Page, root: string): Promise<unknown[]> {
             width > 0 &&
             height > 0 &&
             x < innerWidth &&
-            y < innerHeight &&
+            y < bottom &&
             shown.some((part) => part && part !== 'none')
           const place = [x, y, width, height].map(Math.round)
           return isSeen
@@ -142,8 +144,6 @@ test.each(Object.entries(DEVICES))(
   'the first look is that of the home screen on %s',
   async (_name, device) => {
     const { page, start } = await openLook(await openPhone(device))
-    // Its pictures come when the app begins.
-    await page.locator(LOOK).dispatchEvent(APP_BEGINS)
     await page.locator(`${LOOK} img[src]`).first().waitFor()
     const look = await seenIn(page, LOOK)
     start()
