@@ -19,6 +19,8 @@ const LOOK_INTERVAL = 100
 /** All that reacts to taps has this attribute. */
 const TAPPABLE = '[click-delay]'
 const THING = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu], ion-backdrop`
+/** A page below the present one keeps its layout, though nobody sees it. Measuring it would make the browser lay it out anew. */
+const HIDDEN = '[style*="display: none"]'
 /** A list whose rows come and go by themselves. */
 const RENEWS = '[renews]'
 /** The way back on another page is another thing, too. */
@@ -91,6 +93,7 @@ export class SeenTaps {
     if (time - (this.looks.at(-1)?.time ?? -Infinity) < LOOK_INTERVAL) return
     const things: Seen[] = []
     for (const node of this.client.root.querySelectorAll(TAPPABLE)) {
+      if (node.closest(HIDDEN)) continue
       const box = node.getBoundingClientRect()
       if (box.width > 0 && box.bottom > 0 && box.top < innerHeight)
         things.push({ node, box, sign: signOf(node) })
