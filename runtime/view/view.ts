@@ -137,7 +137,7 @@ export class View extends TreeNode {
     inBackground(this.app, () => this.onLoad?.((options ?? {}) as never))
   }
 
-  /** Adds a node that the screen makes itself, such as a data map. */
+  /** Adds a node that the screen makes itself, such as a data map. Only those of `onBuild` are bound to their elements. */
   addPart<N extends TreeNode>(part: N): N {
     this.elements.push(part)
     nameNode(this, part)
