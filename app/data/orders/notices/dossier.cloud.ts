@@ -40,7 +40,7 @@ export interface Dossier {
   readonly fascia: FasciaOraria | VFasceOrarie | null
 }
 
-/** The session must act for the order's customer. */
+/** The session must act for the order's customer, and load no other texts meanwhile: for a while it reads the shops' language. */
 export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
   const { Codice: IDOrdine, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
   const own = await readForShops(session, IDOrdine)
