@@ -1,12 +1,11 @@
 // Plays an animation on an element, segment by segment, forwards or backwards.
 
 import type { Element } from '../element/element'
-import { move } from '../browser/motion'
+import { knownEasing, move } from '../browser/motion'
 import type { Styles } from '../browser/motion'
 import type { Segment, SegmentAnimation, StateMap } from '../../common/animations'
 
 const DURATION = 250
-const EASINGS: ReadonlyMap<string, string> = new Map([['bounce', 'cubic-bezier(0, 1.8, 1, 1.8)']])
 const STYLE = 'style_'
 
 export class AnimationPlayer {
@@ -151,10 +150,4 @@ function stylesOf(state: StateMap): Styles {
   return Object.fromEntries(
     Object.entries(state).map(([name, value]) => [name.replace(STYLE, ''), String(value)]),
   )
-}
-
-/** Nothing when browsers don't know the name. */
-function knownEasing(name: string): string | undefined {
-  const easing = EASINGS.get(name) ?? name
-  return CSS.supports('transition-timing-function', easing) ? easing : undefined
 }

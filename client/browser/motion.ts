@@ -9,6 +9,14 @@ export interface Motion {
 
 export type Styles = Readonly<Record<string, string>>
 
+const EASINGS: ReadonlyMap<string, string> = new Map([['bounce', 'cubic-bezier(0, 1.8, 1, 1.8)']])
+
+/** An easing that a design names, as browsers know it. Nothing when they don't: they would refuse the whole animation. */
+export function knownEasing(name: string): string | undefined {
+  const easing = EASINGS.get(name) ?? name
+  return CSS.supports('transition-timing-function', easing) ? easing : undefined
+}
+
 export function wantsLessMotion(): boolean {
   return matchMedia('(prefers-reduced-motion: reduce)').matches
 }

@@ -134,6 +134,17 @@ test('pages move over each other, forwards and back, and one that is interrupted
   expect(await shown(page)).toBe('b')
 })
 
+test.each(['easeTo', 'bounce'])(
+  'pages also change with the easing "%s", as designs call it',
+  async (easing) => {
+    const animations = [{ trigger: 'change', type: 'slide', easing, duration: LONG }]
+    const page = await open([pageOf('a'), pageOf('b')], { selectedPage: 0, animations })
+    await select(page, 1)
+    await play(page)
+    expect(await shown(page)).toBe('b')
+  },
+)
+
 test.each([
   [
     'turn when they are pulled far enough',

@@ -8,6 +8,7 @@ import type { TreeNode } from '../../element/element'
 import { declareProperties } from '../../element/properties'
 import type { PropertyTable } from '../../element/properties'
 import { nextTurn } from '../../../common/turns'
+import { knownEasing } from '../../browser/motion'
 import { Container } from './container'
 import { changePages } from './pageChanges'
 import { watchSwipes } from './pageSwipe'
@@ -81,10 +82,10 @@ export class AltContainer extends Container {
     this.endChange?.()
     for (const index of [from, to]) this.showPage(this.pages[index]!, true)
     const [earlier, later] = to > from ? [leaving, arriving] : [arriving, leaving]
-    const { duration = DURATION, easing = 'ease' } = animation
+    const { duration = DURATION, easing = '' } = animation
     this.endChange = changePages(
       { earlier, later, holder: this.domObj },
-      { type: changeType(animation), isBack: to < from, duration, easing },
+      { type: changeType(animation), isBack: to < from, duration, easing: knownEasing(easing) ?? 'ease' },
       () => {
         this.endChange = undefined
         this.showSelected()
