@@ -11,7 +11,7 @@ test('a tap shows the text of what does nothing else, until the next one', async
     id,
     class: 'Container',
     innerText: id,
-    tooltip: id,
+    tooltip: { content: id, delay: 500 },
     ...properties,
   })
   const elements = [hint('quiet', {}), hint('busy', { events: ['onClick'] })]

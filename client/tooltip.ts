@@ -15,8 +15,8 @@ export interface TooltipOptions {
   placement: Placement | 'auto'
   /** Length of the fade in ms. */
   duration: number
-  /** Milliseconds before the text is shown, and before it is hidden. */
-  delay: [number, number]
+  /** Milliseconds before the text is shown, and before it is hidden. A single number stands for both. */
+  delay: number | readonly number[]
 }
 
 const DEFAULTS: TooltipOptions = { content: '', placement: 'top', duration: 100, delay: [750, 100] }
@@ -51,7 +51,7 @@ export class Tooltip {
     private readonly options: TooltipOptions,
   ) {
     const { signal } = this.listening
-    const [before, after] = options.delay
+    const [before = 0, after = before] = [options.delay].flat()
     const showSoon = (): void => this.wait(() => this.show(), before)
     // Phones report a pointer where a finger was, and so on whatever comes under it.
     if (matchMedia('(hover: hover)').matches) node.addEventListener('mouseenter', showSoon, { signal })
