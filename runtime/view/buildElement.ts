@@ -82,7 +82,7 @@ export function setFromDesign(node: TreeNode & { app: RemElem['app'] }, name: st
   } else if (READ_PROPERTIES.has(name)) setText(node, name, (say) => say(`${pid}&${name}`, value))
   else if (name === 'tooltip') {
     const id = `${pid}&tooltip`
-    setText(node, name, (say) => (isRecord(value) ? { ...value, text: say(id, value.text) } : say(id, value)))
+    setText(node, name, (say) => (isRecord(value) ? translateTooltip(value, id, say) : say(id, value)))
   } else if (Array.isArray(value) && value.some(isChoice))
     setText(node, name, (say) => value.map((item) => (isChoice(item) ? translateChoice(item, say) : item)))
   else Reflect.set(node, name, value)
@@ -104,6 +104,14 @@ function overrides(description: ElementDescription): boolean {
 function isMeant(node: TreeNode, { id, oid, name }: ElementDescription): boolean {
   if (id === undefined && oid === undefined) return node.name === name
   return node.pid !== undefined && (node.pid === id || node.pid === oid)
+}
+
+/** Its text has one of these names: the last one in the Bootstrap set. */
+const TOOLTIP_TEXTS = ['text', 'content', 'title']
+
+function translateTooltip(tooltip: Readonly<Record<string, unknown>>, id: string, say: Say): object {
+  const texts = TOOLTIP_TEXTS.filter((name) => name in tooltip)
+  return { ...tooltip, ...Object.fromEntries(texts.map((name) => [name, say(id, tooltip[name])])) }
 }
 
 type Choice = Readonly<Record<string, unknown>>

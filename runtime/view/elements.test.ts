@@ -56,6 +56,22 @@ test('an element describes itself in short names, without what only this side kn
   ])
 })
 
+test.each(['text', 'content', 'title'])(
+  'a tooltip with a "%s" says it in the language of its reader',
+  async (name) => {
+    class Help extends screenOf('Help', {
+      mark: button({ tooltip: { [name]: 'Aiuto', placement: 'top' } }),
+    }) {}
+    const { application, session, sent } = openSession()
+    application.i18m.languages.set('en', new Map([['Aiuto', 'Help']]))
+    session.langCode = 'en'
+    createView(Help, session).show()
+    const [open] = await sent()
+    const { elements } = open!.cnt as { elements: { tooltip: object }[] }
+    expect(elements[0]!.tooltip).toStrictEqual({ [name]: 'Help', placement: 'top' })
+  },
+)
+
 test('an element that is shown can get other animations', async () => {
   const { page, sent } = await openShop()
   page.row.addAnimation({ trigger: 'click', type: 'fade' })
