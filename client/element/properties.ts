@@ -138,8 +138,15 @@ function awaitsAnimation(element: Element, startHidden: unknown): boolean {
 export function setNodeProperty(element: Element, name: string, value: unknown): void {
   const node = element.domObj as unknown as Record<string, unknown>
   let shown = element.ds ? masked(element, name, value) : value
-  // Otherwise the page would show "null".
-  if ((shown === null || shown === undefined) && typeof node[name] === 'string') shown = ''
+  if (shown === null || shown === undefined) {
+    // Otherwise the page would show "null".
+    if (typeof node[name] === 'string') shown = ''
+    // A width of 0 would hide the picture that shall have its own again.
+    else if (typeof node[name] === 'number' && element.domObj.hasAttribute(name)) {
+      element.domObj.removeAttribute(name)
+      return
+    }
+  }
   try {
     node[name] = shown
   } catch {

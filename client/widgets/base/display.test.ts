@@ -38,6 +38,8 @@ test('a picture tells its sizes once for each address', async () => {
   await update(page, 'x', { src: null })
   await update(page, 'x', { src: `${AT_HAND}#2` })
   await expect.poll(sent).toEqual([...report, ...report])
+  await update(page, 'x', { width: null })
+  expect(await page.locator('#x').evaluate((node: HTMLImageElement) => node.width)).toBe(40)
 })
 
 test('only a picture that lets itself be waited for is seen to arrive', async () => {
