@@ -62,6 +62,8 @@ export interface WidgetRow {
   readonly role?: string
   /** It has all that fields have, such as a value that people enter. */
   readonly isField?: true
+  /** The class of its pages. It shows one of them at a time, the one with the number `selectedPage`. */
+  readonly pages?: string
   /** Files that its user chooses or draws arrive at its `onUpload`. */
   readonly takesFiles?: true
   readonly properties?: Readonly<Record<string, Shown>>
@@ -417,6 +419,7 @@ export const rareWidgets = {
   },
   IonTabs: {
     tag: 'ion-tabs',
+    pages: 'IonTab',
     properties: {
       color: colour,
       placement: { own: ['top', 'bottom'] },

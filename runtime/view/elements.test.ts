@@ -7,6 +7,7 @@ import { createView } from './createView'
 import { box, input, button, screenOf } from './design'
 import type { TreeNode } from './treeNode'
 import { Container } from './widgets'
+import { tab, tabs } from './widgets/ionic/designs'
 import { processAppMessage } from '../entry/messageIntake'
 
 class Shop extends screenOf('Shop', {
@@ -203,6 +204,32 @@ test('a child goes to the renderer with its description, and goes away with its 
     { obj: page.id, id: 'removeChild', cnt: { id: row.id, triggerAnimation: true } },
   ])
   expect(session.eleMap.has(row.buy.id)).toBe(false)
+})
+
+test('the page that is shown has another number when others come or go before it', async () => {
+  class Book extends screenOf('Book', {
+    pages: tabs({ selectedPage: 1, children: { note: box(), first: tab(), second: tab(), third: tab() } }),
+  }) {}
+  const { session, sent } = openSession()
+  const book = createView(Book, session)
+  book.show()
+  await sent()
+  const { pages } = book
+  const changes = async () => (await sent()).map(({ id, cnt }) => [id, (cnt as typeof pages).selectedPage])
+  pages.removeChild(pages.note)
+  expect(await changes()).toEqual([['removeChild', undefined]])
+  pages.removeChild(pages.first)
+  expect(await changes()).toEqual([
+    ['removeChild', undefined],
+    ['updateElement', 0],
+  ])
+  pages.insertBefore(pages.third.clone(), pages.second.id)
+  expect(pages.selectedPage).toBe(1)
+  pages.selectedPage = 2
+  expect(await changes()).toEqual([
+    ['insertBefore', undefined],
+    ['updateElement', 2],
+  ])
 })
 
 test('a child that is placed again moves', async () => {

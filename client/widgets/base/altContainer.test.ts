@@ -69,7 +69,7 @@ test('one page shows; others come and go around it', async () => {
   expect(await told(page)).toEqual([[0, 2]])
   await run(page, 'insertBefore', { child: pageOf('x'), sib: 'b' })
   expect(await shown(page)).toBe('c1')
-  expect(await told(page)).toEqual([['selectedPage', 3]])
+  expect(await told(page)).toEqual([])
   await run(page, 'removeChild', { id: 'a' })
   await select(page, 1)
   await select(page, 2)

@@ -138,16 +138,13 @@ export class AltContainer extends Container {
     }
   }
 
-  /** The same page stays selected, whatever is inserted before it. */
+  /** The same page stays selected, whatever is inserted before it. The application side counts in the same way. */
   override insertBefore(entry: InsertEntry): TreeNode | undefined {
     const selected = this.pages[this.selectedPage ?? -1]
     const page = super.insertBefore(entry)
     const index = page ? this.pages.indexOf(page) : -1
     if (!page || index < 0) return page
-    if (selected && selected !== page && index <= this.selectedPage!) {
-      this.selectedPage = this.pages.indexOf(selected)
-      this.client.mainFrame.sendEvents([this.changeEvent('selectedPage', this.selectedPage)])
-    }
+    if (selected) this.selectedPage = this.pages.indexOf(selected)
     this.showPage(page, index === this.selectedPage)
     return page
   }

@@ -1,5 +1,7 @@
 import type { PageChange } from '../../../common/events'
+import type { RequirementList } from '../../../common/screens'
 import type { Reports } from '../../../common/widgetTable'
+import type { TreeNode } from '../treeNode'
 import { Container } from './container'
 
 /** Shows one of its children at a time. */
@@ -8,8 +10,36 @@ export class AltContainer extends Container {
     ...Container.reports,
     selectedPage: 'state',
   }
+  /** The class of the children that are pages. Without it all are. */
+  static readonly pageClass: string | undefined
 
   selectedPage?: number
 
   onChangePage?(change: PageChange, element: this): unknown
+
+  override insertBefore(child: TreeNode, sibling?: string | null, requirements?: RequirementList): void {
+    keepPage(this, () => super.insertBefore(child, sibling, requirements))
+  }
+
+  override appendChild(child: TreeNode, requirements?: RequirementList): void {
+    keepPage(this, () => super.appendChild(child, requirements))
+  }
+
+  override removeChild(child: TreeNode, triggerAnimation?: boolean): void {
+    keepPage(this, () => super.removeChild(child, triggerAnimation))
+  }
+}
+
+/** The page that people see stays. It has another number when others come or go before it, as the renderer knows. */
+function keepPage(holder: AltContainer, change: () => void): void {
+  const { selectedPage = -1 } = holder
+  const shown = pagesOf(holder)[selectedPage]
+  change()
+  const place = shown ? pagesOf(holder).indexOf(shown) : -1
+  if (holder.view.isOpen && place >= 0 && place !== selectedPage) holder.selectedPage = place
+}
+
+function pagesOf({ constructor, elements = [] }: AltContainer): readonly TreeNode[] {
+  const { pageClass } = constructor as typeof AltContainer
+  return pageClass ? elements.filter((child) => 'class' in child && child.class === pageClass) : [...elements]
 }

@@ -5,6 +5,7 @@ import type { Call, Told } from '../../../common/widgetMembers'
 import type { PropertiesOf, WidgetRow, WidgetRows } from '../../../common/widgetTable'
 import { askClient, callClient } from '../clientMethods'
 import type { RemElem, Showing } from '../remElem'
+import { AltContainer } from './altContainer'
 import { Container } from './container'
 import { Input } from './input'
 
@@ -48,10 +49,11 @@ export function fromRows<const Rows extends WidgetRows>(rows: Rows): FromRows<Ro
   return Object.fromEntries(classes) as FromRows<Rows>
 }
 
-function fromRow({ reports, shows = 'innerText', methods = {}, isField }: WidgetRow): typeof RemElem {
-  const base: typeof RemElem = isField ? Input : Container
+function fromRow({ reports, pages, shows = 'innerText', methods = {}, isField }: WidgetRow): typeof RemElem {
+  const base: typeof RemElem = isField ? Input : pages ? AltContainer : Container
   const widget = class extends base {
     static override readonly reports = { ...base.reports, ...reports }
+    static readonly pageClass = pages
     static override showingOf(element: RemElem): Showing {
       return isField ? base.showingOf(element) : { property: shows }
     }
