@@ -187,7 +187,9 @@ test('a flip by the mouse shows the next page as long as the mouse is there', as
   await page.mouse.move(200, 500)
   await expect.poll(() => shown(page)).toBe('a')
   expect(await told(page)).toEqual([
+    ['selectedPage', 1],
     [0, 1],
+    ['selectedPage', 0],
     [1, 0],
   ])
 })

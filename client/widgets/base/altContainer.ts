@@ -191,7 +191,10 @@ export class AltContainer extends Container {
     if (this.animate === false || !this.pages[to]) return
     this.selectedPage = to
     if (!this.turn(from, to, animation)) this.showSelected()
-    if (this.asked.has('onChangePage')) this.sendEvent('onChangePage', { oldPage: from, newPage: to })
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('selectedPage', to),
+      ...this.eventIfAsked('onChangePage', { oldPage: from, newPage: to }),
+    ])
   }
 }
 
