@@ -78,6 +78,9 @@ test('one page shows; others come and go around it', async () => {
   expect(await shown(page)).toBe('')
   await run(page, 'insertBefore', { child: pageOf('y') })
   expect(await shown(page)).toBe('y')
+  await run(page, 'removeChild', { id: 'y' })
+  await run(page, 'insertBefore', { child: pageOf('z'), sib: 'x' })
+  expect(await shown(page)).toBe('b')
 })
 
 test('the page that is removed while it shows makes room for the next one', async () => {

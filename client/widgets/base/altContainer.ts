@@ -146,6 +146,9 @@ export class AltContainer extends Container {
     if (!page || index < 0) return page
     if (selected) this.selectedPage = this.pages.indexOf(selected)
     this.showPage(page, index === this.selectedPage)
+    // The page with the selected number had gone, and now another one has moved there.
+    const next = this.pages[this.selectedPage ?? -1]
+    if (!selected && next) this.showPage(next, true)
     return page
   }
 
