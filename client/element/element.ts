@@ -274,6 +274,11 @@ export abstract class Element implements ClientObject {
   /** A child is about to leave. */
   onRemoveChildObject(_child: TreeNode): void {}
 
+  /** Whether the child must stay hidden for now, although the application side shows it. */
+  holdsBack(_child: Element): boolean {
+    return false
+  }
+
   /** A child was placed before a sibling. */
   onPositionChildObject(_position: number): void {}
 

@@ -4,7 +4,8 @@ import { finishAppearance } from '../animation/triggers'
 import type { Element } from './element'
 
 export function applyVisibility(element: Element, visible: boolean): void {
-  if (element.visible === visible) return
+  const { parent } = element
+  if (element.visible === visible || (visible && 'holdsBack' in parent && parent.holdsBack(element))) return
   element.visible = visible
   finishAppearance(element)
   if (visible) show(element)

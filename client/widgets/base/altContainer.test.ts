@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ClientEvent } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets } from '../../../test/support/widgetsPage'
+import { openWidgets, update } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
@@ -64,6 +64,8 @@ test('one page shows; others come and go around it', async () => {
   const page = await open([pageOf('a'), pageOf('b'), screenOf('c')], { selectedPage: 'abc' })
   expect(await shown(page)).toBe('a')
   await select(page, 0)
+  for (const visible of [false, true]) await update(page, 'b', { visible })
+  expect(await shown(page)).toBe('a')
   await select(page, 2)
   expect(await shown(page)).toBe('c1')
   expect(await told(page)).toEqual([[0, 2]])

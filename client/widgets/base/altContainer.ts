@@ -27,6 +27,8 @@ export class AltContainer extends Container {
   /** Ends a running page change at once. */
   endChange: (() => void) | undefined
   private stopSwipes: (() => void) | undefined
+  /** It shows or hides pages itself. */
+  private isTurning = false
   /** Elements that were hidden with their page, and will appear with it again. */
   private readonly hidden = new WeakSet<TreeNode>()
 
@@ -123,9 +125,17 @@ export class AltContainer extends Container {
   }
 
   showPage(page: TreeNode, isShown: boolean): void {
+    this.isTurning = true
     if ('updateElement' in page) page.updateElement({ visible: isShown })
     // Elements that the application side has hidden stay hidden.
     else for (const element of page.elements) this.showWithPage(element, isShown)
+    this.isTurning = false
+  }
+
+  /** A page comes with its selection alone. */
+  override holdsBack(page: TreeNode): boolean {
+    const place = this.pages.indexOf(page)
+    return !this.isTurning && this.selectedPage !== undefined && place >= 0 && place !== this.selectedPage
   }
 
   private showWithPage(element: TreeNode, isShown: boolean): void {
