@@ -119,6 +119,10 @@ test('each tab shows the section of its number', async () => {
   await update(page, 'dolce', { default: false })
   await update(page, 'pizza', { default: true })
   await page.getByRole('tab', { name: 'Pizze', selected: true }).waitFor()
+  await run({ obj: 'bar', id: 'insertBefore', cnt: { child: links('Tutto')[0], sib: 'Pizze' } })
+  await page.getByRole('tab', { name: 'Tutto', selected: true }).waitFor()
+  await run({ obj: 'bar', id: 'removeChild', cnt: { id: 'Tutto' } })
+  await page.getByRole('tab', { name: 'Pizze', selected: true }).waitFor()
 })
 
 test('the drawer opens with its button and by command, and closes with a press elsewhere', async () => {

@@ -38,6 +38,8 @@ function turnsPages(around: Container, bar: Container, pages: () => readonly Con
   for (const page of pages()) page.domObj.role = 'tabpanel'
   mark()
   around.domObj.addEventListener(TURNED, mark)
+  // The links may be rows of a list, which come later.
+  new MutationObserver(mark).observe(bar.domObj, { childList: true })
   // A link that tells its click keeps it for itself.
   const turn = (event: Event): void => {
     const pressed = links().findIndex(
