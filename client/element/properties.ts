@@ -87,7 +87,7 @@ export const elementProperties = withShortNames([
   // The general way would do the same, but more slowly, and many elements have these.
   ['id', (element, value: string | null) => (element.domObj.id = value ?? '')],
   ['title', (element, value: string | null) => (element.domObj.title = value ?? '')],
-  ['className', (element, value: string | null) => setOwnWords(element, value ?? '')],
+  ['className', (element, value: unknown) => setOwnWords(element, plainText(value ?? ''))],
   ['src', (element, value: unknown) => setAddress(element, 'src', value)],
   ['href', (element, value: unknown) => setAddress(element, 'href', value)],
   ...DESIGN_PROPERTIES,
