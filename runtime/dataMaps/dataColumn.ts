@@ -181,4 +181,4 @@ export class DataColumn {
 }
 
 /** The names of a row's own fields. No column or value may replace them. */
-export const rowFields = { intProps: true, uiProps: true, observed: true }
+export const rowFields = { intProps: true, uiProps: true }

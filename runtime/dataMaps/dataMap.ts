@@ -98,8 +98,6 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   /** A load waits until the list can be seen. */
   needReload = false
 
-  /** Somebody watches the current row. */
-  observed = false
   oldRow: R | undefined = undefined
 
   listBox: RemElem | undefined = undefined
@@ -235,7 +233,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
 
   /** Tells the map's observers that a property has another value. */
   notify(name: string, oldValue: unknown): void {
-    if (this.observed) this.app.application.observer.getNotifier(this).notify({ name, oldValue })
+    this.app.application.observer.getNotifier(this).notify({ name, oldValue })
   }
 
   // --- Loads when somebody can see the rows ---

@@ -63,8 +63,6 @@ export interface DisplayState {
 export class DataRow implements BoundDataRow {
   intProps: InternalState
   uiProps: DisplayState
-  /** Somebody watches the row itself. */
-  observed?: boolean
 
   constructor(owner: RowSet | Session, data?: DataRow | RowValues) {
     const datamap = owner instanceof TreeNode ? (owner as DataMap) : undefined

@@ -50,6 +50,18 @@ beforeAll(async () => {
 })
 afterAll(() => town.close())
 
+test('a property of an element follows the value of a document, wherever that is changed', () => {
+  const shops = new Collection(town.session, Shop)
+  const shop = shops.add({ Code: 'Da Gino', Name: 'Da Gino' })
+  const view = createView(Shops, town.session)
+  view.shops.collection = shops
+  view.list.addFormula('title', shop, 'Name', () => shop.Name)
+  shop.Name = 'Da Nino'
+  expect(view.list.title).toBe('Da Nino')
+  view.shops.rows[0]!.Name = 'Da Pia'
+  expect(view.list.title).toBe('Da Pia')
+})
+
 test('a change on one screen shows on all that have the document', async () => {
   const shops = new Collection(town.session, Shop)
   for (const Name of ['Da Gino', 'Da Pia'])

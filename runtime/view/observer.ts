@@ -55,6 +55,11 @@ export class Observer {
     else this.observers.delete(object)
   }
 
+  /** Whether somebody hears of changes of the object. */
+  isObserved(object: ObservedObject): boolean {
+    return this.observers.has(object)
+  }
+
   /** The object has closed, so nobody watches it any more. */
   deleteObservers(object: ObservedObject): void {
     this.observers.delete(object)

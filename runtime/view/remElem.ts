@@ -432,7 +432,7 @@ export class RemElem extends TreeNode {
     return { ...info, row: this.dataRow ?? undefined, elements }
   }
 
-  /** Sets a property to the result of `formula`, and again whenever `property` of the object changes. */
+  /** Sets a property to the result of `formula` whenever `property` of the object has changed. */
   addFormula(name: string, object: ObservedObject, property: string, formula: () => unknown): void {
     observeFormula(this, name, object, property, formula)
   }

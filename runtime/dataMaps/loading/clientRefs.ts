@@ -44,7 +44,7 @@ export class ClientRefs {
       reference.value = currentValue(reference)
       references.set(path, reference)
       // A map outside a screen keeps the values that it has found, without watching them.
-      if (object && map.parentElement) this.watch(object)
+      if (object && map.parentElement) map.app.application.observer.observe(object, this.onChange)
     }
   }
 
@@ -107,11 +107,6 @@ export class ClientRefs {
     this.map.refreshData()
   }
 
-  private watch(object: object): void {
-    if (isObservable(object)) object.observed = true
-    this.map.app.application.observer.observe(object, this.onChange)
-  }
-
   private follow(path: string): { object?: object | undefined; property: string } {
     const names = path.replaceAll(/\["([^"]+)"\]/g, '.$1').split('.')
     const property = names.pop() ?? ''
@@ -166,8 +161,4 @@ export function currentValue({ object, property }: Pick<Reference, 'object' | 'p
 /** Recognises a map without importing the class, which uses this module itself. */
 function isMap(object: object): object is DataMap {
   return object instanceof TreeNode && 'uiRows' in object
-}
-
-function isObservable(object: object): object is { observed: boolean } {
-  return 'observed' in object || 'intProps' in object
 }

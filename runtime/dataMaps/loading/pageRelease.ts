@@ -42,7 +42,7 @@ function canGo(row: DataRow): boolean {
     !row.isModified() &&
     !row.hasErrors() &&
     !row.hasElement() &&
-    !row.observed &&
+    !row.app.application.observer.isObserved(row) &&
     row.datamap?.row !== row
   )
 }

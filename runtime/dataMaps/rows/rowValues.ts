@@ -53,9 +53,9 @@ export function setOriginalValue(row: DataRow, column: string, oldValue: unknown
 export function notifyObservers(row: DataRow, column: string, oldValue: unknown): void {
   const { datamap } = row
   const { observer } = row.app.application
-  if (datamap?.observed && datamap.row === row)
-    observer.getNotifier(datamap).notify({ name: `row.${column}`, oldValue })
-  if (row.observed) observer.getNotifier(row).notify({ name: column, oldValue })
+  if (datamap && observer.isObserved(datamap) && datamap.row === row)
+    datamap.notify(`row.${column}`, oldValue)
+  observer.getNotifier(row).notify({ name: column, oldValue })
 }
 
 export function initDefaults(row: DataRow, all: boolean): void {

@@ -53,7 +53,7 @@ test('a row knows what has changed since it was loaded', () => {
 test('names from outside never replace what makes a row or its class work', () => {
   const { map, warnings } = openMap()
   const row = map.add(
-    JSON.parse('{"Nome":"a","__proto__":{"x":1},"save":2,"getSchema":3,"intProps":4,"observed":6,"note":5}'),
+    JSON.parse('{"Nome":"a","__proto__":{"x":1},"save":2,"getSchema":3,"intProps":4,"note":5}'),
   )
   expect([row.getColumn('Nome'), Reflect.get(row, 'note'), Reflect.get(row, 'x')]).toEqual([
     'a',
@@ -61,7 +61,7 @@ test('names from outside never replace what makes a row or its class work', () =
     undefined,
   ])
   expect(typeof row.getSchema).toBe('function')
-  expect(warnings.length).toBe(4)
+  expect(warnings.length).toBe(3)
   for (const name of ['deleted', 'intProps', '__proto__', 'constructor']) {
     map.rowClass = undefined
     map.schema = { p: [{ name }] }
@@ -116,7 +116,6 @@ test('the position stays on a row, tells of changes and can be refused', async (
     asked.push([from, to])
     return to !== 1
   }
-  map.observed = true
   const seen: unknown[] = []
   session.application.observer.observe(map, (changes) => seen.push(...changes.map(({ name }) => name)))
   named(map, 'a', 'b', 'c')

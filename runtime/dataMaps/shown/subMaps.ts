@@ -34,7 +34,6 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'openParts',
   'isInLoadOrder',
   'oldRow',
-  'observed',
   'ownPosition',
   'shownRows',
   'parent',
