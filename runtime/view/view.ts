@@ -69,6 +69,8 @@ export class View extends TreeNode {
   private shown = true
   private orphaned = false
   private definition?: ElementDescription
+  /** The functions that the screen has made itself. */
+  private ownFunctions: ReadonlyMap<string, unknown> = new Map()
 
   /** The screen's own part of the construction: creates its data maps and binds its handlers. */
   onBuild?(): void
@@ -135,6 +137,7 @@ export class View extends TreeNode {
     this.app.acs?.applyRules(this)
     // The screen is shown at once, while it still loads.
     inBackground(this.app, () => this.onLoad?.((options ?? {}) as never))
+    this.ownFunctions = new Map(functionsOf(this))
   }
 
   /** Adds a node that the screen makes itself, such as a data map. Only those of `onBuild` are bound to their elements. */
@@ -273,7 +276,7 @@ export class View extends TreeNode {
     removeDesign(this, child)
   }
 
-  /** Another screen of the same class, built in the same way. */
+  /** Another screen of the same class, built in the same way, with the handlers that others have given this one. */
   override clone(map?: CloneMap): View {
     const copy = this.app.createView(this.definition ?? { class: this.className })
     map?.set(this.id, copy)
@@ -282,8 +285,8 @@ export class View extends TreeNode {
     copy.owner = this.owner
     copy.parent = this.parent
     copy.visible = this.visible
-    for (const [name, value] of Object.entries(this) as [string, unknown][])
-      if (typeof value === 'function') Reflect.set(copy, name, value)
+    for (const [name, value] of functionsOf(this))
+      if (value !== this.ownFunctions.get(name)) Reflect.set(copy, name, value)
     return copy
   }
 
@@ -406,6 +409,10 @@ export class View extends TreeNode {
     this.opt = { ...this.opt, ...Object.fromEntries(given.map((name) => [name, options[name]])) }
     this.owner = options.owner ?? this.owner
   }
+}
+
+function functionsOf(view: View): [name: string, value: unknown][] {
+  return (Object.entries(view) as [string, unknown][]).filter(([, value]) => typeof value === 'function')
 }
 
 function nameOf(viewClass: ViewClass): string {

@@ -143,6 +143,25 @@ test('a copy of a nested screen is built as its source was', () => {
   expect(copy.inner.parent).toBe(copy)
 })
 
+test('a copy calls its own functions, and what others have set on its source', () => {
+  const { session } = openSession()
+  class Line extends screenOf('Line', { buy: button() }) {
+    onOrder?: (line: Line) => void
+    readonly order = (): void => this.onOrder?.(this)
+    override onBuild(): void {
+      this.buy.onClick = () => this.order()
+    }
+  }
+  class Cart extends screenOf('Cart', { row: box({ children: { line: subview(Line) } }) }) {}
+  session.application.classes.register('Line', Line)
+  const { row } = createView(Cart, session)
+  const onOrder = vi.fn<(line: Line) => void>()
+  row.line.onOrder = onOrder
+  const copy = row.clone()
+  copy.line.buy.fire('onClick')
+  expect(onOrder).toHaveBeenCalledExactlyOnceWith(copy.line)
+})
+
 test('a document change reaches data and nested screens unless the screen keeps it', () => {
   const { outer } = open()
   const document = {}
