@@ -107,6 +107,16 @@ test.each<[string, number, string | null]>([
   expect(parsePartialDate(text, amount, rome)).toEqual(expected === null ? null : date(expected))
 })
 
+test.each([
+  ['de-CH', 'de'],
+  ['de,en-US;q=0.7,en;q=0.3', 'de'],
+  ['ja', 'en'],
+])('whoever reads %s gets dates in %s', (tag, language) => {
+  const locale = new Locale()
+  locale.setLanguage(tag)
+  expect(locale.language).toBe(language)
+})
+
 test('words name whole days', () => {
   const today = rome.today().toDate()
   expect(parsePartialDate('Today', 0, rome)).toEqual(today)

@@ -133,10 +133,11 @@ function mutable(format: string | readonly string[]): string | string[] {
   return typeof format === 'string' ? format : [...format]
 }
 
-/** The loaded language whose name is the tag or the beginning of it: "it-IT" gives "it". */
+/** The loaded language whose name is the tag or the beginning of it: "it-IT" gives "it". Of a list the first one counts. */
 function bestLocale(tag: string | null | undefined): string {
   const known = new Set(moment.locales())
-  const parts = (tag ?? '').toLowerCase().split(/[-_]/)
+  const [first = ''] = (tag ?? '').toLowerCase().split(/[,;]/)
+  const parts = first.split(/[-_]/)
   for (let length = parts.length; length > 0; length--) {
     const name = parts.slice(0, length).join('-')
     if (known.has(name)) return name
