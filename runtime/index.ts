@@ -8,6 +8,17 @@ export { isTooMuch } from './errors/statusError'
 export { inBackground } from './errors/inBackground'
 export { WorkPlaces } from './application/workPlaces'
 export { createTheme, STYLE_MAP } from './device/theme'
+export {
+  computeHash,
+  createSalt,
+  decrypt,
+  encrypt,
+  generateKey,
+  generateKeyPair,
+  hashPassword,
+  privateDecrypt,
+  publicEncrypt,
+} from './fs/crypt'
 export { File } from './fs/file'
 export { folderOf, lastSegment } from './fs/location'
 export { Papaparse } from './fs/papaparse'

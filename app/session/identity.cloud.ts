@@ -3,8 +3,8 @@
 
 import { isDeepStrictEqual } from 'node:util'
 import { plainText } from '../../common/texts'
+import { hashPassword } from '../../runtime'
 import type { Session, Visitor } from '../../runtime'
-import { hashPassword } from '../../runtime/cloud'
 import { Esercente } from '../data/accounts/esercente'
 import { passwordState } from '../data/accounts/password.cloud'
 import { SubAgente } from '../data/accounts/subAgente'

@@ -1,8 +1,8 @@
 // Lets programs sign in that ask for documents over the web API. They have the names and passwords of people, and the same
 // rights as their phones.
 
+import { hashPassword } from '../../runtime'
 import type { Application, Session } from '../../runtime'
-import { hashPassword } from '../../runtime/cloud'
 import type { Admission, Login } from '../../runtime/cloud'
 import { vlRuolo } from '../valueLists/app'
 import { Utente } from '../data/accounts/utente'

@@ -1,8 +1,9 @@
 // Signs people in with a password. Every refusal has its own text, and after too many failures nobody may try for a
 // while.
 
+import { hashPassword } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { hashPassword, sendsMails } from '../../../runtime/cloud'
+import { sendsMails } from '../../../runtime/cloud'
 import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
 import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'

@@ -2,8 +2,9 @@
 // same mail address is changed to this kind of login.
 
 import { htmlEscape } from '../../../common/texts'
+import { hashPassword } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { findFacebookUser, hashPassword } from '../../../runtime/cloud'
+import { findFacebookUser } from '../../../runtime/cloud'
 import type { FacebookUser } from '../../../runtime/cloud'
 import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'

@@ -4,7 +4,7 @@
 import { stringToBuffer } from '../../../common/buffers'
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
-import { encrypt } from '../../../runtime/cloud'
+import { encrypt } from '../../../runtime'
 
 /** The cipher of a longer password wouldn't fit into the column. */
 const MOST_BYTES = 63
