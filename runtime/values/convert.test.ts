@@ -17,6 +17,7 @@ const date = (text: string): Date => new Date(text)
 test.each<[unknown, ConvertOptions, unknown]>([
   [true, { dstDT: 'i' }, -1],
   ['', { dstDT: 'b' }, false],
+  ['', { dstDT: 'ti' }, null],
   ['False', { dstDT: 'b' }, true],
   ['-12.7', { dstDT: 'i' }, -12],
   [' 1e3 ', { dstDT: 'f' }, 1000],

@@ -251,6 +251,8 @@ function textToPoint(
     if (point) return point
   }
   const time = dstDT === 'ti'
+  // With the day that is written before it, any text would be a time.
+  if (time && !/\d/.test(text)) return null
   let formats =
     options.format === undefined
       ? (databaseFormat(text, dstDT) ?? defaultFormats(dstDT, patterns))
