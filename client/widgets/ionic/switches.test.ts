@@ -54,6 +54,15 @@ test('a tap and the space bar switch it, Enter goes on; a disabled one stays as 
   expect(await told(page)).toEqual([])
 })
 
+test('a hidden one that gets its label stays hidden, and appears with it', async () => {
+  const hidden = await openMobileWidgets(browser, [{ class: 'IonCheckbox', id: 'news', visible: false }])
+  await update(hidden, 'news', { label: 'Novità' })
+  expect(await hidden.getByText('Novità').isVisible()).toBe(false)
+  await update(hidden, 'news', { visible: true })
+  await hidden.getByRole('checkbox', { name: 'Novità' }).click()
+  expect(await told(hidden)).toEqual([['news.checked', true]])
+})
+
 test('what is not known yet becomes checked, and unknown again', async () => {
   const all = page.getByRole('checkbox', { name: 'Tutti' })
   const state = (): Promise<string | null> => all.getAttribute('aria-checked')

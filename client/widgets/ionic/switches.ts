@@ -73,6 +73,12 @@ abstract class Switch extends Element {
       const row = create('div', `switch-row ${this.kind}-row`)
       this.domObj.replaceWith(row)
       row.append(this.domObj, label)
+      if (this.visible === false) {
+        // From now on the row is what is hidden and shown.
+        row.style.cssText = 'display: none !important'
+        this.domObj.style.display = this.oldDisplay ?? ''
+        this.oldDisplay = undefined
+      }
       this.labelled = { row, label }
     }
     this.labelled.label.textContent = text
