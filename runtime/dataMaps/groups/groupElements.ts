@@ -148,12 +148,14 @@ export function takeGroupElements(group: DataGroup, old: DataGroup): void {
 
 export function removeGroupElements(group: DataGroup): void {
   for (const inner of group.groups) removeGroupElements(inner)
-  for (const key of ['footer', 'header'] as const) {
-    const element = group[key]
-    if (element?.parent instanceof RemElem) element.parent.removeChild(element)
-    group[key] = undefined
-    group.due[key] = true
-  }
+  for (const key of ['footer', 'header'] as const) removeGroupElement(group, key)
+}
+
+function removeGroupElement(group: DataGroup, key: GroupElement): void {
+  const element = group[key]
+  if (element?.parent instanceof RemElem) element.parent.removeChild(element)
+  group[key] = undefined
+  group.due[key] = true
 }
 
 /** The list has become shorter, so the row has lost its element. Its group may lose header and footer. */
@@ -161,6 +163,20 @@ export function hideGroups(row: DataRow): void {
   for (const group of row.group?.chain.toReversed() ?? []) {
     if (group.rows.some((other) => other.hasElement())) return
     removeGroupElements(group)
+  }
+}
+
+/**
+ * After a load or sort, groups have got headers and footers from those that stood at their places. But a header only
+ * shows with the first row of its group, and a footer with the last one. `limit`: the position of the first row that
+ * isn't shown.
+ */
+export function removeGroupsFrom(limit: number, groups: readonly DataGroup[]): void {
+  const isShown = (row: DataRow | undefined): boolean => row !== undefined && row.position < limit
+  for (const group of groups) {
+    if (!isShown(group.firstRow)) removeGroupElements(group)
+    else if (group.expanded && !isShown(group.lastRow)) removeGroupElement(group, 'footer')
+    removeGroupsFrom(limit, group.groups)
   }
 }
 

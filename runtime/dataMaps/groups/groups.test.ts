@@ -224,3 +224,15 @@ test('values can be grouped by ranges, and a group computes over its rows', asyn
   expect([low!.sum('Voto'), low!.min('Voto')]).toEqual([6, 0])
   await view.close()
 })
+
+test('a long list that begins anew shows no group without its rows', async () => {
+  const view = await open('Voto', { pageSize: 4 })
+  fill(view, 'a1 b1 c2 d2 e3 f3 g4 h4')
+  for (const expected of ['1 a b = 2 2 c d = 2', '1 a b = 2 2 c d = 2 3 e f = 2']) {
+    expect(await shown(view)).toBe(expected)
+    await view.page.list.fire('onNextPage', { pos: 100 })
+  }
+  fill(view, 'a1 a1 a1 a1')
+  expect(await shown(view)).toBe('1 a a a a')
+  await view.close()
+})

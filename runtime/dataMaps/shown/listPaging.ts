@@ -4,7 +4,7 @@ import { dataMapLists } from '../../values/runtime'
 import type { DataGroup } from '../groups/dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
-import { elementsToUpdate, followExpansion } from '../groups/groupElements'
+import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
 import { pageOfPosition, whenLoaded } from '../loading/pageLoading'
 import type { CachedElement } from './rowElement'
 
@@ -92,7 +92,10 @@ export function removeUnusedElements(map: DataMap): void {
     if (parent && !parent.isView()) parent.removeChild(element)
   }
   const hadGroups = map.rowGroups.removeUnused()
-  if (map.groups.length > 0) map.fitPageLimit()
+  if (map.groups.length > 0) {
+    map.fitPageLimit()
+    if (map.pageSize > 0) removeGroupsFrom(map.pageLimit, map.groups)
+  }
   // Elements may have passed from hidden rows to visible ones, or the other way round.
   if (hadGroups) for (const group of map.groups) followExpansion(group)
   map.updatePageLimit()
