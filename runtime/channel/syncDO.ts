@@ -11,9 +11,10 @@ import type {
   RemoteCallOptions as CallOptions,
 } from '../documents/documentPlugin'
 import type { DocumentSaveOptions } from '../documents/saving/documentSaving'
-import { NEWS } from './copies/copyKeeper'
+import { isNote, NEWS } from './copies/copyKeeper'
 import { getDataStoreHash } from './copies/dataStoreHash'
 import { DocumentNotices, isDocumentNotice } from './documentNotices'
+import type { MessagesLoading } from './messages/messageStore'
 import { remoteCall } from './phone/remoteCall'
 import { remoteLoad } from './phone/remoteLoad'
 import { remoteSave, remoteSaveCollection } from './phone/remoteSave'
@@ -78,6 +79,10 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   onVariationsProcessing?(progress: Readonly<ChangesProgress>): unknown
   /** On the cloud. `resync`: whether the phone has to load its copies anew, because it was away for too long. */
   onResyncRequired?(options: { resync: boolean }): unknown
+  /** On the cloud: its notes of changes are about to be read for this phone. The hook may replace `query`. */
+  onVariationsLoading?(options: MessagesLoading): unknown
+  /** On the cloud: this phone is about to hear of a change, or not. The hook may change `match`. */
+  onVariationFiltering?(message: SyncMessage, options: { match: boolean }): unknown
   onRemoteCall?(
     target: unknown,
     method: string,
@@ -131,6 +136,16 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     if (this.sync.isServer) return
     if (isDocumentNotice(message)) this.notices.take(message)
     else if (message.type === NEWS) this.startSynchronization(message.isOwn === true)
+  }
+
+  override async fireOnMessagesLoading(options: MessagesLoading): Promise<void> {
+    await super.fireOnMessagesLoading(options)
+    if (this.sync.isServer) await this.onVariationsLoading?.(options)
+  }
+
+  override async fireOnMessageFiltering(message: SyncMessage, options: { match: boolean }): Promise<void> {
+    await super.fireOnMessageFiltering(message, options)
+    if (this.sync.isServer && isNote(message)) await this.onVariationFiltering?.(message, options)
   }
 
   /** What it says of a document is cut to what the visitor may see. Phones hear of changes in another way. */

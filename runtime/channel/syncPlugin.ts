@@ -69,6 +69,10 @@ export class SyncPlugin {
     await this.onMessageFiltering?.(message, options)
   }
 
+  async fireOnMessagesLoading(options: MessagesLoading): Promise<void> {
+    await this.onMessagesLoading?.(options)
+  }
+
   /** A message of this plugin from the other end. */
   onProxyMessage(message: SyncMessage): unknown {
     if (message.ack) this.sync.sendToProxy('ack', message.uid)

@@ -18,6 +18,7 @@ import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { columnsOf, defineSchema } from '../../documents/documentSchema'
 import type { Session } from '../../session/session'
 import { autoConnectTypes } from '../types'
+import type { Note } from './changeNotes'
 import { keepCopies } from './cloudCopies'
 import type { Changes } from './copyKeeper'
 import type { PackageOptions } from './copyPackages'
@@ -241,6 +242,23 @@ test('a phone that has asked for some topics gets no others, and the cloud can m
     options.resync = true
   }
   expect(await siena(position)).toMatchObject({ isLost: true, documents: [] })
+})
+
+test('the app may keep changes from a phone, by their statement and one by one', async () => {
+  const siena = await phoneIn('Siena')
+  const { position } = await siena()
+  await open('Forno')
+  const [vini, pane] = [await open('Vini'), await open('Pane')]
+  const { DO } = link.cloudSession().sync!
+  DO.onVariationFiltering = ({ body }, options) => {
+    if ((body as Note).dna === vini.getDNA()) options.match = false
+  }
+  const heard = async (): Promise<unknown> => (await siena(position)).documents
+  expect(await heard()).toMatchObject([{ Nome: 'Forno' }, { Nome: 'Pane' }])
+  DO.onVariationsLoading = (options) => {
+    options.query = options.query.replace('where', `where "body" not like '%${pane.Codice}%' and`)
+  }
+  expect(await heard()).toMatchObject([{ Nome: 'Forno' }])
 })
 
 test('a class may choose its copies, but only among those that the phone may have', async () => {

@@ -125,7 +125,12 @@ export async function findChanges(
     sync.run(() => deleteExpiredMessages(sync, plugin.id, database))
     return { ...nothing, isLost: true }
   }
-  const notes = await load({ fromId: from + 1, toId: settled, top: sync.maxMessages })
+  const notes = await load({
+    fromId: from + 1,
+    toId: settled,
+    top: sync.maxMessages,
+    topics: sync.topics,
+  })
   const copied = copiedClasses(sync.app.application)
     .filter(({ schema }) => schema.datamodel === database.schema.name)
     .map(({ schema }) => schema.className)
@@ -145,7 +150,7 @@ export async function findChanges(
     // The notes also name documents that this phone may not load.
     ofHooks: now.length < sync.maxMessages ? changedByHooks(now).filter((dna) => copies.has(dna)) : [],
     gone: lost.flatMap(([dna, befores]) => (befores.some((was) => couldLoad(sync.app, dna, was)) ? dna : [])),
-    position: notes.at(-1)?.id ?? settled,
+    position: hasMore ? notes.at(-1)!.id! : settled,
     hasMore,
     queued: hasMore ? settled - notes.at(-1)!.id! : 0,
   }

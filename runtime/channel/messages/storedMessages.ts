@@ -38,9 +38,9 @@ export async function loadMessages(
   filters: MessageFilters,
   database?: Database,
 ): Promise<SyncMessage[]> {
-  const owner = sync.plugin(handler) ?? sync
+  const plugin = sync.plugin(handler)
   const messages = await store(sync, handler, database).load(filters, (options) =>
-    owner.onMessagesLoading?.(options),
+    plugin ? plugin.fireOnMessagesLoading(options) : sync.onMessagesLoading?.(options),
   )
   if (handler) for (const message of messages) message.class = handler
   return messages
