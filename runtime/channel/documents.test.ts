@@ -169,7 +169,12 @@ class Riservata extends documentClass(
     collections: { collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'IDCategoria' } } },
     remoteMethods: {},
   }),
-) {}
+) {
+  /** Finds those of all towns. */
+  override onSearch(text: string): Promise<Collection> {
+    return Riservata.loadCollection(this.app, { Telefono: text })
+  }
+}
 
 const RIGHTS = {
   greet: 'everybody',
@@ -316,6 +321,16 @@ test('a phone finds shops by a typed text and by exact values', async () => {
   shops.addFilter('DataInserimento', [shops.rows[0]!.DataInserimento])
   await shops.reload()
   expect(names()).toEqual(['Ann'])
+})
+
+test('a phone may search what a class finds by itself, and gets only what it may load', async () => {
+  const { phone } = await connect(LOGIN)
+  await insertShop('Ann')
+  await insertShop('Lontano', 'XYZ')
+  await sql.query(`update "Negozio" set "Telefono" = '112'`)
+  const shops = new Collection(phone, Riservata)
+  await shops.search('112')
+  expect([...shops].map(({ Nome }) => Nome)).toEqual(['Ann'])
 })
 
 test('a list of the cloud’s shops can be entered anywhere, and goes on from there', async () => {

@@ -1,14 +1,17 @@
 // Runs methods of documents and their classes for a phone.
 
 import { isRecord } from '../../../common/values'
+import { DataMap } from '../../dataMaps/dataMap'
+import { Collection } from '../../documents/collection'
 import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
+import type { DocumentSchema } from '../../documents/documentSchema'
 import { File } from '../../fs/file'
 import { internalType } from '../../fs/location'
 import type { Session } from '../../session/session'
 import { findOperation } from '../../documents/cloudPart'
-import { mustAllowCall, mustOwn } from './documentAccess'
+import { allowedRows, holds, mustAllowCall, mustOwn } from './documentAccess'
 import { forMethod } from './methodDocuments'
 import { mustBeShort } from './sentCriteria'
 import type { Command, CommandResult } from '../syncCmd'
@@ -16,6 +19,9 @@ import type { SyncDO } from '../syncDO'
 import { deserializeObject } from '../taggedValues'
 
 type Callable = (...args: unknown[]) => unknown
+
+/** The method by which a class finds documents for a text. Whoever may load documents may call it. */
+const SEARCH = 'search'
 
 export async function handleRemoteCall({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const session = sync.app
@@ -37,8 +43,19 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   return withArguments(session, command, async (args) => {
     const answer = await sync.DO.fireOnRemoteCall(target, name, args)
     if (answer) return { result: answer }
-    return { result: await (called as Callable).apply(target, method.session ? [session, ...args] : args) }
+    const result = await (called as Callable).apply(target, method.session ? [session, ...args] : args)
+    return { result: name === SEARCH ? loadable(session, schema, result) : result }
   })
+}
+
+/** The class may have found documents of everybody. The phone gets those that it could load. */
+function loadable(session: Session, schema: DocumentSchema, found: unknown): unknown {
+  if (!(found instanceof DataMap)) return found
+  const conditions = allowedRows(session, schema, 'load')
+  const rows = [...found].filter((row) => holds(conditions, (name) => row.getColumn(name)))
+  if (rows.length === found.length) return found
+  const own = found instanceof Collection ? new Collection(session, found.rowClass) : new DataMap(session)
+  return Object.assign<DataMap, Partial<DataMap>>(own, { schema: found.schema, rows })
 }
 
 /** Files among the arguments are deleted after the call, unless it has moved them. */
@@ -58,7 +75,7 @@ async function withArguments<T>(
 
 async function findTarget(
   session: Session,
-  { class: className, dna, doc }: Command,
+  { class: className, dna, doc, met }: Command,
 ): Promise<Document | DocumentClass> {
   if (typeof className === 'string') {
     const found = findDocumentClass(session.application, className)
@@ -73,6 +90,8 @@ async function findTarget(
       ? Document.fromJSON(session, doc)
       : null
   if (!document) throw new Error('Document not found')
+  // It is only an example of what is sought, and belongs to nobody.
+  if (met === SEARCH && !isStored) return document
   await mustOwn(session, document, 'load')
   return isStored ? document : ((await forMethod(session, document)) as Document)
 }
