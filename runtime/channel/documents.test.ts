@@ -500,6 +500,9 @@ test('a parent has the children that belong to it as it is stored, whatever the 
   expect(await tagsOf({ Codice: own, IDCategoria: own })).toEqual(['pane'])
   expect(await tagsOf({ Codice: own, IDCategoria: other })).toEqual([])
   await expect(tagsOf({ IDCategoria: other })).rejects.toThrow("Test.Etichetta don't allows remote calls")
+  const named = (code: string) => new Riservata(phone, { Codice: code, IDCategoria: code }).collTag.load()
+  expect(await named(own)).toHaveLength(1)
+  await expect(named(other)).rejects.toThrow("Test.Riservata don't allows remote calls")
 
   const shop = new Riservata(phone, { Codice: own, IDApp: TOWN, IDCategoria: other })
   const stolen = shop.collTag.add({ IDNegozio: other, Tag: 'vino' })
