@@ -523,6 +523,7 @@ test('a load with all levels reads only the children that the phone may have', a
   for (const shop of [listed, single]) {
     expect([...shop!.collTag].map(({ Tag }) => Tag)).toEqual(['pane'])
     expect(shop!.collSegreti).toHaveLength(0)
+    expect(await shop!.load({ childLevel: 1 })).toBe(false)
   }
   expect(Segreto.read).toBe(0)
 })

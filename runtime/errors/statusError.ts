@@ -1,5 +1,6 @@
 // An error whose reason programs outside understand by its number.
 
+export const FORBIDDEN = 403
 export const TOO_MANY = 429
 
 /** The statuses of HTTP. The channel between phone and cloud keeps them, too. */
@@ -15,4 +16,9 @@ export class StatusError extends Error {
 /** Somebody has asked for more than he may. */
 export function isTooMuch(error: unknown): boolean {
   return error instanceof StatusError && error.status === TOO_MANY
+}
+
+/** Somebody has no right to what he has asked for. */
+export function isForbidden(error: unknown): boolean {
+  return error instanceof StatusError && error.status === FORBIDDEN
 }

@@ -6,7 +6,7 @@ import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
 import { lockRow } from '../../documents/saving/statements'
-import { StatusError } from '../../errors/statusError'
+import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import type { AllowedRows, Caller, OwnRows, Rights } from '../../documents/rights'
 
@@ -22,7 +22,6 @@ export type RowConditions = readonly [RowCondition, ...RowCondition[]]
 export const ANY_ROW: RowCondition = new Map()
 const ALL_ROWS: RowConditions = [ANY_ROW]
 
-const FORBIDDEN = 403
 /** What the request was made of is no longer so. */
 const CHANGED = 412
 

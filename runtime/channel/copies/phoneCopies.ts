@@ -8,7 +8,7 @@ import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import { toError } from '../../errors/exceptions'
-import { StatusError } from '../../errors/statusError'
+import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import { openDataStore, openMessages } from '../messages/storedMessages'
@@ -38,7 +38,6 @@ const FIRST_PAUSE = 1000
 const LONGEST_PAUSE = 60_000
 /** Milliseconds after which changes that are being stored can be told. Whoever stores them may take long. */
 const UNSETTLED_PAUSE = 5000
-const FORBIDDEN = 403
 
 /** What a user still has to hear of one of his changes. */
 export interface Notice {

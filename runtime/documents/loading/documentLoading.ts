@@ -8,6 +8,7 @@ import { DataRow } from '../../dataMaps/dataRow'
 import type { Database } from '../../database/database'
 import type { QueryObject } from '../../database/query'
 import { toError } from '../../errors/exceptions'
+import { isForbidden } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { allDone } from '../allDone'
 import { Collection } from '../collection'
@@ -192,9 +193,17 @@ export async function loadChildren(
     const collection = document.getColl(name)
     if (mayBring?.(collection) ?? true) children.push(collection)
   }
-  const isNew = children.some((collection) => !collection.loaded)
-  await allDone(children, (collection) => document.loadChildCollection(collection, { childLevel, mayBring }))
-  return isNew
+  const missing = new Set(children.filter(({ loaded }) => !loaded))
+  await allDone(children, async (collection) => {
+    try {
+      await document.loadChildCollection(collection, { childLevel, mayBring })
+    } catch (error) {
+      // A load of the document itself leaves such children out, too.
+      if (!isForbidden(error)) throw error
+      missing.delete(collection)
+    }
+  })
+  return missing.size > 0
 }
 
 export async function loadChildCollection(
