@@ -107,7 +107,8 @@ export function fits(map: RowSet, criteria: Criteria, row: DataRow): boolean {
   const held = row.getColumn(name)
   const isSame = (one: unknown): boolean => {
     const read = column.stringToValue(one, map.app)
-    return compareValues(held, read) || sameKey(held, read)
+    // As texts, all moments of a second would be the same.
+    return compareValues(held, read) || (!(held instanceof Date) && sameKey(held, read))
   }
   if (is === 'eq') return isSame(value)
   if (is === 'in') return (value as unknown[]).some(isSame)
