@@ -178,7 +178,11 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   override async load(options: CollectionLoadOptions = {}): Promise<this> {
     const complete = loading.completeOptions(this, options)
-    if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
+    const children = linking.shownChildren(this)
+    if (children) {
+      this.needReload = false
+      await children.load(options)
+    } else if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
     else {
       loading.warnOfMissingColumns(this, complete)
       // A collection on a screen hears of each change. Any other asks now: its parent may have another key, or the user

@@ -105,6 +105,19 @@ describe('a list that shows the documents of another', () => {
     expect([cart.length, screen.length]).toEqual([0, 0])
   })
 
+  test('brings the children of a document again', async () => {
+    const shop = new Shop(town.session, { Name: 'Da Gino' })
+    shop.inserted = true
+    for (const Text of ['b', 'a']) shop.tags.insert({ Text })
+    expect(await shop.save()).toBe(true)
+    screen.collection = shop.tags
+    await screen.reload()
+    expect([shown(screen), shown(shop.tags)]).toEqual([
+      ['a', 'b'],
+      ['a', 'b'],
+    ])
+  })
+
   test('gives it what is inserted, and knows places although it hides rows', () => {
     const other = new Collection(town.session, Tag)
     other.collection = cart

@@ -38,6 +38,11 @@ function show(map: Collection, collection: Collection): void {
   map.innerCollection = collection
 }
 
+/** The children of a document that the list shows. Only they know their parent, and so what to load. */
+export function shownChildren({ innerCollection: shown }: Collection): Collection | undefined {
+  return shown && (shown.parent ? shown : shownChildren(shown))
+}
+
 /** Also sorts the lists that show the documents in the same order. */
 export function sort(map: Collection, force: boolean): void {
   sorting.sort(map, force)
