@@ -38,8 +38,12 @@ export function completeOptions(
 // --- Children ---
 
 /** Children with a parent are loaded by it, so that it hears of them. */
-export function isLoadedByParent({ parent }: Collection, { loadType }: CollectionLoadOptions): boolean {
-  return parent !== undefined && loadType !== loadTypes.loadChildCollection
+export function isLoadedByParent(
+  { parent, index }: Collection,
+  { loadType }: CollectionLoadOptions,
+): boolean {
+  // A list inside the rows of another one also has a parent, which needn't hold its documents.
+  return parent !== undefined && index !== undefined && loadType !== loadTypes.loadChildCollection
 }
 
 export async function loadThroughParent(
