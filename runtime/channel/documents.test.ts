@@ -513,6 +513,24 @@ test('a parent has the children that belong to it as it is stored, whatever the 
   expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toHaveLength(2)
 })
 
+test('a phone filters and searches the children of a document as the cloud does', async () => {
+  const code = await insertShop('Forno')
+  for (const tag of ['pane', 'panini', 'vino'])
+    await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, tag])
+  const { phone, cloudSession } = await connect()
+  for (const session of [phone, cloudSession()]) {
+    const { collTag } = (await Bottega.loadByKey(session, code))!
+    collTag.orderBy = 'Tag'
+    const tags = () => [...collTag].map(({ Tag }) => Tag)
+    collTag.addFilter('Tag', 'pane')
+    await collTag.load()
+    collTag.clearFilters()
+    const filtered = tags()
+    await collTag.search('an')
+    expect([filtered, tags()]).toEqual([['pane'], ['pane', 'panini']])
+  }
+})
+
 test('a load with all levels reads only the children that the phone may have', async () => {
   const code = await insertShop('Forno')
   await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, 'pane'])

@@ -50,10 +50,10 @@ export async function handleRemoteLoad(
     case loadTypes.load:
       return answerWith(await loadDocument(sync.DO, source, options), { measure })
     case loadTypes.loadChildCollection:
-      return answerWith(
-        await loadChildren(sync.DO, source, String(command.collName), limited(options, measure)),
-        { measure, children: ANY_ROW },
-      )
+      return answerWith(await loadChildren(sync.DO, source, command, limited(options, measure)), {
+        measure,
+        children: ANY_ROW,
+      })
     case loadTypes.loadCollection:
       return loadByExample(sync.DO, source, command, options, measure)
     default:
@@ -133,10 +133,11 @@ function asCollection(answer: unknown): Collection | undefined {
 async function loadChildren(
   plugin: SyncDO,
   parent: Document,
-  name: string,
+  command: Command,
   options: CollectionLoadOptions,
 ): Promise<Collection> {
   const session = plugin.sync.app
+  const name = String(command.collName)
   const definition = parent.schema.getCollDefinition(name)
   const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
   if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
@@ -146,11 +147,20 @@ async function loadChildren(
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
   children.beforeLoad = (query) => {
+    takeSearch(children, command)
     addConditions(children, query, conditions)
     addCriteria(children, query, options.where)
   }
   await children.load(checkedOrder(session, ChildClass, options))
   return children
+}
+
+/** What the phone looks for. */
+function takeSearch(collection: Collection, { filters, searchOptions }: Command): void {
+  takeFilters(collection, filters)
+  mustBeShort(filtersOf(collection))
+  const { likeType } = asRecord(searchOptions)
+  if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
 }
 
 async function loadByExample(
@@ -168,14 +178,11 @@ async function loadByExample(
   )
   if (answer) return answerWith(answer, { measure })
   const collection = new Collection(session, ContentClass)
-  const { likeType } = asRecord(command.searchOptions)
-  if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
   const page = turnToPage(collection, command, options, measure)
   options.page = page ?? 0
   collection.beforeLoad = (query) => {
     // These filters replace those of the template, which can express neither alternatives nor ranges.
-    takeFilters(collection, command.filters)
-    mustBeShort(filtersOf(collection))
+    takeSearch(collection, command)
     addConditions(collection, query, conditions)
     addCriteria(collection, query, options.where)
   }

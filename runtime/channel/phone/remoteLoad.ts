@@ -53,6 +53,10 @@ function loadCommand(
     command.pageSize = collection.dataPageSize
     if (dataPagingMode === keyset) command.lastRow = page > 0 ? lastRowBefore(collection, page) : after
   }
+  if (loadType !== loadTypes.load) {
+    command.filters = getCurrentFilters(collection)
+    command.searchOptions = collection.searchOptions
+  }
   if (loadType === loadTypes.loadChildCollection) {
     const parent = collection.parent as Document
     command.collName = (parent.constructor as DocumentClass).schema.getCollDefinition(collection.index!)!.name
@@ -60,9 +64,6 @@ function loadCommand(
     return command
   }
   command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
-  if (loadType !== loadTypes.loadCollection) return command
-  command.filters = getCurrentFilters(collection)
-  command.searchOptions = collection.searchOptions
   return command
 }
 

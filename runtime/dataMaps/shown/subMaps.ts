@@ -30,6 +30,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'isLoaded',
   'isClosed',
   'loadingData',
+  'searching',
   'lastSaves',
   'openParts',
   'isInLoadOrder',

@@ -216,7 +216,8 @@ export async function loadChildCollection(
   if (!collection.loaded || options.reload) {
     document.stopEvents()
     try {
-      collection.searchOptions.likeType = likeTypes.noLike
+      // Filters mean whole values, but what somebody types is a part of one.
+      collection.searchOptions.likeType = collection.searching ? likeTypes.startsWith : likeTypes.noLike
       await collection.load({ ...options, loadType: loadTypes.loadChildCollection })
     } finally {
       document.startEvents()
