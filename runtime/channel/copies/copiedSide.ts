@@ -7,7 +7,7 @@ import { StatementError } from '../../database/statementError'
 import type { LoadResult } from '../../dataMaps/loading/loading'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../../documents/collection'
 import { hasKeys } from '../../documents/dna'
-import type { Document } from '../../documents/document'
+import { Document } from '../../documents/document'
 import type { RemoteSide } from '../../documents/documentPlugin'
 import { documentsOf } from '../../documents/documents'
 import { ALL_LEVELS } from '../../documents/levels'
@@ -101,7 +101,15 @@ class CopiedSide implements RemoteSide {
     return this.save(trees, true, onCloud)
   }
 
-  remoteCall(...call: Parameters<RemoteSide['remoteCall']>): Promise<unknown> {
+  async remoteCall(...call: Parameters<RemoteSide['remoteCall']>): Promise<unknown> {
+    const [target, method, [text]] = call
+    // The class looks for documents where it reads them.
+    if (
+      method === 'search' &&
+      target instanceof Document &&
+      (await this.copies.keeps(target.schema.className))
+    )
+      return target.onSearch?.(String(text), {})
     return this.plugin.remoteCall(...call)
   }
 

@@ -22,7 +22,7 @@ import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
 import type { DatabaseStorage, StoredDatabase } from '../../../common/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../database/sqlite/sqlite'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
-import type { Collection } from '../../documents/collection'
+import { Collection } from '../../documents/collection'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { documentsOf } from '../../documents/documents'
 import { defineSchema } from '../../documents/documentSchema'
@@ -72,7 +72,11 @@ class Person extends documentClass(
     remoteMethods: {},
     services: ['synchronization'],
   }),
-) {}
+) {
+  override onSearch(text: string): Promise<Collection> {
+    return Person.loadCollection(this.app, { Name: text })
+  }
+}
 
 /** Classes that the newest version of the app no longer has. */
 const withdrawn = new Set<unknown>()
@@ -595,6 +599,22 @@ test('whoever may not change a document hears it at once, also without a network
   expect(await person.save()).toBe(false)
   expect(person.getDocErrors()).toContain('No right to change Test.Person')
   expect(await copiesOf(session).state()).toMatchObject({ waiting: 0 })
+  switchOff(phone)
+})
+
+test('a class that finds its documents by itself does so without a network, too', async () => {
+  const phone = await openPhone('lia', () => 1)
+  const { phone: session } = phone.link
+  const person = new Person(session, { Code: 'lia', Name: 'Lia' })
+  person.inserted = true
+  expect(await person.save()).toBe(true)
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+  const people = new Collection(session, Person)
+  await people.search('Lia')
+  expect([...people].map(({ Code }) => Code)).toEqual(['lia'])
   switchOff(phone)
 })
 
