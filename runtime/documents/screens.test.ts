@@ -92,3 +92,20 @@ test('a change on one screen shows on all that have the document', async () => {
   second!.shops.delete(second!.shops.rows[0])
   await show(['Da Pia', ['Da Pia: pane', 'pizza']])
 })
+
+test('a list stays on the screen when the collection that it shows is sorted in another order', async () => {
+  const shops = new Collection(town.session, Shop)
+  for (const Name of ['Da Pia', 'Da Gino', 'Da Nino']) shops.add({ Code: Name, Name })
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.orderBy = 'Name'
+  view.shops.collection = shops
+  const sorted = [
+    ['Da Gino', []],
+    ['Da Nino', []],
+    ['Da Pia', []],
+  ]
+  await expect.poll(() => view.texts()).toEqual(sorted)
+  shops.orderBy = 'Name desc'
+  expect(view.texts()).toEqual(sorted)
+})

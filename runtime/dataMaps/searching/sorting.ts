@@ -6,6 +6,7 @@ import { isNull, isRecord } from '../../../common/values'
 import { asc, desc } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import { copyToken } from '../loading/copyQuery'
+import { removeUnusedElements, reuseElements } from '../shown/listPaging'
 import type { DataMap } from '../dataMap'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
@@ -78,7 +79,8 @@ export function sort(map: DataMap, force: boolean): void {
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
   if (!force && sorted.every((row, i) => row === map.uiRows[i])) return
   map.isInLoadOrder = false
-  map.reuseElements()
+  // Only of this list: others that show the same documents may keep their order.
+  reuseElements(map)
   map.uiRows = sorted
   for (const [position, row] of sorted.entries()) if (row) row.uiProps.lastPosition = position
   map.setPosition()
@@ -89,7 +91,7 @@ export function sort(map: DataMap, force: boolean): void {
     if (cached) row.attachElement(cached)
     else row.updateElement()
   }
-  map.removeUnusedElements()
+  removeUnusedElements(map)
   map.initElement()
 }
 
