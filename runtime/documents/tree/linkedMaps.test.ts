@@ -137,6 +137,18 @@ describe('a list that shows the documents of another', () => {
     ])
   })
 
+  test('shows what the other one gets in the middle where it belongs in its own order', () => {
+    const [sorted, short] = [new Collection(town.session, Tag), new Collection(town.session, Tag)]
+    sorted.orderBy = 'Text'
+    for (const list of [sorted, short]) list.collection = cart
+    for (const row of short.rows.slice(0, 2)) row!.hidden = true
+    cart.add({ Text: 'bb' }, { position: 3 })
+    expect([shown(sorted), shown(short)]).toEqual([
+      ['a', 'b', 'bb', 'c'],
+      ['c', 'bb'],
+    ])
+  })
+
   test('hides a row for itself alone, and all when the document hides', () => {
     screen.rows[0]!.hidden = true
     expect([shown(cart), shown(screen)]).toEqual([

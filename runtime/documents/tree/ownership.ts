@@ -29,8 +29,8 @@ export function add(
 ): Document {
   const { innerCollection } = collection
   const { takeOwnership, position, ...place } = options
-  if (innerCollection)
-    return add(innerCollection, data, { takeOwnership, ...place }, caller ?? { map: collection, position })
+  caller ??= { map: collection, position }
+  if (innerCollection) return add(innerCollection, data, { takeOwnership, ...place }, caller)
 
   const given = data instanceof DataRow ? data : collection.createRow(data)
   const owner = given.collection
@@ -183,7 +183,7 @@ export function connect(child: Document, parent: Document, { fks, pks }: CollDef
   for (const [i, name] of fks.entries()) child.setValue(name, parent.getColumn(pks[i]!))
 }
 
-function addRow(collection: Collection, row: Document, place: AddOptions, caller?: Caller): Document {
+function addRow(collection: Collection, row: Document, place: AddOptions, caller: Caller): Document {
   rowList.add(collection, row, place)
   for (const map of collection.linkedDataMaps)
     addRow(map, createLinkedRow(map, row), placeIn(map, row, place, caller), caller)
@@ -194,12 +194,13 @@ function addRow(collection: Collection, row: Document, place: AddOptions, caller
  * Lists with the caller's order show the document where the caller wants it. Others put it where it belongs in their
  * own.
  */
-function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller | undefined): AddOptions {
-  if (caller?.position === undefined) return place
+function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller): AddOptions {
+  if (caller.position === undefined) return place
+  const isSame = isSameOrder(map.sortBy, caller.map.sortBy)
+  if (!isSame && map.sortBy.length > 0) return { ...place, position: map.findRowPosition(row) }
+  const position = isSame ? caller.position : place.position
   // Each list may have its own hidden rows, so that places differ.
-  if (isSameOrder(map.sortBy, caller.map.sortBy))
-    return { ...place, position: Math.min(caller.position, map.count) }
-  return map.sortBy.length > 0 ? { ...place, position: map.findRowPosition(row) } : place
+  return position === undefined ? place : { ...place, position: Math.min(position, map.count) }
 }
 
 /** Removes the document's rows from the collection and from all that show its documents. */
