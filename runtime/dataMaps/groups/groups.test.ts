@@ -200,6 +200,17 @@ test('a long list counts headers and footers with its rows', async () => {
   await view.close()
 })
 
+test('a list of closed groups grows as the user scrolls', async () => {
+  const view = await open('Voto', { pageSize: 3, expandedGroupLevels: -1 })
+  const { shops, page } = view
+  fill(view, 'a1 b1 c2 d2 e3 f3')
+  expect(await shown(view)).toBe('1 = 2 2 = 2')
+  expect(page.list.get('moreRows')).toBe(shops.groups[1]?.header?.id)
+  await page.list.fire('onNextPage', { pos: 100 })
+  expect([await shown(view), page.list.get('moreRows')]).toEqual(['1 = 2 2 = 2 3 = 2', null])
+  await view.close()
+})
+
 test('values can be grouped by ranges, and a group computes over its rows', async () => {
   const view = await open('Voto')
   const { shops } = view

@@ -87,6 +87,8 @@ export class RowUpdates implements SlicedWork {
       if (isShown(row) && group?.isVisible() !== false) this.show(row)
       if (group && row.inPagination()) updateFooterElements(row)
       if (!row.hasElement() && group?.isVisible() !== false) removeElementsAfter(map, row.position)
+      // Of a collapsed group only the header and footer are shown, and the list may end with them.
+      if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
     }
     this.noteEnd()
   }
@@ -100,7 +102,6 @@ export class RowUpdates implements SlicedWork {
     if (row.element) this.compose(row, row.element)
     if (isNew && row.hasElement()) placeElement(map, row)
     else if (map.useWindow && row.hasElement()) moveElement(row)
-    if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
   }
 
   /**
