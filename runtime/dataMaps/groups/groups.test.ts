@@ -108,6 +108,17 @@ test('each group stands between its header and its footer, whatever comes and go
   await view.close()
 })
 
+test('a row that comes first in the list also comes first in its group, and stays where it belongs', async () => {
+  const view = await open('Voto')
+  const { shops } = view
+  fill(view, 'a1 c2')
+  shops.insert({ Nome: 'b', Voto: 2 }, { index: 0 })
+  expect(await shown(view)).toBe('1 a = 1 2 b c = 2')
+  shops.sort()
+  expect(await shown(view)).toBe('1 a = 1 2 b c = 2')
+  await view.close()
+})
+
 test('groups inside groups open and close', async () => {
   const view = await open('Voto, Attivo', { expandedGroupLevels: 0 })
   const { shops } = view

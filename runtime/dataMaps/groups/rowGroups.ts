@@ -19,7 +19,7 @@ export class RowGroups {
 
   /** The row is visible now. */
   add(row: DataRow): void {
-    const follower = this.map.uiRows[row.position + 1]
+    let follower = this.map.uiRows[row.position + 1]
     let owner: DataGroup | undefined
     for (const [level, { column }] of this.map.groupColumns.entries()) {
       const siblings = owner?.groups ?? this.top
@@ -30,7 +30,8 @@ export class RowGroups {
         putBefore(siblings, group, follower?.group?.getGroup(level))
         this.takeElements(group)
       }
-      putBefore(group.rows, row, follower?.group ? follower : undefined)
+      follower = this.findFollower(row, group)
+      putBefore(group.rows, row, follower)
       owner = group
     }
     row.group = owner
@@ -72,6 +73,15 @@ export class RowGroups {
     this.same.clear()
     this.replaced.clear()
     return before.length > 0
+  }
+
+  /** The next row of the list that belongs to the group. Rows of other groups may stand in between. */
+  private findFollower(row: DataRow, group: DataGroup): DataRow | undefined {
+    const { uiRows } = this.map
+    if (group.rows.length === 0) return undefined
+    for (let i = row.position + 1; uiRows[i]?.group; i++)
+      if (uiRows[i]!.group!.getGroup(group.level) === group) return uiRows[i]
+    return undefined
   }
 
   private create(row: DataRow, column: string, owner: DataGroup | undefined): DataGroup {
