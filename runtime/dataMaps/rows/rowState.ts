@@ -22,8 +22,10 @@ export function followVisibility(row: DataRow, wasVisible: boolean): void {
   const isVisible = row.isVisible()
   const { datamap } = row
   if (isVisible === wasVisible || !datamap) return
-  if (isVisible) datamap.updateElementsVisibleRow(row, { position: datamap.findRowPosition(row) })
-  else datamap.updateElementsInvisibleRow(row)
+  if (!isVisible) datamap.updateElementsInvisibleRow(row)
+  // The row may have left the list since it was hidden.
+  else if (datamap.rows.includes(row))
+    datamap.updateElementsVisibleRow(row, { position: datamap.findRowPosition(row) })
 }
 
 export function restoreOriginal(row: DataRow): void {

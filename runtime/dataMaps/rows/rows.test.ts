@@ -80,6 +80,15 @@ test('a spreadsheet shows typed texts, and runs none of them', async () => {
   )
 })
 
+test('a hidden row that has left the list meanwhile stays away when it is shown again', () => {
+  const { map } = openMap()
+  const [old, kept] = named(map, 'a', 'b')
+  old!.hidden = true
+  map.remove(old)
+  old!.hidden = false
+  expect(map.uiRows).toEqual([kept])
+})
+
 test('the map sorts as it is told and puts a row back where it was', () => {
   const { map, warnings } = openMap()
   const [b, a, none, upper] = named(map, 'b', 'a', null, 'A')
