@@ -109,3 +109,27 @@ test('a list stays on the screen when the collection that it shows is sorted in 
   shops.orderBy = 'Name desc'
   expect(view.texts()).toEqual(sorted)
 })
+
+test('a document shows what it takes over from a copy or from JSON, and so do its children', async () => {
+  const shops = new Collection(town.session, Shop)
+  const shop = shops.add({ Code: 'gino', Name: 'Da Gino' })
+  shop.tags.add({ Number: 1, Text: 'pane' })
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.collection = shops
+  await expect.poll(() => view.texts()).toEqual([['Da Gino', ['pane']]])
+  const ways: ((changed: Collection<Shop>) => void)[] = [
+    (changed) => shop.copyFrom(changed.rows[0]!),
+    (changed) => shops.copyFromCollection(changed),
+    (changed) => shops.loadFromJSON(changed.intoJSON()),
+  ]
+  for (const [i, takeOver] of ways.entries()) {
+    const changed = shops.clone()
+    changed.copyFromCollection(shops)
+    const copy = changed.rows[0]!
+    copy.Name = `Da Pia ${i}`
+    copy.tags.rows[0]!.Text = `pizza ${i}`
+    takeOver(changed)
+    await expect.poll(() => view.texts()).toEqual([[`Da Pia ${i}`, [`pizza ${i}`]]])
+  }
+})

@@ -53,7 +53,7 @@ function copyState(document: Document, source: Document, options: CopyFromOption
     const value = source.getColumn(name)
     const before = document.getColumn(name)
     document.assignValue(name, fickle ? value : copyValue(property, value), false)
-    // Hooks of the save may have changed the value. A load reports all changes at once.
+    // Hooks of the save may have changed the value.
     if (edits && !compareValues(before, value)) {
       document.updateUI((row) => row.updateElement())
       tellObservers(document, name, before)
@@ -65,8 +65,11 @@ function copyState(document: Document, source: Document, options: CopyFromOption
   document.updated = source.updated
   document.inserted = source.inserted
   document.deleted = source.deleted
-  // While a save runs, filters of a list may hide and show rows.
-  if (!edits) document.hidden = source.hidden
+  if (!edits) {
+    // While a save runs, filters of a list may hide and show rows.
+    document.hidden = source.hidden
+    document.updateUI((row) => row.updateElement())
+  }
   document.loaded = source.loaded
   if (childLevel <= 0) return
   for (const [collection, { name }] of childCollections(source))
