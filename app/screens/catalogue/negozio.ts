@@ -7,6 +7,7 @@ import {
   content,
   header,
   icon,
+  inBackground,
   item,
   label,
   navBar,
@@ -96,6 +97,8 @@ export class Negozio extends screenOf('Negozio', {
   private shop!: Shop
   private texts: NegozioLingua | null = null
   private categorie!: Collection<VCategoriaProdotto>
+  /** The language of the texts that the page shows. Undefined before there are any. */
+  private language: string | null | undefined
 
   override onBuild(): void {
     const { navbar } = this.page.header
@@ -120,24 +123,37 @@ export class Negozio extends screenOf('Negozio', {
     picture.lblNomeAttivita.innerText = shop.Nome ?? ''
     showPicture(picture, this.app, 'Negozio', shop.Immagine1)
     address.label.innerText = shop.Indirizzo ?? ''
-    this.onBack()
-    await this.actions.fill(this.page.content, async () => {
-      const load = (): Promise<void> => this.loadShop()
-      await (this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load))
-      if (this.app.appAttiva?.MonoNegozio) await showOffer(this.app)
-    })
+    this.showUser()
+    await this.fill()
   }
 
-  override onBack(): void {
+  override async onBack(): Promise<void> {
+    this.showUser()
+    if (this.language !== this.app.utente?.IDLinguaApp) await this.fill()
+  }
+
+  private showUser(): void {
     const { cart, btnUtente } = this.page.header.navbar.buttons
     showCart(this.app, cart)
     btnUtente.color = this.app.utente?.Codice ? 'primary' : null
   }
 
+  private fill(): Promise<void> {
+    return this.actions.fill(this.page.content, async () => {
+      const load = (): Promise<void> => this.loadShop()
+      await (this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load))
+      // Nobody waits for the offer: taps count until it is there.
+      if (this.app.appAttiva?.MonoNegozio)
+        inBackground(this.app, () => this.actions.unasked(() => showOffer(this.app)))
+    })
+  }
+
   private async loadShop(): Promise<void> {
     const { app } = this
+    const language = app.utente?.IDLinguaApp
     const { texts, categorie, stato, orari, apertura, vuoto } = await loadShopRows(app, this.shop)
     const { attivita, cntNoData } = this.page.content
+    this.language = language
     this.texts = texts
     this.categorie.collection = categorie
     cntNoData.visible = Boolean(vuoto)

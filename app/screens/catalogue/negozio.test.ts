@@ -1,0 +1,48 @@
+// The page of the only shop in a town, which is its first screen.
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openAppCloud } from '../../../test/support/appCloud'
+import type { AppCloud } from '../../../test/support/appCloud'
+import { installTown } from '../../../test/support/borgochiaro'
+import { signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
+import { VOfferta } from '../../data/promotions/offerta'
+import { Negozio as Shop } from '../../data/shops/negozio'
+import { Appl } from '../../data/tenants/appl'
+import { speak } from '../../session/language'
+import { Main } from '../navigation/main'
+import { Negozio } from './negozio'
+
+let cloud: AppCloud
+
+beforeAll(async () => {
+  cloud = await openAppCloud({
+    install: installTown,
+    register: ({ classes }) => classes.register('Negozio', Negozio),
+  })
+})
+afterAll(() => cloud.close())
+
+test('a tap counts while the offer is still coming, and the page follows the language', async () => {
+  const { phone } = await signIn(cloud)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  phone.appAttiva!.MonoNegozio = true
+  speak(phone, 'ITA')
+  const [obj] = await Shop.loadCollection(phone, { Nome: 'Da Gino' })
+  const offer = vi.spyOn(VOfferta, 'loadCollection').mockReturnValue(new Promise(() => undefined))
+  const push = vi.spyOn(Main, 'push').mockImplementation(() => undefined)
+  const screen = phone.createView('Negozio', { obj }).show() as Negozio
+  const { lstCategorie } = screen.page.content
+  type Row = (typeof lstCategorie)['tplCategoria']
+  const rows = (): Row[] => (lstCategorie.elements ?? []).filter((row): row is Row => 'label' in row)
+  const names = (): unknown[] => rows().map(({ label }) => label.innerText)
+
+  await expect.poll(() => offer.mock.calls).toHaveLength(1)
+  await expect.poll(names).toContain('Fritti')
+  const [first] = rows()
+  await first!.onClick!({}, first!)
+  expect(push.mock.calls.map(([, name]) => name)).toEqual(['ProdottiList'])
+
+  speak(phone, 'ENG')
+  await screen.onBack()
+  await expect.poll(names).toContain('Fried food')
+})
