@@ -18,6 +18,7 @@ import {
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatData } from '../../library/dates'
+import { formatHttpUrl } from '../../library/texts'
 import { VFasceOrarie } from '../../data/shops/fasciaOraria'
 import { AppTesto } from '../../data/tenants/appTesto'
 import { Main } from '../navigation/main'
@@ -144,7 +145,8 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
     navbar.buttons.visible = modal
     navbar.buttons.btnClose.onClick = () => Main.pop(this.app)
     for (const [name, , link] of SECTIONS)
-      this.page.content[name].lnkTesto.onClick = () => this.app.open(this.texts?.[link] ?? '', '_system')
+      this.page.content[name].lnkTesto.onClick = () =>
+        this.app.open(formatHttpUrl(this.texts?.[link] ?? ''), '_system')
     if (objAppTesto) this.showTexts(objAppTesto)
     else await new Actions(this.app).fill(this.page.content, () => this.load())
   }
