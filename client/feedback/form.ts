@@ -3,7 +3,9 @@
 
 import type { FeedbackAnswer, FeedbackOptions, FiledTicket, FormPart, Styles } from '../../common/feedback'
 import { PICTURE_UPLOAD } from '../../common/feedback'
+import { htmlEscape } from '../../common/texts'
 import { asRecord, isRecord, parseJson } from '../../common/values'
+import { safeHtml } from '../browser/safeHtml'
 import { siteStorage } from '../browser/storage'
 import type { MainFrame } from '../mainFrame'
 import { uploadFiles } from '../widgets/base/upload'
@@ -66,7 +68,7 @@ export class FeedbackForm {
   /** The outcome of the ticket. */
   showAnswer({ res, err }: FeedbackAnswer): void {
     if (err !== undefined) {
-      this.showResult(typeof err === 'string' ? err : textOf('failed'))
+      this.showResult(typeof err === 'string' ? htmlEscape(err) : textOf('failed'))
       return
     }
     this.frame.feedback.draft = ''
@@ -123,7 +125,8 @@ export class FeedbackForm {
 
   private check(): void {
     const { name, message, informed, email, submit } = this
-    email.hidden = !informed.checked
+    // The browser would also check what is in a hidden field, and then send nothing without a word.
+    email.hidden = email.disabled = !informed.checked
     submit.disabled = !name.value || !message.value || (informed.checked && !email.value)
   }
 
@@ -153,13 +156,14 @@ export class FeedbackForm {
     frame.sendEvents([{ id: 'feedbackCommand', content: { ...ticket, ...screenshot } }])
   }
 
-  private showResult(text: string, style: Styles = {}): void {
+  /** `markup`: the app's own words or ours. Others must be escaped. */
+  private showResult(markup: string, style: Styles = {}): void {
     const { result, close, options } = this
     for (const node of result.parentElement!.children)
       (node as HTMLElement).hidden = node.tagName !== 'FOOTER'
     this.submit.hidden = true
     result.hidden = false
-    result.textContent = text
+    result.innerHTML = safeHtml(this.frame.client, markup)
     lay(result, style)
     close.textContent = captionOf(options.close) || textOf('close')
     lay(close, this.closeStyle)

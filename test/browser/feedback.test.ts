@@ -57,6 +57,10 @@ test.each(['/', '/BE'])(
     await tap('Conferma')
     await page.getByPlaceholder('Il tuo nome').fill('Ada')
     await page.getByPlaceholder('Il tuo feedback').fill('Non va')
+    // Whoever has second thoughts about his address leaves half of it there.
+    await page.getByText('Tienimi informato').tap()
+    await page.getByPlaceholder('Email').fill('ada@')
+    await page.getByText('Tienimi informato').tap()
     await page.getByText('Invia il feedback').tap()
     await page.getByText('Il tuo numero è').waitFor()
     await context.close()
@@ -95,10 +99,15 @@ test('an app elsewhere leaves its tickets here over HTTP, and no file but pictur
     const { feedback } = (window as unknown as { Client: { proxy: { session: Session } } }).Client.proxy
       .session
     feedback.serverUrl = `${location.origin}/`
-    feedback.newFeedback({ author: 'Carla', description: 'Da lontano', screenshot: { checked: true } })
+    feedback.newFeedback({
+      author: 'Carla',
+      description: 'Da lontano',
+      screenshot: { checked: true },
+      successMessage: 'Thank <b>you</b>!',
+    })
   })
   await page.getByRole('button', { name: 'Add feedback' }).click()
-  await page.getByText('Your number is').waitFor()
+  await page.getByText('Your number is').getByText('you', { exact: true }).waitFor()
   const answer = await page.evaluate(async () => {
     const { session } = (window as unknown as { Client: { proxy: { session: Session } } }).Client.proxy
     const ask = await session.application.loadFeedbackDesk!()
