@@ -13,7 +13,7 @@ export type FeedbackDesk = (session: Session, command: unknown, picture?: File) 
 export class Feedback {
   private isOn: boolean | undefined
   private address = ''
-  private isShownInPreview = false
+  private isShownInPreview = true
   /** A picture of the screen whose ticket hasn't come yet. The next one replaces it, and it goes with the session. */
   private picture: File | undefined
 

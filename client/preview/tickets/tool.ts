@@ -41,7 +41,9 @@ export class Tickets implements Tool {
     preview.on('viewChanged', () => {
       if (filter.value === 'view') this.show()
     })
-    preview.on('isFeedbackEnabledResponse', ({ enabled }) => {
+    preview.on('isFeedbackEnabledResponse', ({ enabled, showInPreview }) => {
+      // Each message only says what has changed.
+      if (typeof showInPreview === 'boolean') place.parentElement!.hidden = !showInPreview
       // From now on the app says when it opens a screen.
       if (preview.frame.client) preview.frame.client.mainFrame.feedbackEnabled = true
       if (enabled) this.show()
