@@ -23,8 +23,16 @@ export function isOfWidget(client: Client, element: EditedObject, widget: string
   return Widget !== undefined && element instanceof Widget
 }
 
+/** These derive from the widget that holds others, but only show something themselves. */
+const LEAVES = [
+  'IonText IonTitle IonNote IonBadge IonIcon IonAvatar IonThumbnail IonSpinner IonSkeleton Gmap',
+  'BSText BSIcon BSProgress MDText MDListIcon MDProgress MDSpinner',
+].flatMap((names) => names.split(' '))
+
 export function isContainer(client: Client, element: EditedObject): boolean {
-  return isOfWidget(client, element, 'Container')
+  return (
+    isOfWidget(client, element, 'Container') && !LEAVES.some((widget) => isOfWidget(client, element, widget))
+  )
 }
 
 /** The nearest node with an id, from this one upwards. */

@@ -205,6 +205,19 @@ test.for(Object.entries(hands))(
   },
 )
 
+test('a text moves like a button', async () => {
+  const page = await newPage()
+  const app = await openTown(page, 'Edit')
+  const [title, button] = [
+    app.getByText('Attività in evidenza'),
+    app.getByRole('button', { name: 'Vedi tutto' }),
+  ]
+  const [from, to] = [(await title.boundingBox())!, (await button.boundingBox())!]
+  const end = { x: to.x + to.width - 2, y: to.y + to.height / 2 }
+  await hands.mouse!.drag(page, { x: from.x + 20, y: from.y + from.height / 2 }, end)
+  await expect.poll(async () => (await title.boundingBox())!.x > (await button.boundingBox())!.x).toBe(true)
+})
+
 test.for(Object.entries(hands))(
   'with the %s people pull the edge of a selected element to resize it, until the next load',
   async ([name, hand]) => {
