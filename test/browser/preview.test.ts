@@ -366,6 +366,19 @@ async function dropTool(page: Page, app: FrameLocator, hand: Hand, name: string)
   await hand.drag(page, { x: from!.x + 9, y: from!.y + 9 }, { x: to!.x + 40, y: to!.y + 8 })
 }
 
+test('while a recording pauses, people choose the words of a row, and not only the row', async () => {
+  const page = await newPage()
+  const app = await openTown(page)
+  const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click()
+  await press('Record')
+  await page.getByRole('button', { name: 'Pause', exact: true }).waitFor()
+  await app.getByText('Chiudi').click()
+  await openScreen(page, 'Contatti')
+  await press('Pause')
+  await app.getByText('0000 100100').click()
+  await page.getByText('innerText: 0000 100100').waitFor()
+})
+
 test('whoever calls a number in the app still has the app', async () => {
   const page = await newPage()
   const app = await openTown(page)

@@ -8,12 +8,15 @@ import { describeElement, elementAt, markNode } from './things'
 import type { Thing } from './walk'
 
 const PICKED = '3px solid #2857c5'
+/** In use, taps go through these to the row around them. */
+const WORDS = 'ion-label, ion-badge { pointer-events: auto !important; }'
 
 /** What people check most often. */
 export const FAVOURITES = ['innerText', 'innerHTML', 'content']
 
 export class TagMode {
   readonly node = document.createElement('div')
+  private readonly style: HTMLStyleElement
   private readonly listening = new AbortController()
   /** Of the last click. An answer that comes later belongs to an earlier one. */
   private picked: Thing | undefined
@@ -27,9 +30,13 @@ export class TagMode {
     onError: (error: unknown) => void,
   ) {
     this.node.textContent = 'Click on what must stay the same.'
+    const { ownerDocument: page } = client.root
+    this.style = page.createElement('style')
+    this.style.textContent = WORDS
+    page.head.append(this.style)
     const options = { capture: true, signal: this.listening.signal }
     for (const type of ['pointerdown', 'mousedown', 'touchstart', 'click'])
-      client.root.ownerDocument.defaultView!.addEventListener(
+      page.defaultView!.addEventListener(
         type,
         (event) => {
           // The app stands still meanwhile.
@@ -43,6 +50,7 @@ export class TagMode {
 
   end(): void {
     this.listening.abort()
+    this.style.remove()
     this.node.remove()
   }
 
