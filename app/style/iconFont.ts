@@ -67,5 +67,5 @@ export function iconFontRules(): string {
     return `${selectors.join(',')}{font-family:icomoon!important;content:"\\${code.toString(16)}"}`
   })
   const woff = resMap.get('icomoon-woff')
-  return `@font-face{font-family:icomoon;src:url("${woff}") format("woff")}${names.join('')}`
+  return `@font-face{font-family:icomoon;src:url("${woff}") format("woff");font-display:block}${names.join('')}`
 }

@@ -85,7 +85,8 @@ async function withOwnIcons(css: string, publicFolder: string): Promise<string> 
   const rules = Object.entries(ICON_FONTS).map(async ([family, path]) => {
     const font = await readFile(join(publicFolder, 'client', path))
     const data = Buffer.from(await subsetFont(font, icons, { targetFormat: 'woff2' })).toString('base64')
-    return `@font-face{font-family:${family};src:url(data:font/woff2;base64,${data})}`
+    // Where the network is slow, browsers show the boxes all the same, unless the font forbids it.
+    return `@font-face{font-family:${family};src:url(data:font/woff2;base64,${data});font-display:block}`
   })
   return [css, ...(await Promise.all(rules))].join('')
 }
