@@ -1,5 +1,6 @@
 // The browser's storage for the page. Some browsers refuse it, and then even reading the property throws.
 
+import { isRecord, parseObject } from '../../common/values'
 import { getCookie } from './cookies'
 
 /** Storage for this tab alone. It stays when the page is loaded again. */
@@ -18,6 +19,12 @@ export const APP_COOKIE = 'lscookie-'
 /** Whether it is empty of them: nobody has been here, or the browser has cleared it. */
 export function hasNoCookies(storage: Storage): boolean {
   return !Object.keys(storage).some((key) => key.startsWith(APP_COOKIE))
+}
+
+/** Whether the app's cookie of this name has a value. See `lscookies`. */
+export function hasCookie(name: string): boolean {
+  const kept = parseObject(siteStorage()?.getItem(APP_COOKIE + name))
+  return isRecord(kept) && Boolean(kept.value) && Number(kept.expiry) > Date.now() / 1000
 }
 
 /**

@@ -1,9 +1,8 @@
 // Starts the app from the end of the page. Most pages already show how the first screen will look. This lets them answer to
 // taps, and remembers the last one until the app runs.
 
-import { parseObject, isRecord } from '../../common/values'
 import { loadScripts } from '../../common/lostScripts'
-import { APP_COOKIE, siteStorage } from '../browser/storage'
+import { hasCookie } from '../browser/storage'
 import { FIRST_LOOK, SCREENS, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 
@@ -36,12 +35,6 @@ function isRight(look: HTMLElement): boolean {
 function changeWords(look: HTMLElement): void {
   for (const { classList, dataset } of look.querySelectorAll<HTMLElement>('[data-cookie]'))
     if (hasCookie(dataset.cookie!)) for (const word of dataset.words!.split(' ')) classList.toggle(word)
-}
-
-/** The app's cookies are in the page's storage: see `lscookies`. */
-function hasCookie(name: string): boolean {
-  const kept = parseObject(siteStorage()?.getItem(APP_COOKIE + name))
-  return isRecord(kept) && Boolean(kept.value) && Number(kept.expiry) > Date.now() / 1000
 }
 
 function listen(look: HTMLElement): void {

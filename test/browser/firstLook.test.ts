@@ -357,25 +357,32 @@ test('whoever was on another screen, or reads another language, sees no wrong fi
   start()
   await page.locator(LOOK).waitFor({ state: 'detached' })
   await page.getByText('Info e costi').filter({ visible: true }).waitFor()
-  // Counted by the page itself: a little later the screen may already have taken the place of a look.
+  // Noted by the page itself: a little later the screen may already have taken the place of a look.
   await page.addInitScript((look) => {
+    let wasSeen = false
+    const glance = (): void => {
+      const tile = document.querySelector(`${look} .shop-tile`)
+      wasSeen ||= tile?.checkVisibility({ visibilityProperty: true }) ?? false
+    }
+    new MutationObserver(glance).observe(document, { childList: true, subtree: true })
     addEventListener('DOMContentLoaded', () => {
-      Object.assign(window, { looks: document.querySelectorAll(look).length })
+      Object.assign(window, { look: { stays: document.querySelector(look) !== null, wasSeen } })
     })
   }, LOOK)
-  const looksAfterReload = async (): Promise<unknown> => {
+  const lookAfterReload = async (): Promise<unknown> => {
     await lookIsReady()
     await page.reload({ waitUntil: 'domcontentloaded' })
-    return page.evaluate('window.looks')
+    return page.evaluate('window.look')
   }
-  expect(await looksAfterReload()).toBe(0)
+  const none = { stays: false, wasSeen: false }
+  expect(await lookAfterReload()).toEqual(none)
   await page.getByText('Info e costi').filter({ visible: true }).waitFor()
   await page.evaluate(() => localStorage.clear())
-  expect(await looksAfterReload()).toBe(1)
+  expect(await lookAfterReload()).toEqual({ stays: true, wasSeen: true })
   await page.locator(LOOK).waitFor({ state: 'detached' })
   const cookie = JSON.stringify({ value: 'ENG', expiry: Date.now() })
   await page.evaluate((kept) => localStorage.setItem('lscookie-vykOtherLanguage', kept), cookie)
-  expect(await looksAfterReload()).toBe(0)
+  expect(await lookAfterReload()).toEqual(none)
 })
 
 test('somebody whose password was changed elsewhere comes in as a guest', async () => {
