@@ -30,7 +30,7 @@ import { offerChoices } from './choices'
 import { design } from './design'
 import { Extras } from './extras'
 import { IN_CORSO, untilAnswered } from './lastOrder'
-import { Quantities } from './quantities'
+import { CAMBIATO, Quantities } from './quantities'
 import { leaveCheckout, sendOrder } from './sending'
 
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
@@ -46,6 +46,8 @@ export class Carrello extends screenOf('Carrello', design) {
   private readonly actions = new Actions(this.app)
   private readonly quantities = new Quantities(this, this.actions)
   private extras!: Extras
+  /** The customer has seen what was in the cart. */
+  private wasFilled = false
 
   override onBuild(): void {
     const { lstProdotti, btnAggiungiProdotto } = this.page.content.Prodotti
@@ -75,6 +77,7 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.actions.run(async () => {
       this.prepare()
       this.righe.collection = this.app.carrello ?? undefined
+      this.wasFilled = this.righe.length > 0
       await this.showOrder().catch((error: unknown) => {
         // Otherwise his choices would seem to be lost.
         this.showCheckout()
@@ -102,7 +105,7 @@ export class Carrello extends screenOf('Carrello', design) {
     const { app } = this
     await whileWaiting(app, IN_CORSO, () => untilAnswered(app, () => this.refresh()))
     if (app.carrello?.length) await this.send(card)
-    else await leaveCheckout(app, VUOTO)
+    else await this.leaveEmpty()
   }
 
   /** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */
@@ -126,7 +129,7 @@ export class Carrello extends screenOf('Carrello', design) {
   showOrder(): Promise<void> {
     return this.actions.finish(async () => {
       await this.recalculate()
-      if (!this.app.carrello?.length) await leaveCheckout(this.app, VUOTO)
+      if (!this.app.carrello?.length) await this.leaveEmpty()
       else await this.showRewards()
     })
   }
@@ -177,11 +180,15 @@ export class Carrello extends screenOf('Carrello', design) {
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
     if (isOver) return
     await this.refresh()
-    // Another phone of the customer has sent the order, or emptied the cart.
-    if (!app.carrello?.length) return leaveCheckout(app, VUOTO)
+    if (!app.carrello?.length) return this.leaveEmpty()
     // The chosen one may be gone, or its points.
     await this.showRewards()
     this.leadToGap()
+  }
+
+  /** Another phone of the customer has ordered what was in the cart, or has emptied it. */
+  private leaveEmpty(): Promise<void> {
+    return leaveCheckout(this.app, this.wasFilled ? CAMBIATO : VUOTO)
   }
 
   /** What the customer hasn't chosen yet may be out of sight. */

@@ -8,8 +8,8 @@ import type { Actions } from '../../shared/actions'
 import { ATTENDI, showToast, whileLate } from '../../shared/messages'
 import type { Carrello } from './checkout'
 
-/** The line is gone: another phone has deleted it, or has brought another cart. */
-const CAMBIATO = { t: 'Il carrello è già cambiato su un altro dispositivo.' }
+/** What was there is gone: another phone has deleted or ordered it, or has brought another cart. */
+export const CAMBIATO = { t: 'Il carrello è già cambiato su un altro dispositivo.' }
 /** Milliseconds after which the customer sees that he has to wait. Until then his taps count. */
 const PATIENCE = 2000
 

@@ -224,6 +224,14 @@ test.each([
   },
 )
 
+test('whoever still chooses while another phone orders his cart doesn’t read that it was empty', async () => {
+  const read: string[] = []
+  const { checkout } = await openCheckout((message) => read.push(message))
+  await cloud.sql.query('delete from "Carrello"')
+  await checkout.showOrder()
+  expect(read).toEqual(['Il carrello è già cambiato su un altro dispositivo'])
+})
+
 test('whoever refuses the question of his bank reads once what he can do', async () => {
   const { phone } = await openPage(() => undefined)
   await fillCart(phone)
