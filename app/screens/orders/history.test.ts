@@ -6,6 +6,7 @@ import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn } from '../../../test/support/customers'
 import { PATIENCE } from '../../../test/support/patience'
+import type { Session } from '../../../runtime'
 import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
 import { Appl } from '../../data/tenants/appl'
@@ -68,6 +69,10 @@ async function openReceived() {
   const { phone } = link
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: 'borgochiaro' })
   phone.esercente = await Esercente.loadByKey(phone, { Codice: phone.utente!.IDCodice })
+  return { link, phone, ...openList(phone) }
+}
+
+function openList(phone: Session) {
   const screen = phone.createView('MieiOrdini', {}).show() as MieiOrdini
   const { lstAperti, lstOrdini } = screen.page.content
   type Row = typeof lstOrdini.tplOrdine
@@ -83,7 +88,7 @@ async function openReceived() {
   const scroll = async (): Promise<void> => {
     await lstAperti.fire('onNextPage', { pos: 5000 })
   }
-  return { link, phone, screen, rows, scroll }
+  return { screen, rows, scroll }
 }
 
 test('each order stands once, with its present state, and keeps its row while others come', async () => {
@@ -221,4 +226,19 @@ test('a shop whose line falls silent soon reads that its list may be out of date
 
   link.cloud.host = host
   await isFine()
+})
+
+test('a customer who comes back from a reservation reads the same answer in his list', async () => {
+  await cloud.sql.query('truncate "Ordine" cascade')
+  const key = await place()
+  const answer = (stato: string): Promise<unknown> =>
+    cloud.sql.query('update "Ordine" set "StatoAttuale" = $2 where "Codice" = $1', [key, stato])
+  await answer('P')
+  const { phone } = await signIn(cloud)
+  const { screen, rows } = openList(phone)
+  const latest = (): string | undefined => rows()[0]?.text
+  await expect.poll(latest, { timeout: PATIENCE }).toContain('Prenotazione Aperta')
+  await answer('R')
+  await screen.onBack()
+  await expect.poll(latest).toContain('Pren. Rifiutata')
 })

@@ -111,8 +111,9 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     this.refresh.enabled = this.line.enabled = esercente !== null
   }
 
+  /** Only the screen on top hears of news, and there the user may have read another state. */
   override async onBack(): Promise<void> {
-    if (this.app.esercente) await this.keepUpToDate()
+    await this.keepUpToDate()
   }
 
   override async onMessage(message: unknown): Promise<void> {
