@@ -96,6 +96,8 @@ async function endLogin(session: Session, app: Appl): Promise<void> {
     session.isLoginOver = false
   }
   Main.hideItems(session)
+  // One of the screens that close now would stay over the first one.
+  session.questions.closeAll()
   await openFirstScreen(session, app)
   await showMessage(session, news)
 }

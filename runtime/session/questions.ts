@@ -56,6 +56,11 @@ export class Questions {
     this.session.sendCommands([{ id: 'closePopup', cnt: cbId }])
   }
 
+  /** Closes all questions, as if the user had left them without an answer. */
+  closeAll(): void {
+    this.session.sendCommands([{ id: 'closePopup' }])
+  }
+
   /** The session ends. Code that still waits gets an error, so that it can release what it holds. */
   dropAll(): void {
     for (const question of this.waiting.values()) question.reject(new SessionEndedError())
