@@ -4,7 +4,7 @@
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { join } from 'node:path'
 import { secretsOf } from '../common/serviceSettings'
 import { answerBy } from './addresses'
@@ -56,6 +56,11 @@ export async function startHost(
   const http = createServer((request, response) => answer(request, response))
   let stopping = false
   const addressOf = addressReader(settings.trustProxy)
+  const lines = new Set<Socket>()
+  http.on('connection', (line) => {
+    lines.add(line)
+    line.once('close', () => lines.delete(line))
+  })
   const io = openSockets(http, (request) => !stopping && isWelcome(settings, request), addressOf)
   const database = await connectHosts(io, settings.databaseUrl)
   await mustBeSameKey(database, settings.services.cipherKey)
@@ -107,8 +112,9 @@ export async function startHost(
     async stop() {
       stopping = true
       await application.stop()
-      // Somebody who is still loading a file could keep the server running for ever.
-      http.closeAllConnections()
+      // Somebody who is still loading a file could keep the server running for ever, and a phone that is asleep for half a
+      // minute: it doesn't answer the farewell.
+      for (const line of lines) line.destroy()
       await io.close()
       await database.end()
     },

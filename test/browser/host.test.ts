@@ -27,9 +27,19 @@ afterAll(async () => {
   const slow = connect(server.host.port, '127.0.0.1')
   slow.on('error', () => undefined)
   slow.write('GET /app/files/long.txt HTTP/1.1\r\nhost: x\r\n\r\n')
-  await once(slow, 'readable')
+  // Somebody's phone is asleep and doesn't answer that it has been cut off. A restart doesn't wait for that, either.
+  const asleep = connect(server.host.port, '127.0.0.1')
+  asleep.on('error', () => undefined)
+  asleep.write(
+    'GET /socket.io/?EIO=4&transport=websocket HTTP/1.1\r\nhost: x\r\nconnection: upgrade\r\nupgrade: websocket\r\n' +
+      'sec-websocket-version: 13\r\nsec-websocket-key: AAAAAAAAAAAAAAAAAAAAAA==\r\n\r\n',
+  )
+  await Promise.all([once(slow, 'readable'), once(asleep, 'readable')])
+  const start = performance.now()
   await server.stop()
+  expect(performance.now() - start).toBeLessThan(25_000)
   slow.destroy()
+  asleep.destroy()
 })
 
 test('serves what is public and nothing else', async () => {
