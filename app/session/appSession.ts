@@ -55,6 +55,10 @@ interface AppFields {
   bOffertaLetta: boolean
   /** The keys of the orders that are new to the merchant. */
   readonly newOrders: Set<string>
+  /** Those that he has been told of. */
+  readonly toldOrders: Set<string>
+  /** Since when he has been told, by his own clock. */
+  merchantSince: number
   /** The session was opened for whoever runs the server, and may read what others have done. */
   readsTrace: boolean
 }
@@ -85,6 +89,8 @@ export class AppSession extends Session {
   override closeBanner = false
   override bOffertaLetta = false
   override readonly newOrders = new Set<string>()
+  override readonly toldOrders = new Set<string>()
+  override merchantSince = 0
   override readsTrace = false
 
   override initSession(): void {

@@ -62,7 +62,7 @@ export async function findPerson(session: Session, { username }: Claim): Promise
 export function becomePerson(session: Session, person: Person | undefined): void {
   if (!person) return becomeGuest(session)
   const { user, cliente, esercente, language } = person
-  Object.assign(session, { cliente, esercente })
+  Object.assign(session, { cliente, esercente, merchantSince: Date.now() })
   use(session, user, language)
 }
 

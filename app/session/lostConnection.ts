@@ -5,7 +5,7 @@ import { inBackground, toError } from '../../runtime'
 import type { Session } from '../../runtime'
 import { fillPagesAgain } from '../screens/shared/actions'
 import { SENZA_RETE, showToast, whileWaiting } from '../screens/shared/messages'
-import { showOrderNews } from './orderNews'
+import { showOrderNews, tellOfMissedOrders } from './orderNews'
 
 export const CONNESSIONE = { t: 'Connessione in corso...' }
 
@@ -28,6 +28,7 @@ export function tellOfLostConnection(session: Session): void {
     session.loadBrokenPictures()
     fillPagesAgain(session)
     showOrderNews(session)
+    inBackground(session, () => tellOfMissedOrders(session))
   }
   sync.DO.onDisconnect = () => {
     const back = new Promise<boolean>((resolve) => {

@@ -10,7 +10,8 @@ const NUOVI = { t: '@n nuovi' }
 
 /** `isNew`: false when the order has another state now, or when the merchant has opened it. */
 export function noteOrder(session: Session, key: string, isNew: boolean): void {
-  const { newOrders } = session
+  const { newOrders, toldOrders } = session
+  toldOrders.add(key)
   if (newOrders.has(key) === isNew) return
   if (isNew) newOrders.add(key)
   else newOrders.delete(key)
@@ -19,6 +20,7 @@ export function noteOrder(session: Session, key: string, isNew: boolean): void {
 
 export function forgetNewOrders(session: Session): void {
   session.newOrders.clear()
+  session.toldOrders.clear()
   nameTab(session)
 }
 

@@ -11,7 +11,7 @@ import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
 import { Appl } from '../../data/tenants/appl'
 import { signOut } from '../../session/identity'
-import { ORDERS_CHANGED, showOrderNews } from '../../session/orderNews'
+import { ORDERS_CHANGED, showOrderNews, tellOfMissedOrders } from '../../session/orderNews'
 import { MenuAccountEsercente } from '../account/menus'
 import { Main } from '../navigation/main'
 import { MieiOrdini } from './history'
@@ -200,6 +200,24 @@ test('a merchant is told of a new order wherever he is, but not by a message ove
   }
   expect(toldOn(screen)).toBeUndefined()
   expect(toldOn({ className: 'ThankYouPage' })).toMatchObject({ type: 'toast', message: 'Nuovo ordine!' })
+})
+
+test('a merchant who reads something else hears of an order that came while his line was away, and only once', async () => {
+  await cloud.sql.query('truncate "Ordine" cascade')
+  await place()
+  const { phone } = await openReceived()
+  phone.merchantSince = Date.now()
+  const popup = vi.spyOn(phone, 'popup').mockResolvedValue(null)
+  const main = vi.spyOn(Main, 'of')
+  onTestFinished(() => main.mockRestore())
+  main.mockReturnValue({ stack: { top: { className: 'Home' } }, postMessage: vi.fn() } as never)
+  const missed = await place()
+  await tellOfMissedOrders(phone)
+  expect([...phone.newOrders]).toEqual([missed])
+  showOrderNews(phone, missed, false)
+  await tellOfMissedOrders(phone)
+  expect(phone.newOrders.size).toBe(0)
+  expect(popup.mock.calls.filter(([{ type }]) => type === 'toast')).toHaveLength(1)
 })
 
 test('a shop whose line falls silent soon reads that its list may be out of date, until the line is back', async () => {
