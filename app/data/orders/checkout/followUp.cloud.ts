@@ -39,8 +39,9 @@ export async function followUp(session: Session, Codice: string): Promise<void> 
     if (isUnpaid(ordine)) await takeMoneyOf(session, ordine)
     // That may take long. If the lock was lost meanwhile, another process may be telling everybody.
     if (!isHeld()) return false
-    await tellEverybody(session, ordine)
-    return true
+    await tellEverybody(session, ordine, isHeld)
+    // What was left to that process may still have to be done.
+    return isHeld()
   })
   if (!isDone) await followUp(session, Codice)
 }

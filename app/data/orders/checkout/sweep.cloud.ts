@@ -194,10 +194,13 @@ async function releaseMoney(
   }
   if (!(await isLeft())) return false
   // The customer may be sending the order at this moment, so his payments are locked.
-  return dbVyk(session).exclusively(paymentLock(metadata.utente), async () => {
+  return dbVyk(session).exclusively(paymentLock(metadata.utente), async (isHeld) => {
     if (!(await isLeft())) return false
     // Somebody may have taken the money, which the order only shows later. So the service is asked.
-    if (isOpenPayment(await stripe.getPaymentIntent(id))) await stripe.cancelPaymentIntent(id)
+    const isOpen = isOpenPayment(await stripe.getPaymentIntent(id))
+    // Without the lock an order may just be counting on this money.
+    if (!isHeld()) return false
+    if (isOpen) await stripe.cancelPaymentIntent(id)
     return true
   })
 }

@@ -38,10 +38,16 @@ export interface Dossier {
   /** The order is paid by card. */
   readonly isCard: boolean
   readonly fascia: FasciaOraria | VFasceOrarie | null
+  /** False once another process may be telling everybody, because this one has lost its lock. */
+  readonly isHeld: () => boolean
 }
 
 /** The session must act for the order's customer, and load no other texts meanwhile: for a while it reads the shops' language. */
-export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
+export async function openDossier(
+  session: Session,
+  ordine: Ordine,
+  isHeld: () => boolean = () => true,
+): Promise<Dossier> {
   const { Codice: IDOrdine, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
   const own = await readForShops(session, IDOrdine)
   const [parti, lines, cliente] = await Promise.all([
@@ -79,6 +85,7 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
     prodotti: [...prodotti],
     isCard: metodo?.Carta === true,
     fascia,
+    isHeld,
   }
 }
 

@@ -107,6 +107,8 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
       : [reader?.negozio?.Email, app.Email],
   )
   mailer.htmlBody = await composeLetter(session, dossier, letter)
+  // Until here it may have taken long. Whoever has the lock now sends this mail.
+  if (!dossier.isHeld()) throw new Error('The connection to the database was lost before the mail')
   try {
     const answer = await mailer.send()
     await scriviLog(session, vlTipoLog.Library, `B-SEND - ${oggetto}`, JSON.stringify(answer))

@@ -17,11 +17,12 @@ const BEFORE_THE_MAIL = [pushToMerchants, smsToShop, callRider]
 /** Milliseconds from the order on. The sweep tries some times in them. */
 const MAIL_WAITS = 600_000
 
-export async function tellEverybody(session: Session, ordine: Ordine): Promise<void> {
+/** `isHeld`: whether this process still has the lock for that. */
+export async function tellEverybody(session: Session, ordine: Ordine, isHeld: () => boolean): Promise<void> {
   // When no mail arrives, these rows of the diary tell how far it came.
   const note = (oggetto: string, text: string) => scriviLog(session, vlTipoLog.Library, oggetto, text)
   const [dossier] = await Promise.all([
-    openDossier(session, ordine),
+    openDossier(session, ordine, isHeld),
     note('B-sendEmailOrdine()', `codOrdine: ${ordine.Codice}`),
   ])
   const { app, cliente } = dossier

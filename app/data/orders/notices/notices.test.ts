@@ -17,6 +17,9 @@ import type { Failure } from '../../../../tools/standIns/standIn'
 import { openStripe } from '../../../../runtime/connectors/stripe/stripe'
 import type { Application, Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/application/serverSessions'
+import { PostgresPools } from '../../../../runtime/database/postgres/pools'
+import { postgresClass } from '../../../../runtime/database/postgres/postgres'
+import { defineDBVyk } from '../../../tables/dbVyk'
 import { formatNumToLocal } from '../../../library/numbers'
 import { Appl } from '../../tenants/appl'
 import { testTwilioAndroidIos } from './sms.cloud'
@@ -215,6 +218,28 @@ test('what a shop misses while the database fails reaches it later, and nothing 
     expect.arrayContaining(ALL.map((name) => [name, 1])),
   )
   expect(running.services.dispatch!.requests).toHaveLength(1)
+})
+
+test('who loses the lock of an order while he tells everybody leaves the rest to whoever has it now', async () => {
+  const { dispatch } = running.services
+  dispatch!.requests.length = 0
+  let goOn = (): void => undefined
+  dispatch!.fail('slow', { times: 1, until: new Promise<void>((resolve) => (goOn = resolve)) })
+  // The shop's mail waits for the courier.
+  const Codice = await order()
+  await vi.waitFor(() => expect(dispatch!.requests).toHaveLength(1), PATIENCE)
+  await cloud.sql.query(
+    `select pg_terminate_backend(pid, ${PATIENCE}) from pg_stat_activity where datname = current_database() and application_name = 'locks'`,
+  )
+  const pools = new PostgresPools()
+  await inOwnSession(application, (session) => {
+    session.defaultInstance.set('DBVyk', new (defineDBVyk(postgresClass(pools)))(session))
+    return followUp(session, Codice)
+  }).finally(() => pools.end())
+  goOn()
+  await tellAgain(Codice)
+  const sent = read()
+  expect(ALL.map((name) => [name, sent[name]?.length])).toEqual(ALL.map((name) => [name, 1]))
 })
 
 test('a shop gets its mail after ten minutes, also when something else about the order fails each time', async () => {

@@ -31,13 +31,13 @@ export function announceAnswer(parte: OrdineNegozio): void {
 
 /** Tells the customer only what he hasn't been told yet. */
 export async function answerReservation(session: Session, Codice: string): Promise<void> {
-  await dbVyk(session).exclusively(`risposta di ${Codice}`, async () => {
+  await dbVyk(session).exclusively(`risposta di ${Codice}`, async (isHeld) => {
     const parte = await OrdineNegozio.loadByKey(session, { Codice })
     const testo = ESITI.get(parte?.Stato ?? '')
     if (!parte || !testo || parte.EsitoEmailPrenotazione) return
     const ordine = await openForCustomer(session, parte.IDOrdine ?? '')
     if (!ordine) return
-    const dossier = await openDossier(session, ordine)
+    const dossier = await openDossier(session, ordine, isHeld)
     const esito = translatorOf(session)(testo)
     const isNew = parte.EsitoEmailPrenotazione === null
     const tell = async (): Promise<void> => {
