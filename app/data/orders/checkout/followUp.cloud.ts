@@ -11,6 +11,7 @@ import { actFor } from '../../../session/identity.cloud'
 import { vlTipoLog } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
 import { Utente } from '../../accounts/utente'
+import { patiently } from '../../base/patiently.cloud'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import { scriviLog, scriviLogApp } from '../../tenants/scriviLog.cloud'
 import { tellEverybody } from '../notices/newOrder.cloud'
@@ -43,7 +44,7 @@ export async function followUp(session: Session, Codice: string): Promise<void> 
     // What was left to that process may still have to be done.
     return isHeld()
   })
-  if (!isDone) await followUp(session, Codice)
+  if (!isDone) await patiently(() => followUp(session, Codice))
 }
 
 /** Loads the order. From now on the session acts for its customer. Null when he has deleted his account. */

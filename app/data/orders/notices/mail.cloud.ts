@@ -4,7 +4,7 @@
 
 import { htmlEscape } from '../../../../common/texts'
 import { op, source, value } from '../../../../runtime'
-import type { Session } from '../../../../runtime'
+import type { QueryToken, Session } from '../../../../runtime'
 import { cloudOf, Mailer, MailError } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
 import { inItalian, translatorOf } from '../../../library/translation'
@@ -13,6 +13,7 @@ import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
 import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
 import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'
 import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
+import { patiently } from '../../base/patiently.cloud'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import type { Negozio } from '../../shops/negozio'
 import type { Appl } from '../../tenants/appl'
@@ -37,10 +38,11 @@ export async function mailCustomer(session: Session, dossier: Dossier): Promise<
   const { ordine, parts } = dossier
   if (ordine.EsitoMail) return
   const mail = parts[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
-  const esito = await sendLetter(session, dossier, { mail })
-  const EsitoMail = isLastTry(esito) ? esito : ''
-  await writeColumns(session, tables.Ordine, ordine.Codice, { EsitoMail })
-  if (EsitoMail || ordine.EsitoMail === null)
+  const { EsitoMail: known } = source(tables.Ordine)
+  const esito = await sendLetter(session, dossier, { mail }, (EsitoMail) =>
+    writeColumns(session, tables.Ordine, ordine.Codice, { EsitoMail }, ...ifItCounts(EsitoMail, known)),
+  )
+  if (isLastTry(esito) || ordine.EsitoMail === null)
     await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
 }
 
@@ -48,10 +50,10 @@ export async function mailShop(session: Session, dossier: Dossier, reader: ShopP
   const { parte } = reader
   if (parte.EsitoMail) return
   const mail = parte.Prenotazione ? PRENOTAZIONE_AL_NEGOZIO : ORDINE_AL_NEGOZIO
-  const esito = await sendLetter(session, dossier, { mail, reader })
-  const EsitoMail = isLastTry(esito) ? esito : ''
-  if (EsitoMail) await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail })
-  if (EsitoMail || parte.EsitoMail === null)
+  const esito = await sendLetter(session, dossier, { mail, reader }, async (EsitoMail) => {
+    if (EsitoMail) await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail })
+  })
+  if (isLastTry(esito) || parte.EsitoMail === null)
     await segnalaEmailNonInviata(session, dossier, esito, " all'esercente")
 }
 
@@ -64,13 +66,15 @@ export async function mailAnswer(
 ): Promise<void> {
   const { Codice, Stato, EsitoEmailPrenotazione: prima } = parte
   const message = reasonOf(parte)
-  const esito = await sendLetter(session, dossier, { mail: RISPOSTA_AL_CLIENTE, answer, message })
-  const EsitoEmailPrenotazione = isLastTry(esito) ? esito : ''
+  const { Stato: now, EsitoEmailPrenotazione: known } = source(tables.OrdineNegozio)
   // The outcome only counts if the shop hasn't changed its answer meanwhile.
-  const isSame = op('=', source(tables.OrdineNegozio).Stato, value(Stato))
-  await writeColumns(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
-  if (EsitoEmailPrenotazione || prima === null)
-    await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
+  const isSame = op('=', now, value(Stato))
+  const letter = { mail: RISPOSTA_AL_CLIENTE, answer, message }
+  const esito = await sendLetter(session, dossier, letter, (EsitoEmailPrenotazione) => {
+    const conditions = [isSame, ...ifItCounts(EsitoEmailPrenotazione, known)]
+    return writeColumns(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, ...conditions)
+  })
+  if (isLastTry(esito) || prima === null) await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
 }
 
 /** Why the shop has refused a reservation. It may have accepted it since. */
@@ -88,8 +92,21 @@ interface Letter {
   readonly isOpen?: boolean
 }
 
-/** The mail service's status. Empty when nobody can tell whether the mail has been sent. */
-async function sendLetter(session: Session, dossier: Dossier, letter: Letter): Promise<string> {
+/** That another try is due doesn't count any more once another process has sent the mail. */
+function ifItCounts(outcome: string, known: QueryToken): QueryToken[] {
+  return outcome ? [] : [op('is null', known)]
+}
+
+/**
+ * Gives the mail service's status, which is empty when nobody can tell whether the mail has been sent. `note`: stores the
+ * outcome.
+ */
+async function sendLetter(
+  session: Session,
+  dossier: Dossier,
+  letter: Letter,
+  note: (outcome: string) => Promise<unknown>,
+): Promise<string> {
   const { ordine, app, cliente } = dossier
   const { mail, reader } = letter
   const isCliente = mail.recipient === 'cliente'
@@ -109,16 +126,23 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
   mailer.htmlBody = await composeLetter(session, dossier, letter)
   // Until here it may have taken long. Whoever has the lock now sends this mail.
   if (!dossier.isHeld()) throw new Error('The connection to the database was lost before the mail')
+  let esito: string
+  let entry: [subject: string, text: string]
   try {
     const answer = await mailer.send()
-    await scriviLog(session, vlTipoLog.Library, `B-SEND - ${oggetto}`, JSON.stringify(answer))
-    return String(answer.statusCode)
+    esito = String(answer.statusCode)
+    entry = [`B-SEND - ${oggetto}`, JSON.stringify(answer)]
   } catch (error) {
     if (!(error instanceof MailError)) throw error
-    const prefix = isCliente ? 'B-EX' : 'EX'
-    await scriviLog(session, vlTipoLog.Library, `${prefix} - ${oggetto}`, `ex: ${error.message}`)
-    return error.statusCode ? String(error.statusCode) : ''
+    esito = error.statusCode ? String(error.statusCode) : ''
+    entry = [`${isCliente ? 'B-EX' : 'EX'} - ${oggetto}`, `ex: ${error.message}`]
   }
+  // The mail would leave again without its outcome, so that doesn't wait for the diary.
+  await Promise.all([
+    patiently(() => note(isLastTry(esito) ? esito : '')),
+    scriviLog(session, vlTipoLog.Library, ...entry),
+  ])
+  return esito
 }
 
 /**

@@ -242,6 +242,20 @@ test('who loses the lock of an order while he tells everybody leaves the rest to
   expect(ALL.map((name) => [name, sent[name]?.length])).toEqual(ALL.map((name) => [name, 1]))
 })
 
+test('who has sent something while the database is away notes it when it is back, and nothing leaves again', async () => {
+  await cloud.sql.query(`
+    create function fail() returns trigger language plpgsql as $$ begin raise 'away'; end $$;
+    create trigger fail before update of "EsitoMail" on "Ordine" execute function fail();
+    create trigger fail before update of "EsitoMail", "EsitoSms" on "OrdineNegozio" execute function fail()`)
+  const Codice = await order()
+  await vi
+    .waitFor(() => expect(Object.keys(read()).sort()).toEqual([ALL[0], ...ALL.slice(2)]), PATIENCE)
+    .finally(() => cloud.sql.query('drop function fail cascade'))
+  await tellAgain(Codice)
+  const sent = read()
+  expect(ALL.map((name) => [name, sent[name]?.length])).toEqual(ALL.map((name) => [name, 1]))
+})
+
 test('a shop gets its mail after ten minutes, also when something else about the order fails each time', async () => {
   await rename('', '2')
   const Codice = await order()

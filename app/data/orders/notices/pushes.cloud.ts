@@ -8,6 +8,7 @@ import * as tables from '../../../tables/orderTables'
 import { inItalian, translatorOf } from '../../../library/translation'
 import { dispositivo, tokensWhere } from '../../../push/recipients.cloud'
 import { editionOf, sendPush, MERCHANT } from '../../../push/sendPush.cloud'
+import { patiently } from '../../base/patiently.cloud'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import { ESITO, TUA_PRENOTAZIONE } from './answerTexts'
 import type { Dossier, ShopPart } from './dossier.cloud'
@@ -50,7 +51,9 @@ export async function pushToMerchants(
     }),
   )
   const { EsitoMail } = source(tables.OrdineNegozio)
-  await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: '' }, op('is null', EsitoMail))
+  await patiently(() =>
+    writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: '' }, op('is null', EsitoMail)),
+  )
 }
 
 /** `esito`: the answer in the words that the customer reads. `testToken`: only this device gets it. */

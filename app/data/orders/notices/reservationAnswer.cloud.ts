@@ -5,6 +5,7 @@ import type { Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import { translatorOf } from '../../../library/translation'
+import { patiently } from '../../base/patiently.cloud'
 import { OrdineNegozio } from '../ordineNegozio'
 import { openForCustomer } from '../checkout/followUp.cloud'
 import { sendAll } from './sendAll.cloud'
@@ -31,12 +32,12 @@ export function announceAnswer(parte: OrdineNegozio): void {
 
 /** Tells the customer only what he hasn't been told yet. */
 export async function answerReservation(session: Session, Codice: string): Promise<void> {
-  await dbVyk(session).exclusively(`risposta di ${Codice}`, async (isHeld) => {
+  const isDone = await dbVyk(session).exclusively(`risposta di ${Codice}`, async (isHeld) => {
     const parte = await OrdineNegozio.loadByKey(session, { Codice })
     const testo = ESITI.get(parte?.Stato ?? '')
-    if (!parte || !testo || parte.EsitoEmailPrenotazione) return
+    if (!parte || !testo || parte.EsitoEmailPrenotazione) return true
     const ordine = await openForCustomer(session, parte.IDOrdine ?? '')
-    if (!ordine) return
+    if (!ordine) return true
     const dossier = await openDossier(session, ordine, isHeld)
     const esito = translatorOf(session)(testo)
     const isNew = parte.EsitoEmailPrenotazione === null
@@ -46,5 +47,8 @@ export async function answerReservation(session: Session, Codice: string): Promi
       await mailAnswer(session, dossier, parte, esito)
     }
     await sendAll(session, ordine, [tell])
+    // Whoever has the lock now may have been lost, too.
+    return isHeld()
   })
+  if (!isDone) await patiently(() => answerReservation(session, Codice))
 }

@@ -7,6 +7,7 @@ import * as tables from '../../../tables/orderTables'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import { vlTipoConsegna } from '../../../valueLists/app'
+import { patiently } from '../../base/patiently.cloud'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import type { Dossier, ShopPart } from './dossier.cloud'
 
@@ -24,7 +25,7 @@ export async function smsToShop(
     { id: TwlApi ?? '', token: TwlToken ?? '' },
     { to: negozio.CellulareSms, from: from ?? '', text: textOf(dossier, parte) },
   )
-  await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoSms })
+  await patiently(() => writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoSms }))
 }
 
 /** Sends a sample order with the account of the session's town, and gives the service's answer. */
