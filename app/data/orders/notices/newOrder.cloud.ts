@@ -17,7 +17,7 @@ const BEFORE_THE_MAIL = [pushToMerchants, smsToShop, callRider]
 /** Milliseconds from the order on. The sweep tries some times in them. */
 const MAIL_WAITS = 600_000
 
-/** `isHeld`: whether this process still has the lock for that. */
+/** `isHeld`: whether this process still has the lock for that. Without it, it leaves everything else to others. */
 export async function tellEverybody(session: Session, ordine: Ordine, isHeld: () => boolean): Promise<void> {
   // When no mail arrives, these rows of the diary tell how far it came.
   const note = (oggetto: string, text: string) => scriviLog(session, vlTipoLog.Library, oggetto, text)
@@ -25,6 +25,7 @@ export async function tellEverybody(session: Session, ordine: Ordine, isHeld: ()
     openDossier(session, ordine, isHeld),
     note('B-sendEmailOrdine()', `codOrdine: ${ordine.Codice}`),
   ])
+  if (!isHeld()) return
   const { app, cliente } = dossier
   const name = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
   const description = 'Pre SendEmailCliente/SendEmailEsercente'

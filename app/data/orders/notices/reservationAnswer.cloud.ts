@@ -39,6 +39,7 @@ export async function answerReservation(session: Session, Codice: string): Promi
     const ordine = await openForCustomer(session, parte.IDOrdine ?? '')
     if (!ordine) return true
     const dossier = await openDossier(session, ordine, isHeld)
+    if (!isHeld()) return false
     const esito = translatorOf(session)(testo)
     const isNew = parte.EsitoEmailPrenotazione === null
     const tell = async (): Promise<void> => {
