@@ -4,6 +4,7 @@ import type { Client } from '../../widget'
 import { create } from '../kit/create'
 import { haptic } from '../kit/haptic'
 import { showKeyboard } from '../kit/keyboard'
+import { ownWords } from '../kit/ownWords'
 import { Panel } from '../kit/panel'
 import { platformOf } from '../kit/platform'
 import { keepFocus, makePressable } from '../kit/press'
@@ -96,7 +97,7 @@ function createKey(client: Client, key: Key, press: (key: Key) => void): HTMLEle
   const style = platformOf(client) === 'ios' ? 'outline' : 'clear'
   const words = `num-keyboard-button disable-hover button button-${style}-default button-${style}`
   const node = create('button', words, create('span', 'button-inner', key.shown))
-  if (key.name) node.ariaLabel = key.name
+  if (key.name) node.ariaLabel = ownWords(key.name)
   // The field keeps the focus after a tap on a key, so that Enter still ends the edit.
   keepFocus(node)
   makePressable(node, () => press(key))

@@ -10,6 +10,7 @@ import { create } from '../kit/create'
 import { goOnWithEnter } from '../kit/focusChain'
 import { haptic } from '../kit/haptic'
 import { setIcon } from '../kit/icons'
+import { ownWords } from '../kit/ownWords'
 import { rowProperties } from '../kit/tableWidgets'
 
 type End = 'lower' | 'upper'
@@ -199,7 +200,7 @@ export class IonRange extends Element {
     for (const end of ['lower', 'upper'] as const) {
       const knob = knobs[end]
       knob.id = `${id}-${end}`
-      knob.ariaLabel = hasTwo ? ENDS[end] : 'Valore'
+      knob.ariaLabel = ownWords(hasTwo ? ENDS[end] : 'Valore')
       const said = hasTwo || names.length === 0 ? [...names, knob] : names
       knob.setAttribute('aria-labelledby', said.map((node) => node.id).join(' '))
     }
