@@ -160,6 +160,13 @@ test('a list shows its leading rows without a gap, and a form the current one, w
   await shops.reload()
   await settled(view)
   expect([titles(view), page.current.value]).toEqual([names.slice(0, 3), 8])
+  shops.position = 8
+  shops.orderBy = 'Nome desc'
+  await settled(view)
+  // The current row is the last one, and the list grows towards it.
+  shops.remove(shops.uiRows[0])
+  await settled(view)
+  expect(titles(view)).toEqual(names.slice(2, 8).toReversed())
   await view.close()
 })
 

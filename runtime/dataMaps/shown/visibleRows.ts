@@ -34,15 +34,14 @@ export function unshowRow(map: DataMap, row: DataRow): void {
   row.removeElement()
   map.rowGroups.remove(row)
   if (!map.loadingData) {
+    const isInPages = !map.useWindow && map.pageSize > 0 && position < map.pageLimit
+    // The next row has moved up into the shown part of the list, and needs an element. The new position may let the
+    // list grow, but only from there on.
+    if (isInPages) map.uiRows[map.pageLimit - 1]?.updateElement()
     map.setPosition()
     if (map.row !== current) map.row?.updateElement()
     if (map.useWindow) map.listWindow.update()
-    else if (map.pageSize > 0 && position < map.pageLimit) {
-      map.updatePageLimit()
-      // The next row has moved up into the shown part of the list, and needs an element.
-      const last = map.uiRows[map.pageLimit - 1]
-      if (last && !last.hasElement()) last.updateElement()
-    }
+    else if (isInPages) map.updatePageLimit()
   }
   map.rowUpdates.noteEnd()
   map.fireOnDataChange()
