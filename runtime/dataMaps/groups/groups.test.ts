@@ -258,3 +258,16 @@ test('a long list that begins anew shows no group without its rows', async () =>
   expect(await shown(view)).toBe('1 a a a a')
   await view.close()
 })
+
+test('groups and their rows keep their order when a later page is loaded first', async () => {
+  const view = await open('Voto', { dataPagingMode: 1, dataPageSize: 3, dataPagingPreCount: true })
+  const { shops } = view
+  await store.sql('delete from "Negozio"')
+  const rows = ['a1', 'b1', 'c1', 'd2', 'e3', 'f4', 'g4', 'h4', 'i5']
+  await store.insert(...rows.map(([Nome, vote]) => ({ Nome, Voto: Number(vote) })))
+  await shops.load()
+  await shops.loadPage(2)
+  await shops.loadPage(1)
+  expect(await shown(view)).toBe('1 a b c = 3 2 d = 1 3 e = 1 4 f g h = 3 5 i = 1')
+  await view.close()
+})

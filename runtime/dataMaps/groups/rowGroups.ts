@@ -19,7 +19,6 @@ export class RowGroups {
 
   /** The row is visible now. */
   add(row: DataRow): void {
-    let follower = this.map.uiRows[row.position + 1]
     let owner: DataGroup | undefined
     for (const [level, { column }] of this.map.groupColumns.entries()) {
       const siblings = owner?.groups ?? this.top
@@ -27,11 +26,11 @@ export class RowGroups {
       let group = siblings.findLast((each) => each.matchs(row))
       if (!group) {
         group = this.create(row, column, owner)
+        const follower = owner ? findFollower(row, owner) : this.findLoaded(row.position + 1)
         putBefore(siblings, group, follower?.group?.getGroup(level))
         this.takeElements(group)
       }
-      follower = this.findFollower(row, group)
-      putBefore(group.rows, row, follower)
+      putBefore(group.rows, row, findFollower(row, group))
       owner = group
     }
     row.group = owner
@@ -75,13 +74,12 @@ export class RowGroups {
     return before.length > 0
   }
 
-  /** The next row of the list that belongs to the group. Rows of other groups may stand in between. */
-  private findFollower(row: DataRow, group: DataGroup): DataRow | undefined {
+  /** The first row from there on. Pages that aren't loaded yet may come before it. */
+  private findLoaded(position: number): DataRow | undefined {
     const { uiRows } = this.map
-    if (group.rows.length === 0) return undefined
-    for (let i = row.position + 1; uiRows[i]?.group; i++)
-      if (uiRows[i]!.group!.getGroup(group.level) === group) return uiRows[i]
-    return undefined
+    let place = position
+    while (place < uiRows.length && !uiRows[place]) place++
+    return uiRows[place]
   }
 
   private create(row: DataRow, column: string, owner: DataGroup | undefined): DataGroup {
@@ -109,6 +107,20 @@ export class RowGroups {
     this.replaced.set(group, replaced)
     takeGroupElements(group, replaced)
   }
+}
+
+/** The next row of the list that belongs to the group. */
+function findFollower({ position }: DataRow, { rows, lastRow }: DataGroup): DataRow | undefined {
+  // Most rows come last.
+  if (!lastRow || lastRow.position <= position) return undefined
+  let low = 0
+  let high = rows.length - 1
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (rows[middle]!.position <= position) low = middle + 1
+    else high = middle
+  }
+  return rows[low]
 }
 
 function putBefore<T>(list: T[], item: T, follower: T | undefined): void {
