@@ -22,6 +22,17 @@ function nestedFooters({ headerTemplate, footerTemplate }: DataMap): boolean {
 
 // --- Updates, together with those of the rows ---
 
+/**
+ * Headers and footers tell of all rows of their group. So those on the screen change also with a row that the list
+ * doesn't show yet.
+ */
+export function askForGroupUpdates(group: DataGroup): void {
+  for (const { due, header, footer, firstRow, datamap } of group.chain) {
+    due.header = due.footer = true
+    if (firstRow && (header || footer)) datamap.rowUpdates.add(firstRow)
+  }
+}
+
 export function updateHeaderElements(row: DataRow): void {
   for (const group of row.group?.chain ?? []) {
     update(group, 'header')
@@ -32,18 +43,22 @@ export function updateHeaderElements(row: DataRow): void {
 export function updateFooterElements(row: DataRow): void {
   for (const group of row.group?.chain.toReversed() ?? []) {
     if (group.owner?.isVisible() === false) continue
-    if (!group.expanded && nestedFooters(group.datamap)) continue
-    // The footer stands after the last row, and is updated with it.
-    if (group.footer || !group.expanded || row === group.lastRow) update(group, 'footer')
+    const isWanted = group.expanded ? isComplete(group) : !nestedFooters(group.datamap)
+    if (group.footer || isWanted) update(group, 'footer')
   }
+}
+
+/** The footer comes when the last row is there. */
+function isComplete({ lastRow, datamap }: DataGroup): boolean {
+  return lastRow?.inPagination() === true && !datamap.rowUpdates.has(lastRow)
 }
 
 function update(group: DataGroup, key: GroupElement): void {
   const { datamap: map, firstRow: row, due } = group
   const template = key === 'header' ? map.headerTemplate : map.footerTemplate
-  if (!template || !row || !due[key]) return
-  due[key] = false
   const known = group[key]
+  if (!template || !row || !due[key] || !(known || row.inPagination())) return
+  due[key] = false
   const element = (group[key] ??= template.clone(group.map, map.view))
   if (!known) element.setDataGroup(group)
   for (const column of map.schema?.columns.values() ?? [])
@@ -158,11 +173,13 @@ function removeGroupElement(group: DataGroup, key: GroupElement): void {
   group.due[key] = true
 }
 
-/** The list has become shorter, so the row has lost its element. Its group may lose header and footer. */
-export function hideGroups(row: DataRow): void {
-  for (const group of row.group?.chain.toReversed() ?? []) {
-    if (group.rows.some((other) => other.hasElement())) return
-    removeGroupElements(group)
+/** Rows have gone or moved behind the part that is shown. A heading doesn't stay there without them. */
+export function removeEmptyGroups(groups: readonly DataGroup[]): void {
+  for (const group of groups) {
+    removeEmptyGroups(group.groups)
+    const { header, footer, expanded, firstRow } = group
+    const isOnScreen = header !== undefined || footer !== undefined
+    if (isOnScreen && expanded && !firstRow?.inPagination() && !firstInside(group)) removeGroupElements(group)
   }
 }
 

@@ -171,6 +171,8 @@ test('rows and footer can stand inside the header', async () => {
   view.shops.groups[0]!.expanded = false
   view.shops.add({ Nome: 'c2', Voto: 2, Attivo: true }, { index: 3 })
   expect(await shown(view)).toBe('1 = 2 2 2 c c2 d = 3 = 3')
+  view.shops.add({ Nome: 'e', Voto: 1, Attivo: true })
+  expect(await shown(view)).toBe('1 = 3 2 2 c c2 d = 3 = 3')
   await view.close()
 })
 
@@ -256,6 +258,21 @@ test('a long list that begins anew shows no group without its rows', async () =>
   }
   fill(view, 'a1 a1 a1 a1')
   expect(await shown(view)).toBe('1 a a a a')
+  await view.close()
+})
+
+test('a group of a long list counts all its rows, and goes when none of them is shown', async () => {
+  const view = await open('Voto', { pageSize: 3 })
+  const { shops } = view
+  fill(view, 'a1 b1 c1 d2')
+  expect(await shown(view)).toBe('1 a b c = 3')
+  const last = shops.add({ Nome: 'e', Voto: 1 })
+  expect(await shown(view)).toBe('1 a b c = 4')
+  shops.remove(last)
+  const first = shops.add({ Nome: 'f', Voto: 2 }, { index: 0 })
+  expect(await shown(view)).toBe('1 a b c = 3 2 f')
+  first.hidden = true
+  expect(await shown(view)).toBe('1 a b c = 3')
   await view.close()
 })
 

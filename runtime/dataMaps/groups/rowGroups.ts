@@ -4,7 +4,7 @@
 import { DataGroup } from './dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
-import { removeGroupElements, takeGroupElements } from './groupElements'
+import { askForGroupUpdates, removeGroupElements, takeGroupElements } from './groupElements'
 
 export class RowGroups {
   /** The outermost groups. */
@@ -48,8 +48,7 @@ export class RowGroups {
       siblings.splice(siblings.indexOf(each), 1)
     }
     const left = group?.chain.findLast(({ rows }) => rows.length > 0)
-    // Updating the first row also updates header and footer.
-    left?.firstRow?.updateElement()
+    if (left) askForGroupUpdates(left)
   }
 
   /** All rows are about to be added again. */

@@ -3,7 +3,7 @@
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { moveElement } from './listWindow'
-import { hideGroups, placeRowElement } from '../groups/groupElements'
+import { askForGroupUpdates, placeRowElement } from '../groups/groupElements'
 
 export function placeElement(map: DataMap, row: DataRow): void {
   const { listBox } = map
@@ -32,7 +32,7 @@ export function removeElementsAfter({ uiRows, useWindow }: DataMap, position: nu
   for (let i = position + 1; uiRows[i]?.hasElement(); i++) {
     const row = uiRows[i]!
     row.removeElement()
-    hideGroups(row)
+    if (row.group) askForGroupUpdates(row.group)
   }
 }
 

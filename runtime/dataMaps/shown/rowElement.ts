@@ -4,6 +4,7 @@
 import { RemElem } from '../../view/remElem'
 import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
+import { askForGroupUpdates } from '../groups/groupElements'
 import { isShown } from './rowUpdates'
 
 /** An element that has left one row and waits for another. */
@@ -21,9 +22,8 @@ export function askForUpdate(row: DataRow): void {
   if (!datamap?.parentElement || datamap.isClosed) return
   datamap.fireOnDataChange()
   if (!datamap.template && datamap.row !== row) return
-  if (!isShown(row)) return
-  for (const group of row.group?.chain ?? []) group.due.header = group.due.footer = true
-  datamap.rowUpdates.add(row)
+  if (isShown(row)) datamap.rowUpdates.add(row)
+  if (row.group) askForGroupUpdates(row.group)
 }
 
 export function createElement(row: DataRow): void {

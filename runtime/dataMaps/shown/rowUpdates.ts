@@ -7,7 +7,7 @@ import type { RemElem } from '../../view/remElem'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
-import { updateFooterElements, updateHeaderElements } from '../groups/groupElements'
+import { removeEmptyGroups, updateFooterElements, updateHeaderElements } from '../groups/groupElements'
 import { moveElement } from './listWindow'
 import { placeElement, removeElementsAfter } from './placement'
 import { writeValue } from './shownValue'
@@ -75,7 +75,9 @@ export class RowUpdates implements SlicedWork {
       slice.countRow()
       if (slice.isOver) break
     }
-    return this.waiting.size > 0
+    if (this.waiting.size > 0) return true
+    if (this.map.pageSize > 0) removeEmptyGroups(this.map.groups)
+    return false
   }
 
   private update(row: DataRow): void {
@@ -83,9 +85,9 @@ export class RowUpdates implements SlicedWork {
     // Meanwhile the row may have left the list, or moved behind the part that is shown.
     if (row.datamap === map && row.position >= 0) {
       const { group } = row
-      if (group && row.inPagination()) updateHeaderElements(row)
+      if (group) updateHeaderElements(row)
       if (isShown(row) && group?.isVisible() !== false) this.show(row)
-      if (group && row.inPagination()) updateFooterElements(row)
+      if (group) updateFooterElements(row)
       if (!row.hasElement() && group?.isVisible() !== false) removeElementsAfter(map, row.position)
       // Of a collapsed group only the header and footer are shown, and the list may end with them.
       if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
