@@ -101,6 +101,17 @@ test('the map sorts as it is told and puts a row back where it was', () => {
   a!.hidden = false
   none!.hidden = false
   expect(map.uiRows).toEqual([b, a, upper, none])
+  a!.hidden = true
+  map.orderBy = 'Nome desc, Codice'
+  map.orderBy = 'Nome'
+  a!.hidden = false
+  expect(map.uiRows).toEqual([none, upper, a, b])
+  const { map: other } = openMap()
+  const [last] = named(other, 'c', 'a', 'b')
+  last!.hidden = true
+  other.orderBy = 'Nome'
+  last!.hidden = false
+  expect(names(other.uiRows)).toEqual(['a', 'b', 'c'])
   map.orderBy = '2 DESC, Codice'
   expect(map.sortBy).toEqual([
     { column: 'Nome', isDescending: true },

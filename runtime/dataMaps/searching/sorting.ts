@@ -6,6 +6,7 @@ import { isNull, isRecord } from '../../../common/values'
 import { asc, desc } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import { copyToken } from '../loading/copyQuery'
+import { dataMapLists } from '../../values/runtime'
 import { removeUnusedElements, reuseElements } from '../shown/listPaging'
 import type { DataMap } from '../dataMap'
 import type { RowSet } from '../rowSet'
@@ -77,8 +78,12 @@ export function sort(map: DataMap, force: boolean): void {
   if (map.uiRows.length === 0 || map.sortBy.length === 0) return
   // The order is made in a copy, because elements are still taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
-  if (!force && sorted.every((row, i) => row === map.uiRows[i])) return
-  map.isInLoadOrder = false
+  const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i])
+  // Also when the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load.
+  const hasHidden =
+    map.dataPagingMode === dataMapLists.dataPagingModes.none && map.rows.length > map.uiRows.length
+  if (isChanged || hasHidden) map.isInLoadOrder = false
+  if (!isChanged) return
   // Only of this list: others that show the same documents may keep their order.
   reuseElements(map)
   map.uiRows = sorted
