@@ -201,6 +201,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   override async fireAfterLoad(options: CollectionLoadOptions): Promise<void> {
     if (!options.skip) await loading.completeDocuments(this, options)
+    if (!options.page) linking.sortOthers(this)
     await super.fireAfterLoad(options)
   }
 

@@ -105,17 +105,29 @@ describe('a list that shows the documents of another', () => {
     expect([cart.length, screen.length]).toEqual([0, 0])
   })
 
-  test('brings the children of a document again', async () => {
+  test('brings the children of a document again, each list in its own order', async () => {
     const shop = new Shop(town.session, { Name: 'Da Gino' })
     shop.inserted = true
     for (const Text of ['b', 'a']) shop.tags.insert({ Text })
     expect(await shop.save()).toBe(true)
-    screen.collection = shop.tags
+    const sorted = new Collection(town.session, Tag)
+    sorted.orderBy = 'Text desc'
+    for (const list of [screen, sorted]) list.collection = shop.tags
     await screen.reload()
-    expect([shown(screen), shown(shop.tags)]).toEqual([
+    expect([screen, shop.tags, sorted].map(shown)).toEqual([
       ['a', 'b'],
       ['a', 'b'],
+      ['b', 'a'],
     ])
+    const all = new Collection(town.session, Tag)
+    for (const list of [screen, sorted]) list.collection = all
+    all.copyFromCollection(listOf('d', 'f', 'e'))
+    expect([all, sorted].map(shown)).toEqual([
+      ['d', 'f', 'e'],
+      ['f', 'e', 'd'],
+    ])
+    await screen.reload()
+    expect(shown(sorted)).toEqual(['b', 'a'])
   })
 
   test('gives it what is inserted, and knows places although it hides rows', () => {
@@ -147,6 +159,12 @@ describe('a list that shows the documents of another', () => {
       ['a', 'b', 'bb', 'c'],
       ['c', 'bb'],
     ])
+    const other = listOf('a', 'd')
+    sorted.collection = other
+    other.add({ Text: 'b' }, { position: 1 })
+    other.add({ Text: 'c' }, { index: 0 })
+    for (const deleted of [true, false]) other.rows.at(-1)!.deleted = deleted
+    expect(shown(sorted)).toEqual(['a', 'b', 'c', 'd'])
   })
 
   test('hides a row for itself alone, and all when the document hides', () => {

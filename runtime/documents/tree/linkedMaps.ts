@@ -50,6 +50,15 @@ export function sort(map: Collection, force: boolean): void {
     if (sorting.isSameOrder(map.sortBy, linked.sortBy)) linked.sort(force)
 }
 
+/** All documents have come anew, in the order of the list that has loaded them. Those that have another one sort them. */
+export function sortOthers(loaded: Collection, source = loaded): void {
+  if (source.innerCollection) sortOthers(loaded, source.innerCollection)
+  else
+    source.updateUI((map) => {
+      if (!sorting.isSameOrder(loaded.sortBy, map.sortBy)) sorting.sort(map, false)
+    })
+}
+
 /** For a list inside a row: shows the collection or document that the row has in the property `dataSource`. */
 export function showSource(map: Collection, row: Document): void {
   const { dataSource } = map

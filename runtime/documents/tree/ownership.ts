@@ -14,6 +14,7 @@ import type { CollDefinition } from '../documentSchema'
 import type { Edits } from '../saving/edits'
 import { hasKeys } from '../dna'
 import { ALL_LEVELS } from '../levels'
+import { sortOthers } from './linkedMaps'
 
 /** The list through which the user adds the document, and the place that he wants there. */
 interface Caller {
@@ -105,6 +106,8 @@ export function bringTo(
   for (const row of Array.from(collection))
     if (held.has(row.document) && !kept.has(row.document)) collection.remove(row)
   place(collection, wanted, kept)
+  // After a save, everything stays where the user sees it.
+  if (!edits) sortOthers(collection)
   collection.updateUI((map) => map.updatePageLimit())
 }
 
@@ -195,12 +198,17 @@ function addRow(collection: Collection, row: Document, place: AddOptions, caller
  * own.
  */
 function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller): AddOptions {
-  if (caller.position === undefined) return place
+  const { index } = place
+  // What is added at the end comes last in every list.
+  if (caller.position === undefined && index === undefined) return place
   const isSame = isSameOrder(map.sortBy, caller.map.sortBy)
-  if (!isSame && map.sortBy.length > 0) return { ...place, position: map.findRowPosition(row) }
-  const position = isSame ? caller.position : place.position
+  const isByValue = !isSame && map.sortBy.length > 0
+  const wanted = isByValue ? map.findRowPosition(row) : isSame ? caller.position : place.position
+  if (wanted === undefined) return place
   // Each list may have its own hidden rows, so that places differ.
-  return position === undefined ? place : { ...place, position: Math.min(position, map.count) }
+  const position = Math.min(wanted, map.count)
+  if (isByValue || (index === undefined && position < map.count)) map.isInLoadOrder = false
+  return { ...place, position }
 }
 
 /** Removes the document's rows from the collection and from all that show its documents. */
