@@ -125,12 +125,14 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     })
     await map.load()
     expect([map.length, map.count, [...map].length]).toEqual([25, 25, 10])
-    expect((await map.getRow(21))?.getColumn('Nome')).toBe('m21')
-    expect([...map].length).toBe(15)
+    map.add({ Nome: 'mine' }, { position: 0 })
+    expect((await map.getRow(22))?.getColumn('Nome')).toBe('m21')
+    expect([...map].length).toBe(16)
     await Promise.all([map.loadPage(1), map.loadPage(1), map.load({ page: 1 })])
-    expect([...map].map((row) => row.getColumn('Nome'))).toEqual(
-      Array.from({ length: 25 }, (_, i) => `m${i}`),
-    )
+    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual([
+      'mine',
+      ...Array.from({ length: 25 }, (_, i) => `m${i}`),
+    ])
   })
 })
 

@@ -13,7 +13,8 @@ export interface AddOptions {
 
 export function add(map: RowSet, data: DataRow | RowValues, options: AddOptions = {}): DataRow {
   const row = map.createRow(data)
-  const { index, position = index === undefined ? undefined : index - invisibleBefore(map, index) } = options
+  const { index = indexInPages(map, options.position) } = options
+  const { position = index === undefined ? undefined : index - invisibleBefore(map, index) } = options
   row.datamap = map
   row.initDefaults()
   const isMore = index === undefined ? !map.loadingData : map.rows[index] !== undefined
@@ -23,6 +24,15 @@ export function add(map: RowSet, data: DataRow | RowValues, options: AddOptions 
   map.rowMaps.add(row)
   if (row.isVisible()) map.updateElementsVisibleRow(row, position === undefined ? {} : { position })
   return row
+}
+
+/**
+ * In a counted list, a row comes to the same place among all rows as in the list: the pages that are still missing have
+ * places in both.
+ */
+function indexInPages(map: RowSet, position: number | undefined): number | undefined {
+  const next = map.dataPagingPreCount && position !== undefined ? map.uiRows[position] : undefined
+  return next && map.rows.indexOf(next)
 }
 
 export function insert(map: RowSet, data: DataRow | RowValues, options?: AddOptions): DataRow {
