@@ -58,6 +58,11 @@ const UNREADABLE = 'The phone can no longer read this change'
 export class CopyStore {
   /** The last step that this tab knows of. */
   step: number | undefined
+  /** The copies have changed, or something has become of a change, and the app hasn't heard of it yet. */
+  hasChanged = false
+  /** The phone couldn't store what it should have. Until it can, its copies aren't up to date. */
+  isFull = false
+  onFull?(): void
   /** The copied classes by their names. */
   readonly classes: ReadonlyMap<string, DocumentClass>
 
@@ -92,6 +97,25 @@ export class CopyStore {
       await step.noteMeanwhile()
       return result
     })
+  }
+
+  /** A transaction that fails when the phone has no space left. */
+  async write<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
+    try {
+      const result = await this.transaction(work, given)
+      this.isFull = false
+      return result
+    } catch (error) {
+      this.isFull = true
+      this.onFull?.()
+      throw error
+    }
+  }
+
+  /** Another tab may have taken a step, and have changed the copies. */
+  follow({ step }: Progress): void {
+    if (step !== (this.step ?? step)) this.hasChanged = true
+    this.step = step
   }
 
   /** An older version of the app may have left classes that this one, or the cloud's, no longer has. */
