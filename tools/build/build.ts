@@ -217,10 +217,6 @@ export function bundles(
   const whole: BuildOptions = {
     ...page,
     entryPoints: [{ in: WHOLE_SCRIPT, out: 'client/chunks/whole' }],
-    // As if each module imported it. So what the page starts with is one chunk, and not one for each set of later scripts
-    // that needs a part of it. On a slow network, each file takes a turn of its own. The stacks by which elements know
-    // their places would then name all importing files, too.
-    inject: keepsPlaces ? [] : [WHOLE_SCRIPT],
     entryNames: '[dir]/[name]-[hash]',
     metafile: true,
     plugins: [

@@ -35,8 +35,9 @@ test('the first page starts with the same files as without the sets of widgets t
 test('it starts with no module of the runtime that only screens need which are loaded later', async () => {
   const withScreens = await startFiles()
   const files = await startFiles(without(/screens\/laterScreens\.ts$/, 'laterScreens'))
-  // One that starts, and one with all the rest. On a slow network each further one takes a turn of its own.
-  expect(withScreens).toHaveLength(2)
+  // One that starts, one with all the rest, and one with the few helpers that the bundler gives to packages, too. On a slow
+  // network each further one takes a turn of its own.
+  expect(withScreens).toHaveLength(3)
   const modules = (listed: Sizes[]): string[] =>
     listed
       .map(modulesOf)

@@ -10,6 +10,9 @@ import { join, relative, resolve } from 'node:path'
 /** The entry point of the script. It has no file, because it only lists its parts. */
 export const WHOLE_SCRIPT = 'whole page'
 
+/** The namespace of our modules that are loaded later. */
+const LATER = 'later'
+
 export interface WholePage {
   publicFolder: string
   template: () => Promise<string>
@@ -44,6 +47,17 @@ export const wholePage = (page: WholePage): Plugin => ({
       ].join('\n'),
       resolveDir: resolve('.'),
     }))
+    // Whatever is loaded later imports the whole script. So what the page starts with is one chunk, and not one for each set of
+    // later scripts that needs a part of it. On a slow network, each file takes a turn of its own.
+    bundle.onResolve({ filter: /^\./ }, async ({ path, kind, resolveDir }) => {
+      if (kind !== 'dynamic-import') return undefined
+      const file = await bundle.resolve(path, { kind: 'import-statement', resolveDir })
+      return { ...file, path: relative('.', file.path), namespace: LATER }
+    })
+    bundle.onLoad({ filter: /.*/, namespace: LATER }, ({ path }) => ({
+      contents: `import '${WHOLE_SCRIPT}'\nexport * from ${JSON.stringify(`./${path}`)}`,
+      resolveDir: resolve('.'),
+    }))
     bundle.onEnd(({ metafile }) => (metafile ? writePage(page, metafile) : undefined))
   },
 })
@@ -59,7 +73,7 @@ async function writePage(
   if (!found) return
   const [script, { cssBundle }] = found
   const chunks = importsOf(script, outputs)
-  const others = Object.keys(outputs).find((path) => outputs[path]!.entryPoint === otherScreens)
+  const others = Object.keys(outputs).find((path) => outputs[path]!.entryPoint === `${LATER}:${otherScreens}`)
   const later = others ? [others, ...importsOf(others, outputs)].filter((path) => !chunks.has(path)) : []
   const bySize = [...chunks].sort((a, b) => outputs[b]!.bytes - outputs[a]!.bytes)
   const [preloader, recorder] = await Promise.all(
