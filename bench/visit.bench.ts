@@ -23,6 +23,8 @@ interface Visit {
   time: number
   /** Milliseconds from a tap at that moment until the shop is open and takes taps. Only the app opens shops. */
   opened: number
+  /** Milliseconds until the first look has gone and the app itself takes every tap. Only when nobody has tapped before. */
+  stands: number
   kilobytes: number
 }
 
@@ -31,18 +33,30 @@ interface Visits {
   second: Visit
 }
 
+type Time = 'opened' | 'stands'
+
 export const benchmarks: Benchmark[] = [
   { name: 'the first visit on a slow phone, by 0.7 seconds', target: 1, run: () => compare('first', 700) },
   { name: 'the second visit on a slow phone, by 0.7 seconds', target: 1, run: () => compare('second', 700) },
   {
     name: 'a tapped shop is open on the first visit, by 1.5 seconds',
     target: 1,
-    run: () => compareOpening('first', 1500),
+    run: () => compareTime('first', 'opened', 1500, 'after the tap'),
   },
   {
     name: 'a tapped shop is open on the second visit, by a second',
     target: 1,
-    run: () => compareOpening('second', 1000),
+    run: () => compareTime('second', 'opened', 1000, 'after the tap'),
+  },
+  {
+    name: 'the app itself runs on the first visit, by 4 seconds',
+    target: 1,
+    run: () => compareTime('first', 'stands', 4000),
+  },
+  {
+    name: 'the app itself runs on the second visit, by 2.5 seconds',
+    target: 1,
+    run: () => compareTime('second', 'stands', 2500),
   },
 ]
 
@@ -58,10 +72,15 @@ async function compare(which: keyof Visits, limit: number): ReturnType<Benchmark
   }
 }
 
-async function compareOpening(which: keyof Visits, limit: number): ReturnType<Benchmark['run']> {
+async function compareTime(
+  which: keyof Visits,
+  value: Time,
+  limit: number,
+  since = '',
+): ReturnType<Benchmark['run']> {
   const { ours } = await visits()
-  const opened = middle(ours, which, 'opened')
-  return { ratio: opened / limit, notes: `${opened.toFixed(0)} ms after the tap` }
+  const time = middle(ours, which, value)
+  return { ratio: time / limit, notes: `${time.toFixed(0)} ms ${since}`.trim() }
 }
 
 function middle(all: Visits[], which: keyof Visits, value: keyof Visit): number {
@@ -118,16 +137,24 @@ async function writeByHand(browser: Browser, origin: string): Promise<string> {
 main{display:grid;grid-template-columns:1fr 1fr;gap:10px}.shop-tile{height:100px}</style><main>${tiles}</main>`
 }
 
-/** Whoever leaves a shop open comes back to it. So nothing is tapped in the visit before the second one. */
+/**
+ * Three people come. One taps at once, one when he comes again, and one never. Whoever leaves a shop open comes back to it, so
+ * nothing is tapped in the visit before a second one.
+ */
 async function visitTwice(browser: Browser, address: string): Promise<Visits> {
-  const [tapping, looking] = [await browser.newContext(PHONE), await browser.newContext(PHONE)]
+  const people = await Promise.all([1, 2, 3].map(() => browser.newContext(PHONE)))
+  const [tapping, returning, looking] = people as [BrowserContext, BrowserContext, BrowserContext]
   try {
     const first = await visit(tapping, address)
-    await visit(looking, address, false)
-    return { first, second: await visit(looking, address) }
+    await visit(returning, address, false)
+    const second = await visit(returning, address)
+    const [{ stands }, { stands: standsAgain }] = [
+      await visit(looking, address, false),
+      await visit(looking, address, false),
+    ]
+    return { first: { ...first, stands }, second: { ...second, stands: standsAgain } }
   } finally {
-    await tapping.close()
-    await looking.close()
+    for (const person of people) await person.close()
   }
 }
 
@@ -145,11 +172,12 @@ async function visit(context: BrowserContext, address: string, taps = true): Pro
   const time = Number(await shown.jsonValue())
   const kilobytes = bytes / 1024
   const opened = taps && !address.endsWith(BY_HAND) ? await openShop(page) : 0
-  await page.locator('#first-look').waitFor({ state: 'detached' })
+  const stood = await page.waitForFunction(() => Reflect.get(globalThis, 'standsAt') as unknown)
+  const stands = Number(await stood.jsonValue())
   // The app loads its other screens.
   if (!taps) await page.waitForLoadState('networkidle')
   await page.close()
-  return { time, opened, kilobytes }
+  return { time, opened, stands, kilobytes }
 }
 
 /** The page notes it by itself, because a slow page takes long to answer questions from outside. */
@@ -159,6 +187,11 @@ function noteShown(): void {
     const tiles = document.querySelectorAll('.shop-tile')
     if (tiles.length < 12 || !isPainted || document.querySelector('ion-loading')) return
     clearInterval(timer)
+    const whenGone = setInterval(() => {
+      if (document.getElementById('first-look')) return
+      clearInterval(whenGone)
+      Object.assign(globalThis, { standsAt: performance.now() })
+    }, 20)
     const places = Array.from(tiles, (tile) => [tile.textContent, tile.getBoundingClientRect().toJSON()])
     Object.assign(globalThis, { shownAt: performance.now(), places: Object.fromEntries(places) })
   }, 5)
