@@ -111,6 +111,7 @@ test.each<[string, number, string | null]>([
 test.each([
   ['de-CH', 'de'],
   ['de,en-US;q=0.7,en;q=0.3', 'de'],
+  ['ja, de-CH;q=0.7', 'de'],
   ['ja', 'en'],
 ])('whoever reads %s gets dates in %s', (tag, language) => {
   const locale = new Locale()

@@ -133,14 +133,18 @@ function mutable(format: string | readonly string[]): string | string[] {
   return typeof format === 'string' ? format : [...format]
 }
 
-/** The loaded language whose name is the tag or the beginning of it: "it-IT" gives "it". Of a list the first one counts. */
-function bestLocale(tag: string | null | undefined): string {
+/**
+ * The loaded language whose name is the tag or the beginning of it: "it-IT" gives "it". Of a list, such as "ja,de;q=0.7", it
+ * is the first one that is loaded.
+ */
+function bestLocale(tags: string | null | undefined): string {
   const known = new Set(moment.locales())
-  const [first = ''] = (tag ?? '').toLowerCase().split(/[,;]/)
-  const parts = first.split(/[-_]/)
-  for (let length = parts.length; length > 0; length--) {
-    const name = parts.slice(0, length).join('-')
-    if (known.has(name)) return name
+  for (const tag of (tags ?? '').toLowerCase().split(',')) {
+    const parts = tag.replace(/;.*/, '').trim().split(/[-_]/)
+    for (let length = parts.length; length > 0; length--) {
+      const name = parts.slice(0, length).join('-')
+      if (known.has(name)) return name
+    }
   }
   return 'en'
 }
