@@ -94,8 +94,6 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   partial: boolean | undefined = undefined
   /** Updates and deletes don't reach a record that somebody else has changed meanwhile. */
   optimisticLocking = false
-  /** The running load looks for a text that somebody has typed. */
-  searching = false
   searchOptions: SearchOptions = { likeType: dataMapLists.likeTypes.startsWith }
 
   readonly pages = new DataPages()

@@ -185,13 +185,10 @@ export async function mustOwn(
   const { schema } = document
   const conditions = allowedRows(session, schema, operation, siblings)
   if (conditions.some(({ size }) => size === 0)) return undefined
+  // The save will give a new child the key of its parent.
+  const sent = (name: string): unknown => document.getColumn(name) ?? siblings?.get(name)
   const isLoad = operation === 'load'
-  const mustHold = (): void => {
-    // The save will give a new child the key of its parent.
-    if (!holds(conditions, (name) => document.getColumn(name) ?? siblings?.get(name)))
-      throw new RefusedError(schema, operation)
-  }
-  if (!isLoad) mustHold()
+  if (!isLoad && !holds(conditions, sent)) throw new RefusedError(schema, operation)
   let found: Document | undefined
   for (const key of namedKeys(document)) {
     const stored = await findStored(document, key)
@@ -199,12 +196,9 @@ export async function mustOwn(
       throw new RefusedError(schema, operation)
     found = stored ?? found
   }
-  if (isLoad) {
-    // Whoever loads what belongs to a document may know nothing of it but its key.
-    for (const name of conditions.flatMap((condition) => [...condition.keys()]))
-      if (found && isNull(document.getColumn(name))) document.assignValue(name, found.getColumn(name), false)
-    mustHold()
-  }
+  // Whoever loads what belongs to a document may know nothing of it but its key.
+  if (isLoad && !holds(conditions, (name) => sent(name) ?? found?.getColumn(name)))
+    throw new RefusedError(schema, operation)
   // Nobody can say whose a deleted record was.
   if (operation === 'update' && !found) throw new RefusedError(schema, operation)
   return found

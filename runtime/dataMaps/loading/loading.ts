@@ -24,6 +24,8 @@ export interface LoadOptions {
   page?: number
   /** Loads again what is loaded already. */
   reload?: boolean
+  /** It looks for a text that somebody has typed. */
+  isSearch?: boolean
   maxRows?: number
   orderBy?: GivenCriteria
   groupBy?: GivenCriteria

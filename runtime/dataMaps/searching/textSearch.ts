@@ -90,11 +90,9 @@ async function tryAll(map: DataMap, text: string, isOvertaken: () => boolean): P
 async function load(map: DataMap, attempt: Attempt): Promise<void> {
   const added = new Map<string, Filter | undefined>()
   for (const [{ name }, criterion] of attempt) added.set(name, map.addFilter(name, criterion, true, true))
-  map.searching = true
   try {
-    await map.reload()
+    await map.reload({ isSearch: true })
   } finally {
-    map.searching = false
     for (const [name, filter] of added) {
       const data = map.columnsData.get(name)
       if (data) data.filters = data.filters.filter((known) => known !== filter)

@@ -30,7 +30,6 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'isLoaded',
   'isClosed',
   'loadingData',
-  'searching',
   'lastSaves',
   'openParts',
   'isInLoadOrder',

@@ -217,7 +217,7 @@ export async function loadChildCollection(
     document.stopEvents()
     try {
       // Filters mean whole values, but what somebody types is a part of one.
-      collection.searchOptions.likeType = collection.searching ? likeTypes.startsWith : likeTypes.noLike
+      collection.searchOptions.likeType = options.isSearch ? likeTypes.startsWith : likeTypes.noLike
       await collection.load({ ...options, loadType: loadTypes.loadChildCollection })
     } finally {
       document.startEvents()
