@@ -132,7 +132,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   // --- Hooks. They may be async ---
 
   /** Declares the template, the boxes and the links to columns, once the screen's design is complete. */
-  onBind?(): void
+  override onBind?(): void
   /** Called when rows or values have changed, once for all changes of a turn. */
   onDataChange?(): unknown
   /** False refuses the change. */

@@ -29,6 +29,8 @@ export abstract class TreeNode {
   applyDefaults?(description: ElementDescription): void
   /** The last step of a screen's construction, in which data maps find their templates and columns. */
   bindData?(): void
+  /** What the app does in that step: it declares which elements show what. */
+  onBind?(): void
   attachObservers?(on: boolean, children?: boolean): void
   sendChanges?(on: boolean): void
   /** The screens nested in the node have opened or closed on the renderer. */

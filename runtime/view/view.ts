@@ -69,6 +69,7 @@ export class View extends TreeNode {
   private shown = true
   private orphaned = false
   private definition?: ElementDescription
+  private isBound = false
   /** The functions that the screen has made itself. */
   private ownFunctions: ReadonlyMap<string, unknown> = new Map()
 
@@ -134,6 +135,7 @@ export class View extends TreeNode {
     if (options) this.takeOptions(options)
     if (definition) this.applyDefaults(definition)
     for (const child of this.elements) child.bindData?.()
+    this.isBound = true
     this.app.acs?.applyRules(this)
     // The screen is shown at once, while it still loads.
     inBackground(this.app, () => this.onLoad?.((options ?? {}) as never))
@@ -144,7 +146,16 @@ export class View extends TreeNode {
   addPart<N extends TreeNode>(part: N): N {
     this.elements.push(part)
     nameNode(this, part)
+    if (this.isBound) nextTurn(() => this.warnOfUnbound(part))
     return part
+  }
+
+  /** A map that only holds rows needs no elements, and so no `onBind`. */
+  private warnOfUnbound(part: TreeNode): void {
+    if (!part.onBind) return
+    const name = part.name ?? 'A list or form'
+    const text = `${name} of ${this.className} shows nothing, and takes nothing: it was made after onBuild`
+    this.app.dttobj.addWarning(this.pid ?? '', text)
   }
 
   /** Makes what a design describes: an element, a nested screen or a timer. */

@@ -1,6 +1,6 @@
 // Lists and forms on a screen, as the renderer gets them.
 
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ClientCommand } from '../../../common/protocol'
 import { defineShops, openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
@@ -94,6 +94,22 @@ function insertedTitles(commands: ClientCommand[]): unknown[] {
     .filter(({ id }) => id === 'insertBefore')
     .map(({ cnt }) => (cnt as { child: SentElement }).child.children?.[0]?.['t' as never])
 }
+
+test('a list that comes after onBuild shows nothing, and a warning says so', async () => {
+  const view = await open()
+  const warn = vi.spyOn(store.session.dttobj, 'addWarning')
+  const onlyRows = defineShops(view.addPart(new DataMap(view, { name: 'rows' })))
+  onlyRows.add({ Nome: 'a' })
+  await store.sent()
+  expect(warn).not.toHaveBeenCalled()
+  const late = view.addPart(new DataMap(view, { name: 'late' }))
+  late.onBind = () => (late.template = view.page.list.row)
+  await store.sent()
+  expect(warn.mock.calls).toEqual([
+    ['Shops', 'late of Shops shows nothing, and takes nothing: it was made after onBuild'],
+  ])
+  warn.mockRestore()
+})
 
 test.each([
   ['all at once', {}],
