@@ -116,6 +116,10 @@ test('a row that comes first in the list also comes first in its group, and stay
   expect(await shown(view)).toBe('1 a = 1 2 b c = 2')
   shops.sort()
   expect(await shown(view)).toBe('1 a = 1 2 b c = 2')
+  // A new group comes where its row is, though a row of an earlier group follows.
+  shops.add({ Nome: 'e', Voto: 1 })
+  shops.insert({ Nome: 'd', Voto: 3 }, { index: 3 })
+  expect(await shown(view)).toBe('1 a e = 2 2 b c = 2 3 d = 1')
   await view.close()
 })
 

@@ -20,17 +20,16 @@ export class RowGroups {
   /** The row is visible now. */
   add(row: DataRow): void {
     let owner: DataGroup | undefined
-    for (const [level, { column }] of this.map.groupColumns.entries()) {
+    for (const { column } of this.map.groupColumns) {
       const siblings = owner?.groups ?? this.top
       // In most cases it is the last group.
       let group = siblings.findLast((each) => each.matchs(row))
       if (!group) {
         group = this.create(row, column, owner)
-        const follower = owner ? findFollower(row, owner) : this.findLoaded(row.position + 1)
-        putBefore(siblings, group, follower?.group?.getGroup(level))
+        putInOrder(siblings, group, row.position, ({ firstRow }) => firstRow!.position)
         this.takeElements(group)
       }
-      putBefore(group.rows, row, findFollower(row, group))
+      putInOrder(group.rows, row, row.position, ({ position }) => position)
       owner = group
     }
     row.group = owner
@@ -73,14 +72,6 @@ export class RowGroups {
     return before.length > 0
   }
 
-  /** The first row from there on. Pages that aren't loaded yet may come before it. */
-  private findLoaded(position: number): DataRow | undefined {
-    const { uiRows } = this.map
-    let place = position
-    while (place < uiRows.length && !uiRows[place]) place++
-    return uiRows[place]
-  }
-
   private create(row: DataRow, column: string, owner: DataGroup | undefined): DataGroup {
     const { map } = this
     const content = map.findGroupCluster(row, column) ?? { value: row.getColumn(column) ?? null }
@@ -108,22 +99,16 @@ export class RowGroups {
   }
 }
 
-/** The next row of the list that belongs to the group. */
-function findFollower({ position }: DataRow, { rows, lastRow }: DataGroup): DataRow | undefined {
+/** Puts the item where its place in the list of rows wants it. */
+function putInOrder<T>(items: T[], item: T, place: number, placeOf: (item: T) => number): void {
+  const last = items.at(-1)
+  let high = items.length
   // Most rows come last.
-  if (!lastRow || lastRow.position <= position) return undefined
-  let low = 0
-  let high = rows.length - 1
+  let low = last !== undefined && placeOf(last) < place ? high : 0
   while (low < high) {
     const middle = (low + high) >> 1
-    if (rows[middle]!.position <= position) low = middle + 1
+    if (placeOf(items[middle]!) < place) low = middle + 1
     else high = middle
   }
-  return rows[low]
-}
-
-function putBefore<T>(list: T[], item: T, follower: T | undefined): void {
-  const at = follower === undefined ? -1 : list.indexOf(follower)
-  if (at < 0) list.push(item)
-  else list.splice(at, 0, item)
+  items.splice(low, 0, item)
 }
