@@ -181,7 +181,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     const children = linking.shownChildren(this)
     if (children) {
       this.needReload = false
-      await children.load(options)
+      await linking.loadFor(this, children, options)
     } else if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
     else {
       loading.warnOfMissingColumns(this, complete)

@@ -119,6 +119,12 @@ describe('a list that shows the documents of another', () => {
       ['a', 'b'],
       ['b', 'a'],
     ])
+    screen.addFilter('Text', 'a')
+    await screen.reload()
+    expect([screen, shop.tags].map(shown)).toEqual([['a'], ['a']])
+    await shop.tags.reload()
+    expect(shown(screen)).toEqual(['a', 'b'])
+    screen.clearFilters()
     const all = new Collection(town.session, Tag)
     for (const list of [screen, sorted]) list.collection = all
     all.copyFromCollection(listOf('d', 'f', 'e'))

@@ -3,8 +3,9 @@
 // in all of them.
 
 import * as sorting from '../../dataMaps/searching/sorting'
-import type { Collection } from '../collection'
+import type { Collection, CollectionLoadOptions } from '../collection'
 import type { Document } from '../document'
+import { getCurrentFilters } from '../loading/documentFilters'
 
 /** Shows the documents of the other collection. Without one, the list is empty again and has documents of its own. */
 export function setCollection(map: Collection, collection: Collection | undefined): void {
@@ -41,6 +42,23 @@ function show(map: Collection, collection: Collection): void {
 /** The children of a document that the list shows. Only they know their parent, and so what to load. */
 export function shownChildren({ innerCollection: shown }: Collection): Collection | undefined {
   return shown && (shown.parent ? shown : shownChildren(shown))
+}
+
+/** Loads the children for a list that shows them. Its filters count for this load, too. */
+export async function loadFor(
+  map: Collection,
+  children: Collection,
+  options: CollectionLoadOptions,
+): Promise<void> {
+  const lent = Object.entries(getCurrentFilters(map)).flatMap(([name, filters]) =>
+    filters.map(({ v, or, qbe }) => children.addFilter(name, v, or, qbe)),
+  )
+  try {
+    await children.load(options)
+  } finally {
+    for (const data of children.columnsData.values())
+      data.filters = data.filters.filter((filter) => !lent.includes(filter))
+  }
 }
 
 /** Also sorts the lists that show the documents in the same order. */
