@@ -55,7 +55,7 @@ export function notifyObservers(row: DataRow, column: string, oldValue: unknown)
   const { observer } = row.app.application
   if (datamap && observer.isObserved(datamap) && datamap.row === row)
     datamap.notify(`row.${column}`, oldValue)
-  observer.getNotifier(row).notify({ name: column, oldValue })
+  if (observer.isObserved(row)) observer.getNotifier(row).notify({ name: column, oldValue })
 }
 
 export function initDefaults(row: DataRow, all: boolean): void {
