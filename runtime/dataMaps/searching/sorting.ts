@@ -79,10 +79,7 @@ export function sort(map: DataMap, force: boolean): void {
   // The order is made in a copy, because elements are still taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
   const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i])
-  // Also when the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load.
-  const hasHidden =
-    map.dataPagingMode === dataMapLists.dataPagingModes.none && map.rows.length > map.uiRows.length
-  if (isChanged || hasHidden) map.isInLoadOrder = false
+  if (isChanged || !areHiddenInOrder(map)) map.isInLoadOrder = false
   if (!isChanged) return
   // Only of this list: others that show the same documents may keep their order.
   reuseElements(map)
@@ -98,6 +95,13 @@ export function sort(map: DataMap, force: boolean): void {
   }
   removeUnusedElements(map)
   map.initElement()
+}
+
+/** Though the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load. */
+function areHiddenInOrder(map: DataMap): boolean {
+  const { rows, uiRows, dataPagingMode } = map
+  if (dataPagingMode !== dataMapLists.dataPagingModes.none || rows.length === uiRows.length) return true
+  return rows.every((row, i) => i === 0 || map.compareRows(rows[i - 1], row) <= 0)
 }
 
 export function compareRows(map: RowSet, first: DataRow | undefined, second: DataRow | undefined): number {
