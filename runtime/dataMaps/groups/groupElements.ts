@@ -24,13 +24,11 @@ function nestedFooters({ headerTemplate, footerTemplate }: DataMap): boolean {
 
 /**
  * Headers and footers tell of all rows of their group. So those on the screen change also with a row that the list
- * doesn't show yet.
+ * doesn't show yet. `row`: the row of the group with which they are updated.
  */
-export function askForGroupUpdates(group: DataGroup): void {
-  for (const { due, header, footer, firstRow, datamap } of group.chain) {
-    due.header = due.footer = true
-    if (firstRow && (header || footer)) datamap.rowUpdates.add(firstRow)
-  }
+export function askForGroupUpdates({ chain, datamap, firstRow }: DataGroup, row = firstRow): void {
+  for (const { due } of chain) due.header = due.footer = true
+  if (row && chain.some(({ header, footer }) => header || footer)) datamap.rowUpdates.add(row)
 }
 
 export function updateHeaderElements(row: DataRow): void {

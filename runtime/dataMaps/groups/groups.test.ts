@@ -123,6 +123,19 @@ test('a row that comes first in the list also comes first in its group, and stay
   await view.close()
 })
 
+test('a change in a group composes only the row that has changed', async () => {
+  const view = await open('Voto, Attivo')
+  const { shops } = view
+  fill(view, 'a1 b1 c1+ d1+')
+  await shown(view)
+  const composed: unknown[] = []
+  shops.onRowComposition = (row) => composed.push(row.getColumn('Nome'))
+  shops.uiRows.at(-1)!.setValue('Nome', 'e')
+  await shown(view)
+  expect(composed).toEqual(['e'])
+  await view.close()
+})
+
 test('groups inside groups open and close', async () => {
   const view = await open('Voto, Attivo', { expandedGroupLevels: 0 })
   const { shops } = view

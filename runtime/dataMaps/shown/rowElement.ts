@@ -22,8 +22,9 @@ export function askForUpdate(row: DataRow): void {
   if (!datamap?.parentElement || datamap.isClosed) return
   datamap.fireOnDataChange()
   if (!datamap.template && datamap.row !== row) return
-  if (isShown(row)) datamap.rowUpdates.add(row)
-  if (row.group) askForGroupUpdates(row.group)
+  const isSeen = isShown(row)
+  if (isSeen) datamap.rowUpdates.add(row)
+  if (row.group) askForGroupUpdates(row.group, isSeen ? row : undefined)
 }
 
 export function createElement(row: DataRow): void {
