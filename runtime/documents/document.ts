@@ -595,11 +595,11 @@ export class Document extends DataRow {
   }
 
   override loadFromJSON(read: unknown, options: JsonReadOptions = {}): void {
-    json.loadFromJSON(this, read, options)
+    changes.takeOver(this, () => json.loadFromJSON(this, read, options))
   }
 
   copyFrom(source: Document, options: CopyFromOptions = {}): void {
-    copies.copyFrom(this, source, options)
+    changes.takeOver(this, () => copies.copyFrom(this, source, options))
   }
 
   clone(childLevel = ALL_LEVELS): this {

@@ -122,7 +122,9 @@ test('a document shows what it takes over from a copy or from JSON, and so do it
     (changed) => shop.copyFrom(changed.rows[0]!),
     (changed) => shops.copyFromCollection(changed),
     (changed) => shops.loadFromJSON(changed.intoJSON()),
+    (changed) => shop.loadFromJSON(changed.rows[0]!.intoJSON()),
   ]
+  view.list.addFormula('title', shop, 'Name', () => shop.Name)
   for (const [i, takeOver] of ways.entries()) {
     const changed = shops.clone()
     changed.copyFromCollection(shops)
@@ -131,5 +133,6 @@ test('a document shows what it takes over from a copy or from JSON, and so do it
     copy.tags.rows[0]!.Text = `pizza ${i}`
     takeOver(changed)
     await expect.poll(() => view.texts()).toEqual([[`Da Pia ${i}`, [`pizza ${i}`]]])
+    expect.soft(view.list.title).toBe(`Da Pia ${i}`)
   }
 })

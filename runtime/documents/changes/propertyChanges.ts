@@ -46,6 +46,29 @@ export function tellObservers(document: Document, name: string, before: unknown)
   })
 }
 
+/** `take` gives the document other values, without their hooks. Whoever follows one of them hears of it afterwards. */
+export function takeOver(document: Document, take: () => void): void {
+  if (!isFollowed(document)) {
+    take()
+    return
+  }
+  const before = document.schema.properties.map(({ name }) => [name, document.getColumn(name)] as const)
+  take()
+  for (const [name, value] of before)
+    if (!compareValues(document.getColumn(name), value)) tellObservers(document, name, value)
+}
+
+function isFollowed(document: Document): boolean {
+  const { observer } = document.app.application
+  let isFound = false
+  document.updateUI((shown) => {
+    const { datamap } = shown
+    isFound ||= observer.isObserved(shown)
+    if (datamap) isFound ||= observer.isObserved(datamap) || datamap.outputElements.length > 0
+  })
+  return isFound
+}
+
 /** Whether the document may be changed. The hook runs afterwards, with the new value. */
 function mayChange(document: Document, name: string): boolean {
   if (document.freezeEvents) return true

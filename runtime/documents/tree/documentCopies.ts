@@ -8,7 +8,6 @@ import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
 import type { Edits } from '../saving/edits'
 import { ALL_LEVELS } from '../levels'
-import { tellObservers } from '../changes/propertyChanges'
 
 export interface CopyFromOptions {
   childLevel?: number
@@ -54,10 +53,7 @@ function copyState(document: Document, source: Document, options: CopyFromOption
     const before = document.getColumn(name)
     document.assignValue(name, fickle ? value : copyValue(property, value), false)
     // Hooks of the save may have changed the value.
-    if (edits && !compareValues(before, value)) {
-      document.updateUI((row) => row.updateElement())
-      tellObservers(document, name, before)
-    }
+    if (edits && !compareValues(before, value)) document.updateUI((row) => row.updateElement())
     document.setOriginalValue(name, source.getOriginalValue(name))
     document.setError(source.getError(name), name)
   }
