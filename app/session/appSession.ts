@@ -57,8 +57,8 @@ interface AppFields {
   readonly newOrders: Set<string>
   /** Those that he has been told of. */
   readonly toldOrders: Set<string>
-  /** Since when he has been told, by his own clock. */
-  merchantSince: number
+  /** The number of his shop's latest order when this phone last looked. Undefined before that. */
+  lastOrder: number | undefined
   /** The session was opened for whoever runs the server, and may read what others have done. */
   readsTrace: boolean
 }
@@ -90,7 +90,7 @@ export class AppSession extends Session {
   override bOffertaLetta = false
   override readonly newOrders = new Set<string>()
   override readonly toldOrders = new Set<string>()
-  override merchantSince = 0
+  override lastOrder: number | undefined = undefined
   override readsTrace = false
 
   override initSession(): void {

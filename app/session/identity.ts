@@ -2,7 +2,7 @@
 
 import { generateUID36 } from '../../common/ids'
 import { plainText } from '../../common/texts'
-import { Collection } from '../../runtime'
+import { Collection, inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 import { vlRuolo } from '../valueLists/app'
 import { Cliente } from '../data/accounts/cliente'
@@ -14,7 +14,8 @@ import { mustTakeCart, restoreCart } from './cart'
 import { keepCheckout, newCheckout } from './checkout'
 import { claimIdentity, launcherOf } from './cloudChannel'
 import { loadTexts, speak } from './language'
-import { forgetNewOrders } from './newOrders'
+import { forgetNewOrders, recallNewOrders } from './newOrders'
+import { tellOfMissedOrders } from './orderNews'
 import { registerPhone } from './shell'
 import type { Claim } from './visitor'
 
@@ -62,8 +63,9 @@ export async function findPerson(session: Session, { username }: Claim): Promise
 export function becomePerson(session: Session, person: Person | undefined): void {
   if (!person) return becomeGuest(session)
   const { user, cliente, esercente, language } = person
-  Object.assign(session, { cliente, esercente, merchantSince: Date.now() })
+  Object.assign(session, { cliente, esercente })
   use(session, user, language)
+  if (esercente) recallNewOrders(session)
 }
 
 /** `ask`: asks the cloud to sign the user in or to register him. Then the guest's cart belongs to him. */
@@ -89,6 +91,7 @@ async function becomeUser(session: Session, login: SignedIn): Promise<void> {
   await restoreCart(session)
   keepCheckout(session)
   registerPhone(session)
+  inBackground(session, () => tellOfMissedOrders(session))
 }
 
 /** Signs the user out. His cart stays on the cloud, and a new guest begins with an empty one. */

@@ -4,7 +4,7 @@
 import { isRecord, parseObject } from '../../common/values'
 import type { Session } from '../../runtime'
 
-type Name = 'vykScreens' | 'vykTyped' | 'vykCheckout'
+type Name = 'vykScreens' | 'vykTyped' | 'vykCheckout' | 'vykOrders'
 
 /** Half an hour. Who comes back later begins anew. */
 export const DAYS = 1 / 48
@@ -14,10 +14,10 @@ const LONGEST = 4000
 const NOT_FOR_COOKIES = /[%;\s]|[^\x20-\x7e]/gu
 
 /** False when the state is too long. Then nothing is kept. */
-export function keepState(session: Session, name: Name, state: unknown): boolean {
+export function keepState(session: Session, name: Name, state: unknown, exdays = DAYS): boolean {
   const text = JSON.stringify({ user: userOf(session), state }).replace(NOT_FOR_COOKIES, encodeURIComponent)
   const fits = text.length <= LONGEST
-  session.setCookie(name, fits ? text : '', { exdays: DAYS })
+  session.setCookie(name, fits ? text : '', { exdays })
   return fits
 }
 

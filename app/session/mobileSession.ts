@@ -5,6 +5,7 @@ import type { StylePayload } from '../../runtime'
 import { AppSession } from './appSession'
 import { tellOfLostConnection } from './lostConnection'
 import { showNotifications } from './notifications'
+import { tellOfMissedOrders } from './orderNews'
 import { tellOfLastOrder } from '../screens/orders/checkout/lastOrder'
 import { clearBadge, prepareShell } from './shell'
 import { startApp } from './start'
@@ -26,6 +27,7 @@ export class MobileSession extends AppSession {
     await firstScreen
     tellOfLostConnection(this)
     inBackground(this, () => tellOfLastOrder(this))
+    inBackground(this, () => tellOfMissedOrders(this))
     inBackground(this, () => this.loadOtherScreens())
     inBackground(this, () => recordUsage(this))
   }

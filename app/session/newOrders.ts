@@ -1,26 +1,74 @@
-// Orders that have come in while a merchant's app was open. Each counts as new until he opens it or somebody works on it.
+// Orders that have come in since a merchant signed in. Each counts as new until he opens it or somebody works on it.
 // Their rows are marked. Their number stands in the way to them, and in the browser's tab: the till may show another page.
+// They outlast the page, which may be loaded again while the merchant is in the kitchen.
 
+import { isRecord } from '../../common/values'
 import type { Session } from '../../runtime'
+import type { Ordine } from '../data/orders/ordine'
 import { translatorOf } from '../library/translation'
+import { vlStatoOrdine } from '../valueLists/app'
+import { forgetState, keepState, keptState } from './keptState'
 
 const RICEVUTI = { t: 'Ordini ricevuti' }
 const UNO_NUOVO = { t: '1 nuovo' }
 const NUOVI = { t: '@n nuovi' }
+const WAITING = new Set<string | null>([vlStatoOrdine.Nuovo, vlStatoOrdine.PrenotazioneAperta])
+/** For so long they are remembered. A shop may have no order for hours. */
+const DAYS = 1
 
 /** `isNew`: false when the order has another state now, or when the merchant has opened it. */
 export function noteOrder(session: Session, key: string, isNew: boolean): void {
-  const { newOrders, toldOrders } = session
+  if (mark(session, key, isNew)) showAndKeep(session)
+}
+
+/**
+ * Notes what the cloud couldn't tell while the line was away. `latest`: the orders of the merchant's shop, the newest first.
+ * An order gets its number when it is stored, so numbers tell which ones are later. Clocks don't.
+ */
+export function noteLatest(session: Session, latest: readonly Ordine[]): void {
+  for (const ordine of latest) {
+    const key = ordine.Codice!
+    const isUnknown = isLater(session, ordine) && !session.toldOrders.has(key)
+    if (isUnknown || session.newOrders.has(key)) mark(session, key, WAITING.has(ordine.StatoNegozio))
+  }
+  session.lastOrder = Number(latest[0]?.Numero ?? 0)
+  showAndKeep(session)
+}
+
+/** Whether the order has come since the phone last looked. */
+export function isLater({ lastOrder }: Session, ordine: Ordine | undefined): boolean {
+  return lastOrder !== undefined && Number(ordine?.Numero) > lastOrder
+}
+
+/** Whether that changes anything. */
+function mark({ newOrders, toldOrders }: Session, key: string, isNew: boolean): boolean {
   toldOrders.add(key)
-  if (newOrders.has(key) === isNew) return
+  if (newOrders.has(key) === isNew) return false
   if (isNew) newOrders.add(key)
   else newOrders.delete(key)
+  return true
+}
+
+function showAndKeep(session: Session): void {
+  const { lastOrder, newOrders } = session
+  keepState(session, 'vykOrders', { lastOrder, newOrders: [...newOrders] }, DAYS)
+  nameTab(session)
+}
+
+/** What this merchant's phone knew before the page was loaded again. */
+export function recallNewOrders(session: Session): void {
+  const kept = keptState(session, 'vykOrders')
+  if (!isRecord(kept) || typeof kept.lastOrder !== 'number' || !Array.isArray(kept.newOrders)) return
+  session.lastOrder = kept.lastOrder
+  for (const key of kept.newOrders) session.newOrders.add(String(key))
   nameTab(session)
 }
 
 export function forgetNewOrders(session: Session): void {
   session.newOrders.clear()
   session.toldOrders.clear()
+  session.lastOrder = undefined
+  forgetState(session, 'vykOrders')
   nameTab(session)
 }
 

@@ -7,13 +7,12 @@ import type { Session } from '../../runtime'
 import { Ordine } from '../data/orders/ordine'
 import { Main } from '../screens/navigation/main'
 import { showToast } from '../screens/shared/messages'
-import { vlStatoOrdine } from '../valueLists/app'
-import { noteOrder } from './newOrders'
+import { noteLatest, noteOrder } from './newOrders'
 
-const { Nuovo, PrenotazioneAperta } = vlStatoOrdine
 /** So many orders may have come to a shop while its line was away. */
 const MOST_MISSED = 100
 export const ORDERS_CHANGED = 'ordersChanged'
+const LIST = 'MieiOrdini'
 const NUOVO_ORDINE = { id: 'ORNyf3kl1T30Koo4hclxxg==', t: 'Nuovo ordine!' }
 
 /** `ordine`: the key of the order. Without it, any may have changed. */
@@ -21,29 +20,41 @@ export function showOrderNews(session: Session, ordine?: unknown, isNew = false)
   // An app that is still starting loads everything anyway.
   if (!session.appAttiva) return
   if (session.esercente && typeof ordine === 'string') {
-    const top = Main.of(session)?.stack.top
-    // The list marks it, and other screens show nothing of it.
-    if (isNew && !session.newOrders.has(ordine) && top && top.className !== 'MieiOrdini')
-      showToast(session, NUOVO_ORDINE)
+    if (isNew && !session.newOrders.has(ordine)) tellOfNew(session)
     noteOrder(session, ordine, isNew)
   }
   Main.postMessage(session, { type: ORDERS_CHANGED, ordine })
 }
 
-/** Tells a merchant of the orders that have come while his line was away. */
+/** The list marks new orders, and other screens show nothing of them. */
+function tellOfNew(session: Session): void {
+  const screen = screenOnTop(session)
+  if (screen && screen !== LIST) showToast(session, NUOVO_ORDINE)
+}
+
+function screenOnTop(session: Session): string | undefined {
+  return Main.of(session)?.stack.top?.className
+}
+
+/**
+ * Tells a merchant of the orders that have come while his line was away, or his page was loaded again. Where the phone knows
+ * of none yet, the latest one says which are to come.
+ */
 export async function tellOfMissedOrders(session: Session): Promise<void> {
-  if (!session.esercente) return
-  let latest: Iterable<Ordine> = []
+  const { esercente, lastOrder, newOrders } = session
+  // The list looks for itself.
+  if (!esercente || screenOnTop(session) === LIST) return
+  const most = lastOrder === undefined ? 1 : MOST_MISSED
   try {
-    latest = await Ordine.getOrdiniWhere(session, null, '', MOST_MISSED, 0, false)
+    const latest = [...(await Ordine.getOrdiniWhere(session, null, '', most, 0, false))]
+    if (session.esercente !== esercente) return
+    const known = new Set(newOrders)
+    noteLatest(session, latest)
+    if ([...newOrders].some((key) => !known.has(key))) tellOfNew(session)
+    Main.postMessage(session, { type: ORDERS_CHANGED })
   } catch (error) {
     // The line is away again. Once it is back, this is done anew.
     session.dttobj.addWarning('', `Orders may have been missed: ${String(error)}`)
-  }
-  for (const { Codice, DataOrdine, StatoNegozio } of latest) {
-    const isNew = StatoNegozio === Nuovo || StatoNegozio === PrenotazioneAperta
-    const hasCome = DataOrdine !== null && DataOrdine.getTime() > session.merchantSince
-    if (isNew && hasCome && !session.toldOrders.has(Codice!)) showOrderNews(session, Codice, true)
   }
 }
 

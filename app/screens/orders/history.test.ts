@@ -11,6 +11,7 @@ import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
 import { Appl } from '../../data/tenants/appl'
 import { signOut } from '../../session/identity'
+import { recallNewOrders } from '../../session/newOrders'
 import { ORDERS_CHANGED, showOrderNews, tellOfMissedOrders } from '../../session/orderNews'
 import { MenuAccountEsercente } from '../account/menus'
 import { Main } from '../navigation/main'
@@ -63,13 +64,18 @@ async function copy(key: string, count: number, year = '27'): Promise<void> {
   )
 }
 
-/** The merchant looks at the orders of his shop. */
-async function openReceived() {
+async function openMerchant() {
   const link = await signIn(cloud, 'gino')
   const { phone } = link
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: 'borgochiaro' })
   phone.esercente = await Esercente.loadByKey(phone, { Codice: phone.utente!.IDCodice })
-  return { link, phone, ...openList(phone) }
+  return link
+}
+
+/** The merchant looks at the orders of his shop. */
+async function openReceived() {
+  const link = await openMerchant()
+  return { link, phone: link.phone, ...openList(link.phone) }
 }
 
 function openList(phone: Session) {
@@ -205,12 +211,13 @@ test('a merchant is told of a new order wherever he is, but not by a message ove
 test('a merchant who reads something else hears of an order that came while his line was away, and only once', async () => {
   await cloud.sql.query('truncate "Ordine" cascade')
   await place()
-  const { phone } = await openReceived()
-  phone.merchantSince = Date.now()
+  const { phone } = await openMerchant()
   const popup = vi.spyOn(phone, 'popup').mockResolvedValue(null)
   const main = vi.spyOn(Main, 'of')
   onTestFinished(() => main.mockRestore())
   main.mockReturnValue({ stack: { top: { className: 'Home' } }, postMessage: vi.fn() } as never)
+  await tellOfMissedOrders(phone)
+  expect(phone.newOrders.size).toBe(0)
   const missed = await place()
   await tellOfMissedOrders(phone)
   expect([...phone.newOrders]).toEqual([missed])
@@ -218,6 +225,17 @@ test('a merchant who reads something else hears of an order that came while his 
   await tellOfMissedOrders(phone)
   expect(phone.newOrders.size).toBe(0)
   expect(popup.mock.calls.filter(([{ type }]) => type === 'toast')).toHaveLength(1)
+
+  // Another one comes before he has read the next, and while his page is loaded again.
+  const unread = await place()
+  await tellOfMissedOrders(phone)
+  const { phone: loaded } = await openMerchant()
+  Object.assign(loaded.cookies, phone.cookies)
+  recallNewOrders(loaded)
+  expect([...loaded.newOrders]).toEqual([unread])
+  const later = await place()
+  await tellOfMissedOrders(loaded)
+  expect([...loaded.newOrders].toSorted()).toEqual([unread, later].toSorted())
 })
 
 test('a shop whose line falls silent soon reads that its list may be out of date, until the line is back', async () => {

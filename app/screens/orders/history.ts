@@ -5,9 +5,8 @@ import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
-import { noteOrder, receivedOrders } from '../../session/newOrders'
+import { isLater, noteLatest, receivedOrders } from '../../session/newOrders'
 import { isOrderNews } from '../../session/orderNews'
-import { vlStatoOrdine } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -19,7 +18,6 @@ import { MOST, NO_ORDERS, OpenOrders, openOrders } from './openOrders'
 import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
 
-const { Nuovo, PrenotazioneAperta } = vlStatoOrdine
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
 const NAVIGA = { t: "Naviga all'interno dell'app per trovare quel che cerchi" }
@@ -60,8 +58,6 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   private ordini!: Collection<Ordine>
   /** The orders loaded so far, the newest first. */
   private loaded: readonly Ordine[] = []
-  /** The latest ones when the list was last up to date. */
-  private known: readonly Ordine[] = []
   /** A merchant's open orders, as far as they are loaded. They are shown in a list of their own. */
   private unfinished: readonly Ordine[] = []
   private isComplete = false
@@ -221,22 +217,14 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     return this.actions.run(async () => {
       const objOrd = await whileWaiting(this.app, ATTENDI, () => Ordine.apri(this.app, Codice!))
       if (!objOrd) return
-      noteOrder(this.app, Codice!, false)
       Main.push(this.app, 'ThankYouPage', { objOrd, bMyOrder: true })
     })
   }
 
   /** The cloud may have told of an order while the line was away. */
   private async noteMissed(): Promise<void> {
-    const known = new Set(this.known.map(({ Codice }) => Codice))
-    const isKnown = ({ Codice }: Ordine): boolean => known.has(Codice)
-    if (this.lastShown) {
-      while (!this.isComplete && !this.loaded.some(isKnown)) await this.loadPage()
-      const end = this.loaded.findIndex(isKnown)
-      for (const { Codice, StatoNegozio } of end < 0 ? this.loaded : this.loaded.slice(0, end))
-        noteOrder(this.app, Codice!, StatoNegozio === Nuovo || StatoNegozio === PrenotazioneAperta)
-    }
-    this.known = this.loaded
+    while (!this.isComplete && isLater(this.app, this.loaded.at(-1))) await this.loadPage()
+    noteLatest(this.app, this.loaded)
   }
 }
 

@@ -6,6 +6,7 @@ import { formatData } from '../../../library/dates'
 import { translatorOf } from '../../../library/translation'
 import { detailsOf } from '../../../mail/markup'
 import { noteStep } from '../../../session/diary'
+import { noteOrder } from '../../../session/newOrders'
 import { isOrderNews } from '../../../session/orderNews'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { addressText } from '../../../data/accounts/indirizzo'
@@ -87,6 +88,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
   override async onLoad({ objOrd: ordine, bMyOrder = false }: Options): Promise<void> {
     const { header: top, content: shown } = this.page
     if (bMyOrder) this.ordine = ordine.Codice
+    if (this.app.esercente) noteOrder(this.app, ordine.Codice!, false)
     top.navbar.backButton = bMyOrder
     // Nothing lies below the summary of a new order.
     if (!bMyOrder) top.navbar.onBackButton = () => this.leave()

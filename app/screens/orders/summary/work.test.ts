@@ -6,6 +6,7 @@ import { Esercente } from '../../../data/accounts/esercente'
 import { registerDataClasses } from '../../../data/register'
 import { Ordine } from '../../../data/orders/ordine'
 import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
+import { AppSession } from '../../../session/appSession'
 import { ThankYouPage } from './summary'
 import { incasso } from './work'
 
@@ -33,6 +34,7 @@ test.each([
       register(application) {
         application.logWriter = () => undefined
         registerDataClasses(application)
+        application.classes.register('Session', AppSession)
         application.classes.register('ThankYouPage', ThankYouPage)
       },
     })
