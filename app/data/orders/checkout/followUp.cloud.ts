@@ -44,7 +44,7 @@ export async function followUp(session: Session, Codice: string): Promise<void> 
     // What was left to that process may still have to be done.
     return isHeld()
   })
-  if (!isDone) await patiently(() => followUp(session, Codice))
+  if (!isDone) await patiently(session, () => followUp(session, Codice))
 }
 
 /** Loads the order. From now on the session acts for its customer. Null when he has deleted his account. */

@@ -139,7 +139,7 @@ async function sendLetter(
   }
   // The mail would leave again without its outcome, so that doesn't wait for the diary.
   await Promise.all([
-    patiently(() => note(isLastTry(esito) ? esito : '')),
+    patiently(session, () => note(isLastTry(esito) ? esito : '')),
     scriviLog(session, vlTipoLog.Library, ...entry),
   ])
   return esito

@@ -1,5 +1,6 @@
 // Whom a new order reaches, with services that may be down.
 
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
@@ -21,6 +22,7 @@ import { PostgresPools } from '../../../../runtime/database/postgres/pools'
 import { postgresClass } from '../../../../runtime/database/postgres/postgres'
 import { defineDBVyk } from '../../../tables/dbVyk'
 import { formatNumToLocal } from '../../../library/numbers'
+import { patiently } from '../../base/patiently.cloud'
 import { Appl } from '../../tenants/appl'
 import { testTwilioAndroidIos } from './sms.cloud'
 import { Ordine } from '../ordine'
@@ -243,17 +245,33 @@ test('who loses the lock of an order while he tells everybody leaves the rest to
 })
 
 test('who has sent something while the database is away notes it when it is back, and nothing leaves again', async () => {
-  await cloud.sql.query(`
-    create function fail() returns trigger language plpgsql as $$ begin raise 'away'; end $$;
-    create trigger fail before update of "EsitoMail" on "Ordine" execute function fail();
-    create trigger fail before update of "EsitoMail", "EsitoSms" on "OrdineNegozio" execute function fail()`)
+  const mail = running.services.mail!
+  mail.requests.length = 0
+  let goOn = (): void => undefined
+  mail.fail('slow', { times: 2, until: new Promise<void>((resolve) => (goOn = resolve)) })
   const Codice = await order()
+  await vi.waitFor(() => expect(mail.requests).toHaveLength(2), PATIENCE)
+  const letIn = (isOpen: boolean): Promise<unknown> =>
+    cloud.sql.query(`update pg_database set datallowconn = ${isOpen} where datname = current_database()`)
+  await letIn(false)
+  await cloud.sql.query(
+    `select pg_terminate_backend(pid, ${PATIENCE}) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()`,
+  )
+  goOn()
   await vi
-    .waitFor(() => expect(Object.keys(read()).sort()).toEqual([ALL[0], ...ALL.slice(2)]), PATIENCE)
-    .finally(() => cloud.sql.query('drop function fail cascade'))
+    .waitFor(() => expect(Object.keys(read()).sort()).toEqual(ALL), PATIENCE)
+    .finally(() => delay(1000))
+    .finally(() => letIn(true))
   await tellAgain(Codice)
   const sent = read()
   expect(ALL.map((name) => [name, sent[name]?.length])).toEqual(ALL.map((name) => [name, 1]))
+})
+
+test('what fails while the database answers is soon given up', async () => {
+  const work = vi.fn<() => Promise<void>>().mockRejectedValue(new Error('refused'))
+  const tried = inOwnSession(application, (session) => patiently(session, work))
+  await expect(tried).rejects.toThrow('refused')
+  expect(work).toHaveBeenCalledTimes(2)
 })
 
 test('a shop gets its mail after ten minutes, also when something else about the order fails each time', async () => {

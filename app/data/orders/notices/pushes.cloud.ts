@@ -51,7 +51,7 @@ export async function pushToMerchants(
     }),
   )
   const { EsitoMail } = source(tables.OrdineNegozio)
-  await patiently(() =>
+  await patiently(session, () =>
     writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: '' }, op('is null', EsitoMail)),
   )
 }

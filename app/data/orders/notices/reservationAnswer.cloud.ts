@@ -51,5 +51,5 @@ export async function answerReservation(session: Session, Codice: string): Promi
     // Whoever has the lock now may have been lost, too.
     return isHeld()
   })
-  if (!isDone) await patiently(() => answerReservation(session, Codice))
+  if (!isDone) await patiently(session, () => answerReservation(session, Codice))
 }

@@ -25,7 +25,7 @@ export async function smsToShop(
     { id: TwlApi ?? '', token: TwlToken ?? '' },
     { to: negozio.CellulareSms, from: from ?? '', text: textOf(dossier, parte) },
   )
-  await patiently(() => writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoSms }))
+  await patiently(session, () => writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoSms }))
 }
 
 /** Sends a sample order with the account of the session's town, and gives the service's answer. */
