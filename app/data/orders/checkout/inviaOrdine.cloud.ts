@@ -128,7 +128,7 @@ async function placeOrStored(
     const stored = await findPlaced(session, request.Codice)
     if (stored) return stored
     const customer = buyer.cliente?.StripeCustomerID
-    if (request.carta && customer && isHeld()) await releaseMoney(session, customer, request.Codice)
+    if (request.carta && customer) await releaseMoney(session, customer, request.Codice, isHeld)
     throw error
   }
 }
@@ -168,7 +168,7 @@ async function placeOrder(
   checkLengths(session, ordine.getAllDocuments())
   const isCharged = checked.carta && amounts.total > 0
   if (isCharged) {
-    const answer = await reserveMoney(session, request, prepared, checked)
+    const answer = await reserveMoney(session, request, prepared, checked, isHeld)
     // The phone may have sent the order again. Then another process works with the same reservation, and may give it up.
     if (!isHeld()) throw new Error('The connection to the database was lost during the payment')
     if (answer) return answer

@@ -16,12 +16,16 @@ import { openCardService, openPayments, reserve } from './payments.cloud'
 import type { Charge } from './payments.cloud'
 import { tryCard } from './triedCards.cloud'
 
-/** Nothing when the money is reserved. Otherwise the answer says why it isn't, or has the bank's question. */
+/**
+ * Nothing when the money is reserved. Otherwise the answer says why it isn't, or has the bank's question. `isHeld`: whether
+ * this process still has the customer's lock.
+ */
 export async function reserveMoney(
   session: Session,
   { carta, Codice }: OrderRequest,
   { amounts, tipo }: PreparedOrder,
   { app, cliente, negozio, TipoConsegna }: CheckedOrder,
+  isHeld: () => boolean,
 ): Promise<OrderAnswer | undefined> {
   const translate = translatorOf(session)
   const stripe = openCardService(session, app)
@@ -44,7 +48,7 @@ export async function reserveMoney(
   }
   const { intent, clientSecret, refusal } = await tryCard(
     session,
-    () => reserve(stripe, charge),
+    () => reserve(stripe, charge, isHeld),
     (answer) => answer.refusal,
   )
   if (intent) return undefined
@@ -59,14 +63,20 @@ export async function reserveMoney(
 /** Milliseconds for which a customer waits to read why his order was refused, when the card service is silent. */
 const PATIENCE = 5000
 
-/** Releases the reserved money. If that fails, the sweep does it later. */
-export async function releaseMoney(session: Session, customer: string, ordine: string): Promise<void> {
+/** Releases the reserved money. If that fails, or the lock is lost, the sweep does it later. */
+export async function releaseMoney(
+  session: Session,
+  customer: string,
+  ordine: string,
+  isHeld: () => boolean,
+): Promise<void> {
   const { appAttiva: app } = session
   const asked = openCardService(session, app, AbortSignal.timeout(PATIENCE))
   // Once it has begun to cancel, the next try must wait for that.
   const stripe = openCardService(session, app)
   try {
-    for (const { id } of await openPayments(asked, customer, ordine)) await stripe.cancelPaymentIntent(id)
+    for (const { id } of await openPayments(asked, customer, ordine))
+      if (isHeld()) await stripe.cancelPaymentIntent(id)
   } catch (error) {
     session.application.log(
       'WARN',

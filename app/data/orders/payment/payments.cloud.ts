@@ -60,8 +60,9 @@ export function cardServiceKey({ cloudServices }: Application, app: Appl | null)
   return own || cloudServices.stripeKey
 }
 
-export async function reserve(stripe: Stripe, charge: Charge): Promise<Reservation> {
-  const attempt = async () => goOn(stripe, await findOrCreate(stripe, charge))
+/** `isHeld`: whether this process still has the customer's lock. */
+export async function reserve(stripe: Stripe, charge: Charge, isHeld: () => boolean): Promise<Reservation> {
+  const attempt = async () => goOn(stripe, await findOrCreate(stripe, charge, isHeld))
   try {
     return await attempt().catch((error: unknown) => {
       if (hasChanged(error)) return attempt()
@@ -110,10 +111,13 @@ function startOfReservations(): number {
  * Continues an unfinished payment with the same card, amount and share. All others of this order are cancelled: the customer
  * may have filled his cart in another shop since.
  */
-async function findOrCreate(stripe: Stripe, charge: Charge): Promise<Intent> {
+async function findOrCreate(stripe: Stripe, charge: Charge, isHeld: () => boolean): Promise<Intent> {
   const { ordine, utente, amount, customer, card, description, share } = charge
+  const open = await openPayments(stripe, customer, ordine)
+  // The order may have been sent again with another amount, and whoever has the lock now counts on that.
+  if (!isHeld()) throw new Error('The connection to the database was lost before the payment')
   let found: Intent | undefined
-  for (const intent of await openPayments(stripe, customer, ordine)) {
+  for (const intent of open) {
     const { transfer_data: sharing } = intent
     const isSame =
       intent.amount === amount &&

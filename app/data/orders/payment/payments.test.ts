@@ -236,17 +236,10 @@ test('money is neither given up nor let go because the database fails to answer'
   expect(await stored()).toEqual([{ paid: true, Numero }])
 })
 
-test('an order is paid once, also when its money was reserved twice and the answer to the taking gets lost', async () => {
-  const sweep = () => inOwnSession(application, (own) => sweepOrders(own, Date.now() + 2 * HOURS))
-  service.requests.length = 0
-  service.fail('error', { path: /capture$/ })
-  const sent = await order('pm_card_visa')
-  expect((await Ordine.inviaOrdine(phone, sent)).Testo).toBe('')
-  const tries = () => service.requests.filter(({ path }) => path.endsWith('capture'))
-  await vi.waitFor(() => expect(tries()).toHaveLength(2), PATIENCE)
-  // So does a process whose lock was lost with its connection to the database.
+/** Reserves money for the order as another process does when the lock was lost with the connection to the database. */
+async function reserveApart(sent: OrderRequest, amount: number): Promise<void> {
   const { id } = await stripe.createPaymentIntent({
-    amount: Math.round(sent.Totale * 100),
+    amount,
     currency: 'eur',
     customer,
     payment_method: sent.carta!,
@@ -255,6 +248,17 @@ test('an order is paid once, also when its money was reserved twice and the answ
     metadata: { ordine: sent.Codice, utente: phone.utente!.Codice! },
   })
   await stripe.confirmPaymentIntent(id)
+}
+
+test('an order is paid once, also when its money was reserved twice and the answer to the taking gets lost', async () => {
+  const sweep = () => inOwnSession(application, (own) => sweepOrders(own, Date.now() + 2 * HOURS))
+  service.requests.length = 0
+  service.fail('error', { path: /capture$/ })
+  const sent = await order('pm_card_visa')
+  expect((await Ordine.inviaOrdine(phone, sent)).Testo).toBe('')
+  const tries = () => service.requests.filter(({ path }) => path.endsWith('capture'))
+  await vi.waitFor(() => expect(tries()).toHaveLength(2), PATIENCE)
+  await reserveApart(sent, Math.round(sent.Totale * 100))
   service.fail('cutAfter', { path: /capture$/, times: 2 })
   await sweep()
   service.work()
@@ -319,6 +323,22 @@ test('an order whose process has lost its lock during the payment is left to who
   const { Numero } = await Ordine.inviaOrdine(phone, sent)
   await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
   expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['succeeded'])
+})
+
+test('a process without its lock leaves alone what the same order has reserved since for another amount', async () => {
+  const sent = await order('pm_card_visa')
+  const goOn = holdUp(/payment_intents$/)
+  const answer = Ordine.inviaOrdine(phone, sent).then(
+    () => 'answered',
+    () => 'failed',
+  )
+  const isAsked = () => service.requests.some(({ path }) => path.endsWith('payment_intents'))
+  await vi.waitFor(() => expect(isAsked()).toBe(true), PATIENCE)
+  await loseLocks()
+  await reserveApart(sent, 4200)
+  goOn()
+  expect(await answer).toBe('failed')
+  expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['requires_capture'])
 })
 
 test('a customer hears of his order once, also when its process loses the lock while the money is taken', async () => {
