@@ -2,6 +2,7 @@
 // hardly support style sheets, so each cell has its own style.
 
 import { htmlEscape } from '../../common/texts'
+import type { Translate } from '../library/translation'
 
 const CELL = 'padding: 8px 6px; vertical-align: top; text-align: left'
 export const NUMBER = `${CELL}; text-align: right`
@@ -50,13 +51,21 @@ export function unescaped(markup: string | null | undefined): string {
   )
 }
 
-/** What stands below the product of a cart's line, or of an order's. Merchants have written its words. */
-export function detailsOf({
-  DescOpzioni,
-  DescBreveProdotto,
-}: {
-  readonly DescOpzioni: string | null
-  readonly DescBreveProdotto: string | null
-}): string {
-  return described(DescOpzioni) || typed(DescBreveProdotto)
+const QUANTITA = { t: '(qt.@n)' }
+
+/**
+ * What stands below the product of a cart's line, or of an order's. Merchants have written its words. Only the quantities of
+ * options are ours: they are stored as `describeOptions` writes them, and read in the reader's language.
+ */
+export function detailsOf(
+  {
+    DescOpzioni,
+    DescBreveProdotto,
+  }: { readonly DescOpzioni: string | null; readonly DescBreveProdotto: string | null },
+  translate: Translate,
+): string {
+  const options = described(DescOpzioni).replace(/\(qt\.(\d+)\)/g, (_, n: string) =>
+    translate(QUANTITA, { n }),
+  )
+  return options || typed(DescBreveProdotto)
 }

@@ -110,6 +110,7 @@ export const english: Readonly<Record<string, string>> = {
   'Salve, sono interessato al prodotto "@nome"': 'Hello, I am interested in the product "@nome"',
   'Seleziona la quantità:': 'Quantity:',
   '@nome: quantità': '@nome: quantity',
+  '(qt.@n)': '(×@n)',
   'Uno in meno': 'One less',
   'Uno in più': 'One more',
   'Prezzo:': 'Price:',

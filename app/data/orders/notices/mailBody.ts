@@ -120,7 +120,7 @@ function linesOf(
   const [named, catalogue] = reader && ownLines ? [ownLines, []] : [lines, prodotti]
   const rows = named
     .map((line) => [line, catalogue.find(({ Codice }) => sameKey(Codice, line.IDProdotto))] as const)
-    .map(([line, prodotto]) => productRow(line, prodotto, reader))
+    .map(([line, prodotto]) => productRow(line, prodotto, reader, translate))
     .join('')
   if (reader) return rows + totalRows(parte, parte.IDCoupon && ordine.DescCoupon, translate)
   return row(cell(4, `<b>${htmlEscape(negozio?.Nome)}</b>`), cell(1, '')) + rows
@@ -130,14 +130,16 @@ function productRow(
   { NomeProdotto, DescOpzioni, DescBreveProdotto, Prezzo, Quantita, Totale }: OrdineDettaglio,
   prodotto: VProdotto | undefined,
   reader: ShopPart | undefined,
+  translate: Translate,
 ): string {
   // The product may have been deleted. The order still knows its name.
   const nome = typed(prodotto?.Nome || NomeProdotto || '-')
-  const dettaglio = detailsOf({
+  const described = {
     // Of some products the customer has written what he wants.
     DescOpzioni: saidTo(reader, DescOpzioni) ?? null,
     DescBreveProdotto: prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto,
-  })
+  }
+  const dettaglio = detailsOf(described, translate)
   const sotto = dettaglio ? `<br><span style="font-size: 13px">${dettaglio}</span>` : ''
   return row(
     cell(2, nome + sotto),

@@ -252,7 +252,7 @@ export class Carrello extends screenOf('Carrello', design) {
   ): void {
     const { label, right } = element
     element.onClick = () => this.actions.run(() => this.openProduct(riga))
-    label.txtLista.innerHTML = detailsOf(riga)
+    label.txtLista.innerHTML = detailsOf(riga, translatorOf(this.app))
     right.price.lblPrezzoProdotto.innerText = euro(riga.Totale)
     const buttons = right.cntBtnQuantita
     const isToBook = isReservation(this.app)

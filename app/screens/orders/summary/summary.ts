@@ -75,7 +75,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     dettaglio.onRowComposition = (riga: OrdineDettaglio, element: typeof tplProdotto) => {
       const { Quantita, Prezzo } = riga
       const pieces = (Quantita ?? 0) > 1 && String(Quantita)
-      element.label.txtLista.innerHTML = detailsOf(riga)
+      element.label.txtLista.innerHTML = detailsOf(riga, translatorOf(this.app))
       // "2 × € 7,50"
       element.lblPrezzoProdotto.innerText = [pieces, !this.isWithoutPrice && euro(Prezzo)]
         .filter(Boolean)
