@@ -122,11 +122,14 @@ async function deleteLogin({ app, Codice }: Profile): Promise<void> {
 /** Profiles show these and let people change them, but they are stored in the login. */
 async function updateLogin(profile: Profile): Promise<void> {
   const { app: session, Codice, IDLingua } = profile
-  const changed = ([...NAMES, 'IDLingua'] as const).filter((name) => profile[name] && isNew(profile, name))
+  const changed: ((typeof NAMES)[number] | 'IDLingua')[] = NAMES.filter(
+    (name) => profile[name] && isNew(profile, name),
+  )
+  const hasLanguage = IDLingua && isNew(profile, 'IDLingua')
+  if (hasLanguage && (await offeredLanguage(session, IDLingua)) === IDLingua) changed.push('IDLingua')
   if (changed.length === 0) return
-  const isOffered = (await offeredLanguage(session, IDLingua ?? undefined)) === IDLingua
   for (const user of await Utente.loadCollection(session, { IDCodice: Codice })) {
-    for (const name of changed) if (name !== 'IDLingua' || isOffered) user[name] = profile[name]
+    for (const name of changed) user[name] = profile[name]
     if (!(await user.save())) throw new Error(user.getDocErrors())
   }
 }
