@@ -48,11 +48,11 @@ test('a code that a shop has used before counts for the coupon that can be used 
   const { phone } = await signIn(cloud)
   await addLine(phone, (await findProducts(cloud))[0]!.Codice)
   const dati = new DatiOrdine(phone)
-  const discountOf = async (usable: number): Promise<number | null> => {
+  const discountOf = async (usable: number, ofThree = 'ANCORA'): Promise<number | null> => {
     await cloud.sql.query(
-      `update "Coupon" set "CodeCoupon" = 'ANCORA', "Usato" = "Valore" > $1
-        where "CodeCoupon" in ('FINITO', 'PERADA', 'ANCORA')`,
-      [usable],
+      `update "Coupon" set "CodeCoupon" = case "Valore" when 3 then $2 else 'ANCORA' end, "Usato" = "Valore" > $1
+        where "CodeCoupon" in ('FINITO', 'PERADA', 'ANCORA', 'Ancora')`,
+      [usable, ofThree],
     )
     dati.CodCoupon = 'ANCORA'
     await dati.applicaCoupon()
@@ -60,6 +60,8 @@ test('a code that a shop has used before counts for the coupon that can be used 
   }
   // One is worth three euro, the other four. When both can be used, nobody knows which one is meant.
   expect([await discountOf(0), await discountOf(3), await discountOf(4)]).toEqual([0, 3, 0])
+  // Whoever takes it up again may write it in another way.
+  expect([await discountOf(3, 'Ancora'), await discountOf(4, 'Ancora')]).toEqual([3, 4])
 })
 
 test('who still sees the field for coupons when his town has switched them off reads that his code isn’t valid', async () => {

@@ -125,15 +125,16 @@ async function findCoupon(
 ): Promise<VCoupon | undefined> {
   if (!IDNegozio) return undefined
   const code = use.code.toUpperCase()
+  const isUsable = (coupon: VCoupon): boolean => checkCoupon(coupon, use).EsitoBool
   let found = [...(await VCoupon.loadCollection(session, { CodeCoupon: code, IDNegozio }))]
-  if (found.length === 0) found = await findOtherwiseWritten(session, IDNegozio, code)
-  const usable = found.filter((coupon) => checkCoupon(coupon, use).EsitoBool)
+  if (!found.some(isUsable)) found = await findInAnyWriting(session, IDNegozio, code)
+  const usable = found.filter(isUsable)
   const [coupon, another] = usable.length > 0 ? usable : found
   return another ? undefined : coupon
 }
 
 /** A shop may have written "Venerdi" or "VENERDI" for what a phone writes as "VENERDÌ". */
-async function findOtherwiseWritten(session: Session, IDNegozio: string, code: string): Promise<VCoupon[]> {
+async function findInAnyWriting(session: Session, IDNegozio: string, code: string): Promise<VCoupon[]> {
   const { master, query } = VCoupon.viewQuery()
   const written = [code, code.normalize('NFD').replace(/\p{M}/gu, '')]
   const where = [
