@@ -188,12 +188,14 @@ test.each(['localhost', '127.0.0.1'])(
 
 test('whoever steps back from the look of a shop is on the home screen again, and can open another one', async () => {
   const { page, start } = await openLook(await openPhone())
+  // The page has been loaded only when its scripts have come.
+  const stepBack = (): Promise<unknown> => page.goBack({ waitUntil: 'commit' })
   await page.locator(LOOK).getByText('Pizzerie').tap()
-  await page.goBack()
+  await stepBack()
   await page.locator(LOOK).getByText('Burger Borgo').tap()
   await page.locator(LOOK).getByLabel('Indietro').tap()
   await page.locator(LOOK).getByText('Da Gino').tap()
-  await page.goBack()
+  await stepBack()
   await page.locator(LOOK).getByText('Da Gino').tap()
   start()
   await page.locator(LOOK).waitFor({ state: 'detached' })
