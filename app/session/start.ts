@@ -4,6 +4,7 @@ import { version } from '../../package.json'
 import { showMessage } from '../screens/shared/messages'
 import { rowsOfPage } from '../screens/catalogue/homeRows'
 import type { PageRows } from '../screens/catalogue/homeRows'
+import { loadOnlyShop } from '../screens/catalogue/shopRows'
 import { Main } from '../screens/navigation/main'
 import { isListed } from '../screens/screens'
 import { inBackground } from '../../runtime'
@@ -12,7 +13,6 @@ import { formatData } from '../library/dates'
 import { setNorbexParameters } from '../library/parametri'
 import { translatorOf } from '../library/translation'
 import type { Appl } from '../data/tenants/appl'
-import { Negozio } from '../data/shops/negozio'
 import { joinCloud } from './cloudChannel'
 import { enterTown, greet, keepTrying } from './greeting'
 import { becomePerson, hasNewerLogin, keep, rememberedClaim, signOut } from './identity'
@@ -103,11 +103,7 @@ async function endLogin(session: Session, app: Appl): Promise<void> {
 }
 
 /** Opens the home screen, or the shop of a tenant that has only one. */
-async function openFirstScreen(session: Session, { Codice: IDApp, MonoNegozio }: Appl): Promise<void> {
-  if (MonoNegozio) {
-    const shops = await keepTrying(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))
-    session.negozioAttivo = [...shops][0] ?? null
-    await session.endFirstLook()
-  }
+async function openFirstScreen(session: Session, { MonoNegozio }: Appl): Promise<void> {
+  if (MonoNegozio) session.negozioAttivo = (await keepTrying(session, () => loadOnlyShop(session))) ?? null
   Main.openFirst(session, { animate: false })
 }

@@ -6,7 +6,7 @@ import { hasCookie } from '../browser/storage'
 import { FIRST_LOOK, SCREENS, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 
-/** Some pages have none: those of a town whose first screen is another one, or of a cloud that is busy. */
+/** Some pages have none: those of a town that has no shop to show, or of a cloud that is busy. */
 const look = document.getElementById(FIRST_LOOK)
 const CLICK_DELAY = 100
 /** Milliseconds in which nobody has seen a screen yet. A tap there is the second one on what has opened or closed it. */

@@ -1,10 +1,10 @@
-// The page shows the home screen and its shops before the app runs. Whoever changes one of these screens also changes its look
+// The page shows the home screen and its shops before the app runs, or the shop of a town that has only one. Whoever changes one of these screens also changes its look
 // (app/screens/catalogue/homeLook.ts, shopLook.ts), until both look the same here again.
 
 import { isDeepStrictEqual } from 'node:util'
 import pg from 'pg'
 import type { Browser, BrowserContext, BrowserContextOptions, Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import { FILLING } from '../../common/screens'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
@@ -38,7 +38,7 @@ let host: TestHost
 let browser: Browser
 
 beforeAll(async () => {
-  host = await startTestHost({ app: 'app', install, environment: { LAUNCHER_ID: LAUNCHER } })
+  host = await startTown()
   browser = await launchBrowser()
 })
 afterAll(async () => {
@@ -46,23 +46,30 @@ afterAll(async () => {
   await host.stop()
 })
 
-/** Shops deliver next at the same time all day. Otherwise that could change between a look and its screen. */
-async function install(databaseUrl: string): Promise<void> {
-  await installTown(databaseUrl)
-  const sql = new pg.Client(databaseUrl)
-  await sql.connect()
-  await sql.query(`update "FasciaOraria" set "Dalle" = '00:00'`)
-  await sql.end()
+/** `changes`: statements that make another town of it. */
+function startTown(changes = ''): Promise<TestHost> {
+  const install = async (databaseUrl: string): Promise<void> => {
+    await installTown(databaseUrl)
+    const sql = new pg.Client(databaseUrl)
+    await sql.connect()
+    // Shops deliver next at the same time all day. Otherwise that could change between a look and its screen.
+    await sql.query(`update "FasciaOraria" set "Dalle" = '00:00'; ${changes}`)
+    await sql.end()
+  }
+  return startTestHost({ app: 'app', install, environment: { LAUNCHER_ID: LAUNCHER } })
 }
 
 /** The host asks the application for the look when a visitor comes, and sends the page without it if that takes long. */
-async function lookIsReady(): Promise<void> {
-  while (!(await (await fetch(host.origin)).text()).includes('shop-tile'))
+async function lookIsReady({ origin }: TestHost): Promise<void> {
+  while (!(await (await fetch(origin)).text()).includes('id="first-look"'))
     await new Promise((resolve) => setTimeout(resolve, 500))
 }
 
-async function openPhone(options: BrowserContextOptions = DEVICES.Android): Promise<BrowserContext> {
-  await lookIsReady()
+async function openPhone(
+  options: BrowserContextOptions = DEVICES.Android,
+  town = host,
+): Promise<BrowserContext> {
+  await lookIsReady(town)
   const context = await browser.newContext(options)
   onTestFinished(() => context.close())
   return context
@@ -81,8 +88,7 @@ async function openLook(
     await started
     await route.continue()
   })
-  await page.goto(origin, { waitUntil: 'commit' })
-  await page.locator(`${LOOK} .shop-tile`).nth(11).waitFor()
+  await page.goto(origin, { waitUntil: 'domcontentloaded' })
   return { page, start }
 }
 
@@ -372,7 +378,7 @@ test('whoever was on another screen, or reads another language, sees no wrong fi
     })
   }, LOOK)
   const lookAfterReload = async (): Promise<unknown> => {
-    await lookIsReady()
+    await lookIsReady(host)
     await page.reload({ waitUntil: 'domcontentloaded' })
     return page.evaluate('window.look')
   }
@@ -397,4 +403,34 @@ test('somebody whose password was changed elsewhere comes in as a guest', async 
   start()
   await expect.poll(user).toContain('"value":""')
   await page.locator(LOOK).waitFor({ state: 'detached' })
+})
+
+describe('in a town with only one shop', () => {
+  let town: TestHost
+  beforeAll(async () => {
+    town = await startTown(
+      `update "App" set "MonoNegozio" = true; update "Negozio" set "Attivo" = "Nome" = 'Da Gino'`,
+    )
+  })
+  afterAll(() => town.stop())
+
+  test.each(Object.entries(DEVICES))('the first look is that of its page on %s', async (_name, device) => {
+    const { page, start } = await openLook(await openPhone(device, town), town.origin)
+    await page.locator(`${LOOK} img[src]`).first().waitFor()
+    const look = await seenIn(page, LOOK)
+    start()
+    await page.locator(LOOK).waitFor({ state: 'detached' })
+    expect(look.length).toBeGreaterThan(15)
+    await mustLookLike(page, look)
+  })
+
+  test('a tap on it counts, and no offer comes before it', async () => {
+    const { page, start } = await openLook(await openPhone(undefined, town), town.origin)
+    await page.locator(LOOK).getByText('Pizze classiche').tap()
+    start()
+    await page.getByText('Margherita').filter({ visible: true }).first().waitFor()
+    await page.goBack()
+    await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Da Gino/)
+    expect(await page.locator('ion-alert').count()).toBe(0)
+  })
 })

@@ -21,7 +21,7 @@ import {
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { resMap } from '../../resMap'
-import { MERCHANT, OTHER_LANGUAGE } from '../../session/firstLookCookies'
+import { keepLanguage, keepRole } from '../../session/firstLookCookies'
 import { keepPlace } from '../../session/place'
 import { Indirizzo } from '../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../data/accounts/indirizzo'
@@ -228,7 +228,7 @@ export class Home extends screenOf('Home', {
   private showUser(): void {
     const { app } = this
     this.page.header.navbar.buttons.btnUtente.color = app.utente?.Codice ? 'primary' : null
-    this.keepForLook(MERCHANT, app.esercente ? 'true' : '')
+    keepRole(app)
   }
 
   private caricaHome(): Promise<void> {
@@ -249,18 +249,7 @@ export class Home extends screenOf('Home', {
     this.categorie.collection = categorie
     this.negozi.collection = negozi
     this.language = language
-    this.keepLanguage()
-  }
-
-  /** The page shows its first look only to those who read it in the town's language. */
-  private keepLanguage(): void {
-    const { app, language } = this
-    const isTowns = language === app.appAttiva?.IDLinguaDefault
-    this.keepForLook(OTHER_LANGUAGE, isTowns ? '' : (language ?? ''))
-  }
-
-  private keepForLook(cookie: string, value: string): void {
-    if ((this.app.cookies[cookie] ?? '') !== value) this.app.setCookie(cookie, value)
+    keepLanguage(app, language)
   }
 
   private isInOtherLanguage(): boolean {

@@ -1,5 +1,5 @@
-// Makes the first look of a town's page from what a guest's phone would load for the home screen. The page also brings
-// these rows, so that the screen can take the place of its look at once.
+// Makes the first look of a town's page from what a guest's phone would load for the first screen. The page also brings the
+// rows of the home screen, so that it can take the place of its look at once.
 
 import type { FirstLooks } from '../../../common/hostProtocol'
 import { columnsIn, op, source, tableOf, value } from '../../../runtime'
@@ -26,32 +26,40 @@ import { homeLook } from './homeLook'
 import type { HomeLook } from './homeLook'
 import { loadHomeRows, textOfRows } from './homeRows'
 import type { HomeRows } from './homeRows'
+import { shopLook } from './shopLook'
 import type { ShopLook } from './shopLook'
-import { textsOfShop } from './shopRows'
+import { loadOnlyShop, textsOfShop } from './shopRows'
 
 /** So many shops and categories fill several screens. The rest comes with the app. */
 const MOST = 40
 /** Characters. Compressed, they are a tenth. */
 const LONGEST_ROWS = 100_000
 
-/** Nothing for a town whose first screen is another one. */
+/** Nothing for a town that has no shop to show. */
 export function firstLook(application: Application, launcher: string): Promise<FirstLooks | undefined> {
   return inOwnSession(application, async (session) => {
     // Everybody gets this page, so it has the rights of a guest.
     joinCloud(session, { launcher })
     const app = await Appl.loadByKey(session, { IDLauncher: launcher })
-    if (!app || app.MonoNegozio) return undefined
+    if (!app) return undefined
     session.appAttiva = app
     // As on phones: see session/start.ts.
     app.MdlAgenzia = false
     becomePerson(session, undefined)
+    const translate = translatorOf(session)
+    if (app.MonoNegozio) {
+      const shop = await loadOnlyShop(session)
+      const [look] = shop ? await looksOf(session, [shop]) : []
+      return (
+        look && { ios: shopLook(look, 'ios', translate, true), md: shopLook(look, 'md', translate, true) }
+      )
+    }
     const rows = await loadHomeRows(session)
     const text = textOfRows(session, rows)
     const home = {
       ...(await contentOf(session, rows)),
       rows: text.length > LONGEST_ROWS ? '' : text,
     }
-    const translate = translatorOf(session)
     return { ios: homeLook(home, 'ios', translate), md: homeLook(home, 'md', translate) }
   })
 }

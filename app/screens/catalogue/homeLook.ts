@@ -4,13 +4,9 @@
 import type { FirstLooks } from '../../../common/hostProtocol'
 import { htmlEscape } from '../../../common/texts'
 import { inItalian } from '../../library/translation'
-import { ELSEWHERE, OTHER_LANGUAGE } from '../../session/firstLookCookies'
-import { background, barButton, iconOn } from './lookPieces'
+import { accountButton, background, FIRST_SCREEN, iconOn, menuButton } from './lookPieces'
 import { shopLook } from './shopLook'
 import type { ShopLook } from './shopLook'
-
-/** These words change where the app keeps a login. */
-const WITH_LOGIN = 'data-cookie="vykUser" data-words="bar-button-default bar-button-primary"'
 
 export interface HomeLook {
   /** Addresses of pictures. */
@@ -37,12 +33,12 @@ export function homeLook(home: HomeLook, platform: keyof FirstLooks, translate =
     `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button"` +
     `${background(shop.immagine)}><h5>${htmlEscape(shop.nomeBreve)}</h5>` +
     `<template>${shopLook(shop, platform, translate)}</template></div></ion-col>`
-  return `<ion-page class="show-page in-columns" data-unless="${ELSEWHERE} ${OTHER_LANGUAGE}"><ion-header class="with-search">
+  return `<ion-page class="show-page in-columns" ${FIRST_SCREEN}><ion-header class="with-search">
 <ion-navbar class="toolbar show-navbar bg-transparent custom-nav" no-border-bottom>
 <div class="toolbar-background"></div>
-${barButton('bar-button-menutoggle', icon('menu')).replace('>', ' aria-label="Menu">')}
+${menuButton(platform)}
 <div class="toolbar-content"><div class="town-logo"${background(home.logo)}></div></div>
-<ion-buttons class="show-page" end>${barButton('', icon('vyk-user')).replace('>', ` title="Account" ${WITH_LOGIN}>`)}</ion-buttons>
+<ion-buttons class="show-page" end>${accountButton(platform)}</ion-buttons>
 </ion-navbar>
 <div class="search-field"><ion-searchbar class="searchbar-left-aligned searchbar-show-cancel">
 <div class="searchbar-input-container"><div class="searchbar-search-icon"></div>

@@ -8,6 +8,7 @@ import { signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
 import { VOfferta } from '../../data/promotions/offerta'
 import { Negozio as Shop } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
+import { OTHER_LANGUAGE } from '../../session/firstLookCookies'
 import { speak } from '../../session/language'
 import { Main } from '../navigation/main'
 import { Negozio } from './negozio'
@@ -45,4 +46,6 @@ test('a tap counts while the offer is still coming, and the page follows the lan
   speak(phone, 'ENG')
   await screen.onBack()
   await expect.poll(names).toContain('Fried food')
+  // The next start shows no look in the town's language.
+  expect(phone.cookies[OTHER_LANGUAGE]).toBe('ENG')
 })

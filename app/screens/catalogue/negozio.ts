@@ -7,7 +7,6 @@ import {
   content,
   header,
   icon,
-  inBackground,
   item,
   label,
   navBar,
@@ -20,6 +19,7 @@ import type { Collection } from '../../../runtime'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
 import type { Negozio as Shop } from '../../data/shops/negozio'
 import type { NegozioLingua } from '../../data/shops/negozioLingua'
+import { keepLanguage, keepRole } from '../../session/firstLookCookies'
 import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -103,7 +103,7 @@ export class Negozio extends screenOf('Negozio', {
   override onBuild(): void {
     const { navbar } = this.page.header
     const { attivita, lstCategorie } = this.page.content
-    const isOnlyShop = this.app.appAttiva?.MonoNegozio === true
+    const { isOnlyShop } = this
     navbar.backButton = !isOnlyShop
     navbar.menuButton = isOnlyShop
     navbar.onMenuButton = () => Main.showMenu(this.app)
@@ -125,6 +125,10 @@ export class Negozio extends screenOf('Negozio', {
     address.label.innerText = shop.Indirizzo ?? ''
     this.showUser()
     await this.fill()
+    if (!this.isOnlyShop) return
+    // Somebody who has begun something shouldn't be interrupted by an offer.
+    if (await this.app.endFirstLook()) this.app.bOffertaLetta = true
+    if (this.language !== undefined) await this.actions.unasked(() => showOffer(this.app))
   }
 
   override async onBack(): Promise<void> {
@@ -132,20 +136,23 @@ export class Negozio extends screenOf('Negozio', {
     if (this.language !== this.app.utente?.IDLinguaApp) await this.fill()
   }
 
+  /** Then this is the first screen. */
+  private get isOnlyShop(): boolean {
+    return this.app.appAttiva?.MonoNegozio === true
+  }
+
   private showUser(): void {
     const { cart, btnUtente } = this.page.header.navbar.buttons
     showCart(this.app, cart)
     btnUtente.color = this.app.utente?.Codice ? 'primary' : null
+    keepRole(this.app)
   }
 
   private fill(): Promise<void> {
-    return this.actions.fill(this.page.content, async () => {
-      const load = (): Promise<void> => this.loadShop()
-      await (this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load))
-      // Nobody waits for the offer: taps count until it is there.
-      if (this.app.appAttiva?.MonoNegozio)
-        inBackground(this.app, () => this.actions.unasked(() => showOffer(this.app)))
-    })
+    const load = (): Promise<void> => this.loadShop()
+    return this.actions.fill(this.page.content, () =>
+      this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load),
+    )
   }
 
   private async loadShop(): Promise<void> {
@@ -154,6 +161,7 @@ export class Negozio extends screenOf('Negozio', {
     const { texts, categorie, stato, orari, apertura, vuoto } = await loadShopRows(app, this.shop)
     const { attivita, cntNoData } = this.page.content
     this.language = language
+    keepLanguage(app, language)
     this.texts = texts
     this.categorie.collection = categorie
     cntNoData.visible = Boolean(vuoto)

@@ -1,13 +1,13 @@
 // The markup of a shop's page as a guest sees it. A town's page brings it for the shops of its home screen, and shows it as
-// soon as one is tapped there. The real screen takes its place, so both must look the same: test/browser/firstLook.test.ts
-// lays one over the other.
+// soon as one is tapped there. In a town with only one shop, it is what the page shows first. The real screen takes its
+// place, so both must look the same: test/browser/firstLook.test.ts lays one over the other.
 
 import { htmlEscape } from '../../../common/texts'
 import { inItalian } from '../../library/translation'
 import { MERCHANT } from '../../session/firstLookCookies'
 import { KINDS } from '../shared/deliveryKinds'
 import type { Kind } from '../shared/deliveryKinds'
-import { background, iconOn } from './lookPieces'
+import { accountButton, background, FIRST_SCREEN, iconOn, menuButton } from './lookPieces'
 import type { Platform } from './lookPieces'
 
 const WITHOUT_CART = `data-cookie="${MERCHANT}" data-words="d-none"`
@@ -30,7 +30,13 @@ export interface ShopLook {
   readonly vuoto: string
 }
 
-export function shopLook(shop: ShopLook, platform: Platform, translate = inItalian): string {
+/** `isOnlyShop`: its page is the town's first screen. */
+export function shopLook(
+  shop: ShopLook,
+  platform: Platform,
+  translate = inItalian,
+  isOnlyShop = false,
+): string {
   const icon = iconOn(platform)
   const item = (start: string, text: string, words = ''): string =>
     `${start}<div class="item-inner"><div class="input-wrapper"><ion-label${words} item-left>${htmlEscape(text)}</ion-label></div></div>`
@@ -48,11 +54,11 @@ export function shopLook(shop: ShopLook, platform: Platform, translate = inItali
       `<span class="for-readers">${translate({ t: words })}</span><span>${htmlEscape(costo)}</span></div>`
     )
   }
-  return `<ion-page class="show-page in-columns"><ion-header><ion-navbar class="toolbar show-navbar" no-border-bottom>
+  return `<ion-page class="show-page in-columns" ${isOnlyShop ? FIRST_SCREEN : ''}><ion-header><ion-navbar class="toolbar show-navbar" no-border-bottom>
 <div class="toolbar-background"></div>
-<button type="button" aria-label="Indietro" class="back-button disable-hover bar-button bar-button-default show-back-button${platform === 'md' ? ' bar-button-icon-only' : ''}"><span class="button-inner">${icon('arrow-back', 'back-button-icon ')}${platform === 'ios' ? '<span class="back-button-text"></span>' : ''}</span></button>
+${isOnlyShop ? menuButton(platform) : backButton(platform)}
 <div class="toolbar-content"><ion-title><div class="toolbar-title"></div></ion-title></div>
-<ion-buttons class="show-page" end><div class="cart-button" ${WITHOUT_CART}><button type="button" title="${translate({ t: 'Carrello' })}" class="disable-hover button button-clear-default button-clear button-icon-only"><span class="button-inner">${icon('vyk-carrello')}</span></button></div></ion-buttons>
+<ion-buttons class="show-page" end>${isOnlyShop ? accountButton(platform) : ''}<div class="cart-button" ${WITHOUT_CART}><button type="button" title="${translate({ t: 'Carrello' })}" class="disable-hover button button-clear-default button-clear button-icon-only"><span class="button-inner">${icon('vyk-carrello')}</span></button></div></ion-buttons>
 </ion-navbar></ion-header>
 <ion-content><scroll-content><div class="pb-2 beside">
 <div class="picture box-with-gradient shop-hero"${background(shop.immagine)}><h2 tabindex="-1">${htmlEscape(shop.nome)}</h2></div>
@@ -65,3 +71,7 @@ ${shop.apertura && `<div class="shop-opening${shop.chiuso ? ' is-closed' : ''}">
 ${shop.vuoto && `<h6 class="text-center p-4">${shop.vuoto}</h6>`}
 </scroll-content></ion-content></ion-page>`
 }
+
+const backButton = (platform: Platform): string =>
+  `<button type="button" aria-label="Indietro" class="back-button disable-hover bar-button bar-button-default show-back-button${platform === 'md' ? ' bar-button-icon-only' : ''}">` +
+  `<span class="button-inner">${iconOn(platform)('arrow-back', 'back-button-icon ')}${platform === 'ios' ? '<span class="back-button-text"></span>' : ''}</span></button>`

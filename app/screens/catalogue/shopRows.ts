@@ -29,6 +29,12 @@ export interface ShopTexts {
   readonly vuoto: string
 }
 
+/** The shop whose page is the first screen, in a town that has only one. */
+export async function loadOnlyShop(app: Session): Promise<Negozio | undefined> {
+  const [shop] = await Negozio.loadCollection(app, { IDApp: app.appAttiva!.Codice, Attivo: true })
+  return shop
+}
+
 export async function loadShopRows(app: Session, shop: Negozio): Promise<ShopRows> {
   const { Codice: IDNegozio } = shop
   const IDLingua = app.utente?.IDLinguaApp ?? ''
