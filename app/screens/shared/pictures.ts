@@ -34,6 +34,7 @@ const slide = () => image({ className: 'product-slide', alt: '', visible: false 
 /** Up to three pictures, of which one is seen at a time. */
 export const slides = () =>
   slider({
+    className: 'product-slides',
     pagination: 'bullets',
     children: { Immagine1: slide(), Immagine2: slide(), Immagine3: slide() },
   })
