@@ -184,8 +184,11 @@ export class LauncherApp {
     if (this.isLoaded) return
     this.isLoaded = true
     keepVersion(this)
-    if (!this.config.root) this.launcher.pages.showBehind(true)
-    this.frame?.classList.add(this.config.root ? 'effect-fadeIn' : 'effect-moveFromRight')
+    // The root app has been in sight since it had something to show.
+    if (!this.config.root) {
+      this.launcher.pages.showBehind(true)
+      this.frame?.classList.add('effect-moveFromRight')
+    }
     this.launcher.plugins.startApp(this)
     this.send({ obj: 'device-ui', id: 'startGuests' })
     this.passParameters()
