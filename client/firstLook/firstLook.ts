@@ -12,6 +12,11 @@ export const TAPPABLE = 'button, input, [tabindex="0"]'
 /** The looks of single screens, from the first screen's up. */
 export const SCREENS = ':scope > ion-page'
 
+/** An iPad says that it is a Mac, so the server has sent it the look of other devices. */
+export function isHiddenPad(): boolean {
+  return /Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 0
+}
+
 const FRAME = 16
 /**
  * So many frames pass until the next row of the screen arrives in the page, at most. They aren't milliseconds, because on a

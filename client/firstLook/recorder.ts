@@ -3,7 +3,7 @@
 
 import { loadScripts } from '../../common/lostScripts'
 import { hasCookie } from '../browser/storage'
-import { FIRST_LOOK, SCREENS, TAPPABLE } from './firstLook'
+import { FIRST_LOOK, isHiddenPad, SCREENS, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 
 /** Some pages have none: those of a town that has no shop to show, or of a cloud that is busy. */
@@ -24,11 +24,10 @@ if (look && isRight(look)) {
   startApp()
 }
 
-/** An iPad says that it is a Mac. Whoever was on another screen comes back to it, and others see another language. */
+/** Whoever was on another screen comes back to it, and others see another language. */
 function isRight(look: HTMLElement): boolean {
-  const isHiddenPad = /Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 0
   const { unless = '' } = look.querySelector<HTMLElement>('[data-unless]')?.dataset ?? {}
-  return !isHiddenPad && !unless.split(' ').some(hasCookie)
+  return !isHiddenPad() && !unless.split(' ').some(hasCookie)
 }
 
 /** Some elements have other class words where the app keeps a cookie. */

@@ -358,14 +358,8 @@ test('what was typed and scrolled stays, and a search that was sent is made', as
   await expect.poll(() => second.page.locator('.shop-tile').filter({ visible: true }).count()).toBe(0)
 })
 
-test('whoever was on another screen, or reads another language, sees no wrong first look', async () => {
-  const context = await openPhone()
-  const { page, start } = await openLook(context)
-  await page.getByText('Da Gino').tap()
-  start()
-  await page.locator(LOOK).waitFor({ state: 'detached' })
-  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
-  // Noted by the page itself: a little later the screen may already have taken the place of a look.
+/** Noted by the page itself: a little later the screen may already have taken the place of a look. */
+async function noteLook(page: Page): Promise<void> {
   await page.addInitScript((look) => {
     let wasSeen = false
     const glance = (): void => {
@@ -377,6 +371,24 @@ test('whoever was on another screen, or reads another language, sees no wrong fi
       Object.assign(window, { look: { stays: document.querySelector(look) !== null, wasSeen } })
     })
   }, LOOK)
+}
+
+test('an iPad that says it is a Mac sees no look of Android', async () => {
+  const userAgent = 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) Version/18.0 Safari/605.1.15'
+  const page = await (await openPhone({ ...DEVICES['a tablet'], userAgent })).newPage()
+  await noteLook(page)
+  await page.goto(host.origin, { waitUntil: 'domcontentloaded' })
+  expect(await page.evaluate('window.look')).toEqual({ stays: false, wasSeen: false })
+})
+
+test('whoever was on another screen, or reads another language, sees no wrong first look', async () => {
+  const context = await openPhone()
+  const { page, start } = await openLook(context)
+  await page.getByText('Da Gino').tap()
+  start()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+  await noteLook(page)
   const lookAfterReload = async (): Promise<unknown> => {
     await lookIsReady(host)
     await page.reload({ waitUntil: 'domcontentloaded' })
