@@ -140,6 +140,11 @@ export class View implements ClientObject {
 
   onRemoveChildObject(_child: TreeNode): void {}
 
+  /** A view is seen with what is around it. */
+  isSeen(element: Element, isShown: boolean, _child: TreeNode): boolean {
+    return this.parent ? this.parent.isSeen(element, isShown, this) : isShown
+  }
+
   ne(): number {
     return this.elements.length
   }

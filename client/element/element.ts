@@ -274,9 +274,9 @@ export abstract class Element implements ClientObject {
   /** A child is about to leave. */
   onRemoveChildObject(_child: TreeNode): void {}
 
-  /** Whether the child must stay hidden for now, although the application side shows it. */
-  holdsBack(_child: Element): boolean {
-    return false
+  /** Whether the element is seen now that the application side shows or hides it. `_child`: itself, or the view that it is in. */
+  isSeen(_element: Element, isShown: boolean, _child: TreeNode): boolean {
+    return isShown
   }
 
   /** A child was placed before a sibling. */

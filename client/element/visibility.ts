@@ -3,9 +3,9 @@
 import { finishAppearance } from '../animation/triggers'
 import type { Element } from './element'
 
-export function applyVisibility(element: Element, visible: boolean): void {
-  const { parent } = element
-  if (element.visible === visible || (visible && 'holdsBack' in parent && parent.holdsBack(element))) return
+export function applyVisibility(element: Element, isShown: boolean): void {
+  const visible = element.parent.isSeen(element, isShown, element)
+  if (element.visible === visible) return
   element.visible = visible
   finishAppearance(element)
   if (visible) show(element)

@@ -64,7 +64,9 @@ test('one page shows; others come and go around it', async () => {
   const page = await open([pageOf('a'), pageOf('b'), screenOf('c')], { selectedPage: 'abc' })
   expect(await shown(page)).toBe('a')
   await select(page, 0)
-  for (const visible of [false, true]) await update(page, 'b', { visible })
+  // What the application side shows on other pages comes with them.
+  for (const visible of [false, true]) for (const id of ['b', 'c1']) await update(page, id, { visible })
+  for (const visible of [true, false]) await update(page, 'c2', { visible })
   expect(await shown(page)).toBe('a')
   await select(page, 2)
   expect(await shown(page)).toBe('c1')

@@ -4,7 +4,7 @@
 import type { AnimationDefinition, AnimationTrigger } from '../../../common/animations'
 import type { Happening } from '../../animation/triggers'
 import type { ElementDescription, InsertEntry } from '../../element/description'
-import type { TreeNode } from '../../element/element'
+import type { Element, TreeNode } from '../../element/element'
 import { declareProperties } from '../../element/properties'
 import type { PropertyTable } from '../../element/properties'
 import { nextTurn } from '../../../common/turns'
@@ -128,18 +128,23 @@ export class AltContainer extends Container {
     this.isTurning = true
     if ('updateElement' in page) page.updateElement({ visible: isShown })
     // Elements that the application side has hidden stay hidden.
-    else for (const element of page.elements) this.showWithPage(element, isShown)
+    else this.showWithPage(page, isShown)
     this.isTurning = false
   }
 
-  /** A page comes with its selection alone. */
-  override holdsBack(page: TreeNode): boolean {
+  /** A page comes with its selection alone, and what the application side shows on it comes with the page. */
+  override isSeen(element: Element, isShown: boolean, page: TreeNode): boolean {
+    const { hidden, isTurning, selectedPage } = this
+    if (isTurning || element.visible || selectedPage === undefined) return isShown
     const place = this.pages.indexOf(page)
-    return !this.isTurning && this.selectedPage !== undefined && place >= 0 && place !== this.selectedPage
+    if (place < 0 || place === selectedPage) return isShown
+    if (page !== element && isShown) hidden.add(element)
+    else hidden.delete(element)
+    return false
   }
 
   private showWithPage(element: TreeNode, isShown: boolean): void {
-    if (!('updateElement' in element)) this.showPage(element, isShown)
+    if (!('updateElement' in element)) for (const child of element.elements) this.showWithPage(child, isShown)
     else if (isShown) {
       if (this.hidden.delete(element)) element.updateElement({ visible: true })
     } else if (element.visible !== false) {
@@ -202,12 +207,8 @@ export class AltContainer extends Container {
     const { selectedPage: from = 0 } = this
     const to = from + step
     if (this.animate === false || !this.pages[to]) return
-    this.selectedPage = to
+    this.takeTurn(from, to)
     if (!this.turn(from, to, animation)) this.showSelected()
-    this.client.mainFrame.sendEvents([
-      this.changeEvent('selectedPage', to),
-      ...this.eventIfAsked('onChangePage', { oldPage: from, newPage: to }),
-    ])
   }
 }
 
