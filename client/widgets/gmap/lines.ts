@@ -65,9 +65,21 @@ export function findWay(maps: Maps, request: Route): Promise<google.maps.Directi
   })
 }
 
-export function fit(map: google.maps.Map, places: readonly (Position | google.maps.LatLng)[]): void {
+export function fit(
+  map: google.maps.Map,
+  places: readonly (Position | google.maps.LatLng)[],
+  maxZoom?: number,
+): void {
   if (places.length === 0) return
   const bounds = new google.maps.LatLngBounds()
   for (const place of places) bounds.extend(place)
   map.fitBounds(bounds)
+  if (!maxZoom) return
+  // The service fits the map later, and only then has the map its new zoom.
+  const resting = google.maps.event.addListenerOnce(map, 'idle', () => {
+    if ((map.getZoom() ?? 0) > maxZoom) map.setZoom(maxZoom)
+  })
+  // A map that fits already tells nothing until its user moves it, and he may go nearer.
+  for (const type of ['pointerdown', 'wheel'])
+    map.getDiv().addEventListener(type, () => resting.remove(), { capture: true, once: true, passive: true })
 }

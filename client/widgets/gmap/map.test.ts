@@ -116,6 +116,15 @@ test('the map goes no nearer to a single marker than the app wants', async () =>
       .filter(({ name }) => name === 'zoom')
       .map(({ value }) => value)
   await expect.poll(zooms).toEqual([15])
+  // The second time the map needn't move. Then its user goes nearer.
+  const { lat, lng } = TOWN.centre
+  const far = [{ id: 'far', pos: { lat: lat + 0.03, lng } }]
+  await call(page, 'map', 'addMarkers', far, true, 15)
+  await expect.poll(zooms).toEqual([15, 13])
+  await call(page, 'map', 'addMarkers', far, true, 15)
+  await page.locator('.stand-in-map').hover()
+  for (let step = 0; step < 3; step++) await page.mouse.wheel(0, -100)
+  await expect.poll(zooms).toEqual([15, 13, 16])
 })
 
 test('the map tells where it was moved and tapped, but not what the app itself has done', async () => {

@@ -132,12 +132,7 @@ export class MapWidget extends Container {
       await Promise.all(markers.map((marker) => this.placeMarker(marker)))
       if (!fitBounds) return
       const { map, markers: placed } = await this.shown
-      fit(map, placed.positions())
-      // The service fits the map later, and only then has the map its new zoom.
-      if (maxZoom)
-        google.maps.event.addListenerOnce(map, 'idle', () => {
-          if ((map.getZoom() ?? 0) > maxZoom) map.setZoom(maxZoom)
-        })
+      fit(map, placed.positions(), maxZoom)
     })
   }
 
