@@ -6,6 +6,7 @@ import { declareProperties, holdsControls } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
+import { placeInOrder, siblingsBefore } from '../kit/order'
 import { makePressable } from '../kit/press'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
@@ -53,14 +54,14 @@ export class IonItem extends Container {
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
     // It stands behind the item.
     if (node.matches('ion-item-options')) return
-    if (node.matches(INPUTS) && this.holds(INPUTS)) this.domObj.classList.add('item-multiple-inputs')
+    if (node.matches(INPUTS) && this.holds(INPUTS, child)) this.domObj.classList.add('item-multiple-inputs')
     if (node.matches(FIELDS)) {
       this.middle.append(node)
       return
     }
     const wanted = ('itemSide' in child && child.itemSide) || ''
     const isRight =
-      wanted.includes('right') || (!wanted.includes('left') && this.holds(`ion-label, ${FIELDS}`))
+      wanted.includes('right') || (!wanted.includes('left') && this.holds(`ion-label, ${FIELDS}`, child))
     node.toggleAttribute('item-right', isRight)
     node.toggleAttribute('item-left', !isRight)
     const box = this.boxFor(wanted)
@@ -68,6 +69,10 @@ export class IonItem extends Container {
     else if (node.matches('ion-label')) this.middle.append(node)
     else if (isRight || this.inner === this.domObj) this.inner.append(node)
     else this.inner.before(node)
+  }
+
+  override onPositionChildObject(position: number): void {
+    placeInOrder(this, position)
   }
 
   /**
@@ -88,8 +93,8 @@ export class IonItem extends Container {
     return wanted.includes('wrapper') ? this.middle : undefined
   }
 
-  private holds(selector: string): boolean {
-    return this.elements?.some((child) => child.getRootObject()?.matches(selector)) ?? false
+  private holds(selector: string, next: TreeNode): boolean {
+    return siblingsBefore(this, next).some((child) => child.getRootObject()?.matches(selector))
   }
 
   private prepare(node: HTMLElement): void {

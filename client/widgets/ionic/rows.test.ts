@@ -62,3 +62,25 @@ test.each(CASES)('%s', async (widget, description, change, before, after) => {
   await node.dispatchEvent('click')
   expect(await page.evaluate(() => fixture.sent.map(({ id }) => id))).toEqual(['onClick'])
 })
+
+test('buttons of a bar stand on the side of its title on which they come, also later', async () => {
+  const buttons = (id: string, more: object = {}): object => ({ class: 'IonButtons', id, ...more })
+  const title = { class: 'IonTitle', id: 'title' }
+  const page = await openMobileWidgets(browser, [
+    { class: 'IonToolbar', id: 'bar', children: [title, buttons('last')] },
+  ])
+  const shown = (): Promise<string[]> =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('ion-buttons')].map(({ id, attributes }) =>
+        'end' in attributes ? `${id} at the end` : id,
+      ),
+    )
+  const insert = (child: object, sib: string): Promise<void> =>
+    page.evaluate((cnt) => fixture.run([{ obj: 'bar', id: 'insertBefore', cnt }]), { child, sib })
+  await insert(buttons('first'), 'title')
+  await insert(buttons('own', { position: 'end' }), 'title')
+  await insert(buttons('next'), 'last')
+  expect(await shown()).toEqual(['first', 'own at the end', 'next at the end', 'last at the end'])
+  await insert(buttons('last'), 'first')
+  expect(await shown()).toEqual(['last', 'first', 'own at the end', 'next at the end'])
+})

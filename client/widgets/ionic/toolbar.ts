@@ -5,12 +5,15 @@ import type { WidgetRow } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
+import { placeInOrder, siblingsBefore } from '../kit/order'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const properties = declareProperties(rowProperties(mobileWidgets.IonToolbar))
 
 export class IonToolbar extends Container {
   protected readonly content = document.createElement('div')
+  /** Buttons that stand at the end only because they come after the content. */
+  private readonly atEnd = new WeakSet<HTMLElement>()
 
   protected get row(): WidgetRow {
     return mobileWidgets.IonToolbar
@@ -30,12 +33,18 @@ export class IonToolbar extends Container {
   }
 
   /** Buttons stand beside the content. Those after it are placed at the end of the bar. */
-  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+  override appendChildObject(child: TreeNode, node: HTMLElement): void {
     if (node.tagName !== 'ION-BUTTONS') {
       this.content.append(node)
       return
     }
-    if (this.content.firstElementChild) node.toggleAttribute('end', true)
+    const isAfter = siblingsBefore(this, child).some(({ domObj }) => this.content.contains(domObj))
+    if (isAfter && !node.hasAttribute('end')) this.atEnd.add(node)
+    if (isAfter || this.atEnd.delete(node)) node.toggleAttribute('end', isAfter)
     this.domObj.append(node)
+  }
+
+  override onPositionChildObject(position: number): void {
+    placeInOrder(this, position)
   }
 }
