@@ -230,6 +230,12 @@ test('the page that is shown has another number when others come or go before it
     ['insertBefore', undefined],
     ['updateElement', 2],
   ])
+  // After the last tab there is none that could take its place.
+  pages.removeChild(pages.third)
+  expect(await changes()).toEqual([
+    ['removeChild', undefined],
+    ['updateElement', 1],
+  ])
 })
 
 test('a child that is placed again moves', async () => {

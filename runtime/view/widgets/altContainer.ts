@@ -10,7 +10,7 @@ export class AltContainer extends Container {
     ...Container.reports,
     selectedPage: 'state',
   }
-  /** The class of the children that are pages. Without it all are. */
+  /** The class of the children that are pages, where each has a tab. Without it all children are. */
   static readonly pageClass: string | undefined
 
   selectedPage?: number
@@ -30,16 +30,26 @@ export class AltContainer extends Container {
   }
 }
 
-/** The page that people see stays. It has another number when others come or go before it, as the renderer knows. */
+/**
+ * The page that people see stays. It has another number when others come or go before it, as the renderer knows. When it goes
+ * itself, the next one takes its place, and of tabs the one before if there is none: people must see where they are.
+ */
 function keepPage(holder: AltContainer, change: () => void): void {
   const { selectedPage = -1 } = holder
   const shown = pagesOf(holder)[selectedPage]
   change()
-  const place = shown ? pagesOf(holder).indexOf(shown) : -1
-  if (holder.view.isOpen && place >= 0 && place !== selectedPage) holder.selectedPage = place
+  if (!shown || !holder.view.isOpen) return
+  const pages = pagesOf(holder)
+  let place = pages.indexOf(shown)
+  if (place < 0 && pageClassOf(holder)) place = Math.min(selectedPage, pages.length - 1)
+  if (place >= 0 && place !== selectedPage) holder.selectedPage = place
 }
 
-function pagesOf({ constructor, elements = [] }: AltContainer): readonly TreeNode[] {
-  const { pageClass } = constructor as typeof AltContainer
+function pagesOf(holder: AltContainer): readonly TreeNode[] {
+  const { elements = [] } = holder
+  const pageClass = pageClassOf(holder)
   return pageClass ? elements.filter((child) => 'class' in child && child.class === pageClass) : [...elements]
 }
+
+const pageClassOf = ({ constructor }: AltContainer): string | undefined =>
+  (constructor as typeof AltContainer).pageClass
