@@ -87,18 +87,20 @@ const toggleProperties = declareProperties<MDToggle>({
 export class MDToggle extends Input {
   private readonly text = create('span', 'mdl-toggle__label')
   readonly root = create('label', 'mdl-toggle')
-  private kind = 'checkbox'
+  private kind = ''
+  private label = ''
 
   override get properties(): PropertyTable {
     return toggleProperties
   }
 
-  protected override createNode({ type }: ElementDescription): HTMLElement {
-    this.kind = plainText(type ?? 'checkbox')
-    const field = super.createNode({ id: this.id, type: fieldOf(this.kind) })
+  override build(description: ElementDescription): void {
+    super.build({ type: 'checkbox', ...description })
+  }
+
+  protected override createNode(): HTMLElement {
+    const field = super.createNode({ id: this.id })
     field.className = 'mdl-toggle__input'
-    if (this.kind === 'switch') field.role = 'switch'
-    this.root.classList.add(`mdl-${this.kind}`)
     this.root.append(field, this.text)
     return field
   }
@@ -109,6 +111,7 @@ export class MDToggle extends Input {
 
   /** The group of radio buttons has its name in the page. */
   override updateElement({ group, type, checked, ...props }: PropertySet): void {
+    if (type !== undefined) this.setKind(plainText(type ?? 'checkbox'))
     super.updateElement({
       ...props,
       ...(type !== undefined && { type: fieldOf(type) }),
@@ -120,14 +123,20 @@ export class MDToggle extends Input {
   }
 
   setLabel(text: string): void {
-    if (this.kind !== 'icon-toggle') {
-      this.text.textContent = text
-      return
-    }
+    this.label = text
+    const isIcon = this.kind === 'icon-toggle'
     const icon = create('span')
-    showIcon(icon, text)
-    this.text.replaceChildren(icon)
-    this.domObj.ariaLabel = text.replaceAll('_', ' ')
+    if (isIcon) showIcon(icon, text)
+    this.text.replaceChildren(isIcon ? icon : text)
+    this.domObj.ariaLabel = isIcon ? text.replaceAll('_', ' ') : null
+  }
+
+  private setKind(kind: string): void {
+    this.root.classList.remove(`mdl-${this.kind}`)
+    this.root.classList.add(`mdl-${kind}`)
+    this.kind = kind
+    this.domObj.role = kind === 'switch' ? kind : null
+    this.setLabel(this.label)
   }
 }
 

@@ -89,6 +89,7 @@ beforeAll(async () => {
         events: ['onChange'],
       },
       { class: 'MDToggle', id: 'card', type: 'radio', group: 'pay', label: 'Carta', events: ['onChange'] },
+      { class: 'MDToggle', id: 'kind', label: 'local_pizza' },
       { class: 'MDInput', id: 'street', label: 'Via', floatingLabel: true, events: ['onChange'] },
       { class: 'MDSlider', id: 'tip', min: 0, max: 10, value: 4, events: ['onChange'] },
       { class: 'MDSnackBar', id: 'snack', events: ['onClick'] },
@@ -123,6 +124,14 @@ test('each tab shows the section of its number', async () => {
   await page.getByRole('tab', { name: 'Tutto', selected: true }).waitFor()
   await run({ obj: 'bar', id: 'removeChild', cnt: { id: 'Tutto' } })
   await page.getByRole('tab', { name: 'Pizze', selected: true }).waitFor()
+  for (const [type, selected] of [
+    ['grid', 0],
+    ['section', 1],
+  ] as const) {
+    await update(page, 'pizza', { type })
+    expect(await page.getByRole('tab', { selected: true }).count()).toBe(selected)
+    expect(await page.getByRole('tabpanel', { includeHidden: true }).count()).toBe(1 + selected)
+  }
 })
 
 test('the drawer opens with its button and by command, and closes with a press elsewhere', async () => {
@@ -168,6 +177,20 @@ test('of radio buttons the one that is left is reported, too; fields report like
   expect(await told(page)).toEqual([['street.errorText', ''], ['street.value', 'Roma'], 'street onChange'])
   await page.getByRole('slider').press('ArrowRight')
   expect(await told(page)).toContainEqual(['tip.value', '5'])
+})
+
+test('a toggle has the look and the role of its type, also of a later one', async () => {
+  for (const [type, role, name] of [
+    [undefined, 'checkbox', 'local_pizza'],
+    ['switch', 'switch', 'local_pizza'],
+    ['icon-toggle', 'checkbox', 'local pizza'],
+    ['radio', 'radio', 'local_pizza'],
+  ] as const) {
+    if (type) await update(page, 'kind', { type })
+    const toggle = page.getByRole(role, { name, exact: true })
+    await toggle.check()
+    expect(await toggle.locator('..').getAttribute('class')).toBe(`mdl-toggle mdl-${type ?? 'checkbox'}`)
+  }
 })
 
 test('messages come one after the other, and each can be answered', async () => {

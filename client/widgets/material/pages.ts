@@ -19,7 +19,7 @@ export class MDLink extends LinkButton {
   }
 }
 
-/** A page tells it when the application side shows or hides it. */
+/** A page tells it when the application side shows or hides it, or makes it one. */
 const TURNED = 'page-turned'
 
 /** Each link of the bar shows the page of its number. Both can change at any time. `around`: holds both. */
@@ -27,6 +27,7 @@ function turnsPages(around: Container, bar: Container, pages: () => readonly Con
   const links = (): MDLink[] => (bar.elements ?? []).filter((link) => link instanceof MDLink)
   const mark = (): void => {
     const all = pages()
+    for (const page of all) page.domObj.role = 'tabpanel'
     for (const [at, link] of links().entries()) {
       const isShown = all[at]?.domObj.matches('.is-active') === true
       link.domObj.classList.toggle('is-active', isShown)
@@ -35,7 +36,6 @@ function turnsPages(around: Container, bar: Container, pages: () => readonly Con
     }
   }
   bar.domObj.role = 'tablist'
-  for (const page of pages()) page.domObj.role = 'tabpanel'
   mark()
   around.domObj.addEventListener(TURNED, mark)
   // The links may be rows of a list, which come later.
@@ -60,7 +60,10 @@ function pageOf(row: WidgetRow): typeof Container {
   return class extends fromRow(row) {
     override updateElement(props: PropertySet): void {
       super.updateElement(props)
-      if ('default' in props) this.domObj.dispatchEvent(new Event(TURNED, { bubbles: true }))
+      // Only some types are pages.
+      if ('type' in props) this.domObj.role = null
+      if ('default' in props || 'type' in props)
+        this.domObj.dispatchEvent(new Event(TURNED, { bubbles: true }))
     }
   }
 }
