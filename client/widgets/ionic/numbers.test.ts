@@ -114,6 +114,18 @@ test('of two knobs the nearer one follows the finger and hands over to the other
   expect((await told(page)).at(-2)).toEqual(['two.value', { lower: 85, upper: 85 }])
 })
 
+test('a knob has the name that the app has given last', async () => {
+  for (const [change, name] of [
+    [{ rightLabel: 'in euro' }, 'in euro'],
+    [{ leftLabel: 'Mancia' }, 'Mancia in euro'],
+    [{ dualKnobs: true }, 'Mancia in euro a'],
+    [{ leftLabel: null, rightLabel: null, dualKnobs: false }, 'Valore'],
+  ] as const) {
+    await update(page, 'one', change)
+    expect(await knob(name).count()).toBe(1)
+  }
+})
+
 test('one button of a segment is chosen', async () => {
   const chosen = page.getByRole('radio', { checked: true })
   expect(await chosen.allTextContents()).toEqual(['Domani'])

@@ -18,6 +18,9 @@ type Span = Record<End, number>
 
 const ENDS: Readonly<Record<End, string>> = { lower: 'da', upper: 'a' }
 
+/** What people hear of the knobs who don't see them depends on these. */
+const NAMING = ['leftLabel', 'rightLabel', 'dualKnobs']
+
 const properties = declareProperties<IonRange>({
   ...rowProperties(rareWidgets.IonRange),
   leftLabel: (range, text: unknown) => range.labels.left.replaceChildren(plainText(text ?? '')),
@@ -86,7 +89,9 @@ export class IonRange extends Element {
   }
 
   override updateElement(props: PropertySet): void {
+    const isNamed = NAMING.some((name) => name in props)
     super.updateElement(props)
+    if (isNamed) this.takeName()
     this.drawScale()
     this.draw()
   }
@@ -196,7 +201,8 @@ export class IonRange extends Element {
     const { domObj, hasTwo, id, knobs, labels } = this
     const label = domObj.closest('.item')?.querySelector('ion-label:not([range-left], [range-right])')
     const names = label ? [label] : Object.values(labels).filter(({ textContent }) => textContent)
-    for (const [at, name] of names.entries()) name.id ||= `${id}-label${at}`
+    if (label) label.id ||= `${id}-label`
+    for (const [side, node] of Object.entries(labels)) node.id = `${id}-${side}`
     for (const end of ['lower', 'upper'] as const) {
       const knob = knobs[end]
       knob.id = `${id}-${end}`
