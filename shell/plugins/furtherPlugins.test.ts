@@ -216,6 +216,8 @@ test('other apps of the phone get copies of the files that an app shares', async
   expect(files[0]).toContain('/CACHE/')
   const closed = await callPlugin(app, 'socialSharing', 'shareWithOptions', { options: { message: 'Addio' } })
   expect(closed).toEqual({ result: { completed: false, app: '' } })
+  const mail = { options: { message: 'Addio', fileList: [url] } }
+  expect(await callPlugin(app, 'socialSharing', 'shareViaEmail', mail)).toEqual({ result: false })
 
   // An address may name any file of the phone.
   const own = join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK')

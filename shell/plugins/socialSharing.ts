@@ -31,8 +31,8 @@ export function socialSharing(): AdapterOf<'socialSharing'> {
       async shareViaEmail({ options }, { app }) {
         const { message, subject, toList, ccList, bccList, fileList } = asRecord(options)
         if (namesIn(fileList).length > 0) {
-          await share({ text: message, title: subject }, fileList, app)
-          return true
+          const { completed } = await share({ text: message, title: subject }, fileList, app)
+          return completed
         }
         const list = (people: unknown): string =>
           (Array.isArray(people) ? people : []).map((one) => encodeURIComponent(plainText(one))).join(',')
@@ -60,7 +60,12 @@ export function socialSharing(): AdapterOf<'socialSharing'> {
   }
 }
 
-async function share(content: object, files: unknown, app: LauncherApp): Promise<object> {
+/** `app`: the one that was chosen. */
+async function share(
+  content: object,
+  files: unknown,
+  app: LauncherApp,
+): Promise<{ completed: boolean; app: string }> {
   // A browser's page can't give them.
   const lent = Capacitor.isNativePlatform() ? namesIn(files) : []
   const given = Object.entries(content).filter(([, value]) => value)
