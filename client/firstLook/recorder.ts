@@ -123,15 +123,19 @@ function noteFingers(look: HTMLElement): void {
   addEventListener('pointercancel', lift)
 }
 
-/** A tap will open another screen, whose scripts the app loads only after the first one. Those of shops come with it. */
-function loadOtherScreens(): void {
-  preload(scripts.others)
+/** What the app needs after its first screen. A shop's screen comes with that one. */
+function loadOtherScreens(priority?: 'low'): void {
+  preload(scripts.others, priority)
   scripts.others = ''
 }
 
 function startApp(): void {
   if (areKept()) preload(scripts.parts)
-  loadScripts(addScript).then(noteKept, reportError)
+  // While the app starts, the network has nothing else to do.
+  loadScripts(addScript)
+    .then(noteKept)
+    .then(() => loadOtherScreens('low'))
+    .catch(reportError)
 }
 
 /** They come when they are in sight. All others would take the time of the network from the scripts. */

@@ -13,9 +13,7 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ...each(['AppBanner', 'MenuItem', 'MenuList', 'RedSpan', 'SplitView'], () =>
     import('./panels/install').then(({ installPanels }) => installPanels),
   ),
-  ...each(['Autocomplete', 'SwipeMenu'], () =>
-    import('./ionic/rare').then(({ installRareWidgets }) => installRareWidgets),
-  ),
+  ['SwipeMenu', () => import('./ionic/rare').then(({ installRareWidgets }) => installRareWidgets)],
   ...each(['IndexScrollbar', 'ListSorter', 'ScrollContainer'], () =>
     import('./lists/install').then(({ installLists }) => installLists),
   ),

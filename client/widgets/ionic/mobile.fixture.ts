@@ -3,11 +3,12 @@
 import { startClient as startPlainClient } from '../../client.fixture'
 import type { Fixture } from '../../client.fixture'
 import { installBaseWidgets } from '../base/widgets'
+import { installFields } from './fields.later'
 import { installMobileWidgets } from './install'
 
 export function startClient(...[options, device]: Parameters<typeof startPlainClient>): Fixture {
   const fixture = startPlainClient(
-    { widgetSets: [installBaseWidgets, installMobileWidgets], ...options },
+    { widgetSets: [installBaseWidgets, installMobileWidgets, installFields], ...options },
     device,
   )
   fixture.client.root.id = 'app-ui'
