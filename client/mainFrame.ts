@@ -158,7 +158,7 @@ export class MainFrame {
     return this.gestures.enabled
   }
 
-  getGestureManager(): GestureManager {
+  getGestureManager(): Promise<GestureManager> {
     return this.gestures.manager
   }
 

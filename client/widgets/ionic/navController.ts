@@ -5,7 +5,6 @@ import type { AnimationDefinition, ElementDescription } from '../../widget'
 import { AltContainer } from '../base/altContainer'
 import { backRoadOf } from '../kit/back'
 import { focusBelow, overlaysOf } from '../kit/overlay'
-import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
 
 const USUAL_DURATION = 250
@@ -86,9 +85,7 @@ export class IonNavController extends AltContainer {
 
   /** The bar of the dialog on top, or else of the page. */
   private frontBar(): IonNavBar | undefined {
-    const dialog = this.client.mainFrame.views.findLast(
-      (view) => view.dialog instanceof IonModal && !view.dialog.isLeaving,
-    )
+    const dialog = this.client.mainFrame.views.findLast((view) => view.dialog?.isLeaving === false)
     return (dialog ?? this.elements?.[this.selectedPage ?? 0])?.getElements(IonNavBar)[0]
   }
 }
