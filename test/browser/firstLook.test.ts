@@ -84,10 +84,12 @@ async function openLook(
   let start = (): void => undefined
   const started = new Promise<void>((resolve) => (start = resolve))
   // The app can't run without all of its scripts.
-  await page.route(/chunk-\w+\.js$/, async (route) => {
-    await started
-    await route.continue()
-  })
+  const [, parts = ''] = / data-parts="([^"]+)"/.exec(await (await fetch(origin)).text())!
+  for (const part of parts.split(' '))
+    await page.route(`**/${part}`, async (route) => {
+      await started
+      await route.continue()
+    })
   await page.goto(origin, { waitUntil: 'domcontentloaded' })
   return { page, start }
 }
