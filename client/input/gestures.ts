@@ -103,8 +103,7 @@ export class Gestures {
   }
 }
 
-const loadLibrary = (): Promise<typeof import('./recognisers.later')> =>
-  loadScripts(() => import('./recognisers.later'))
+const loadLibrary = () => loadScripts(() => import('./recognisers.later'))
 
 /** The last page event of the gesture, with the measures of the gesture. */
 export function saveTouchEvent(input: HammerInput, saved: SavedEvent): SavedEvent {

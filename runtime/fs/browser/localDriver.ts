@@ -34,7 +34,7 @@ const TYPES: ReadonlyMap<string, string> = new Map([
   ['webp', 'image/webp'],
 ])
 
-const loadStorage = (): Promise<typeof import('./storage.later')> => import('./storage.later')
+const loadStorage = () => import('./storage.later')
 
 export type StoreOpener = (name: StorageName) => Promise<EntryStore>
 
