@@ -1,8 +1,7 @@
-// Tells an application what it is: which build of the app, with which databases and files, in which languages.
+// Tells an application what it is: which build of the app, with which files, in which languages.
 
-import type { Application, Database, Session } from '../runtime'
+import type { Application } from '../runtime'
 import { resMap } from './resMap'
-import { defineDBVyk } from './tables/dbVyk'
 
 /** What the build says of itself. Analytics, trace and feedback read it, and so does the choice of the tenant. */
 export interface BuildRecord {
@@ -32,14 +31,8 @@ const translations: Translations = {
   it: { [MANDATORY]: '@prop non può essere vuoto' },
 }
 
-/** `OwnDatabase`: PostgreSQL on the cloud, SQLite on a phone. */
-export function describeApplication(
-  application: Application,
-  OwnDatabase: new (app?: Session) => Database,
-): void {
+export function describeApplication(application: Application): void {
   if (typeof BUILD_RECORD !== 'undefined') Object.assign(application.info, BUILD_RECORD)
-  application.classes.register('DBVyk', defineDBVyk(OwnDatabase))
-  application.databaseList = ['DBVyk']
   application.resMap = resMap
   addTranslations(application, translations)
 }

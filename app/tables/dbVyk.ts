@@ -1,7 +1,6 @@
-// The app's database: PostgreSQL on the cloud, SQLite on the phone.
+// The app's database: PostgreSQL on the cloud, and SQLite on phones that keep rows. This app's phones keep none.
 
-import { Database } from '../../runtime'
-import type { DataModelSchema, Session } from '../../runtime'
+import type { Application, Database, DataModelSchema, Session } from '../../runtime'
 import * as valueLists from '../valueLists/app'
 import { definition } from './definition'
 
@@ -25,9 +24,15 @@ export function defineDBVyk<Driver extends Database>(
   return DBVyk as unknown as DatabaseClass<Driver & AppDatabase>
 }
 
+/** `OwnDatabase`: the kind of database that this place has. */
+export function registerDBVyk(application: Application, OwnDatabase: DatabaseClass<Database>): void {
+  application.classes.register(definition.name, defineDBVyk(OwnDatabase))
+  application.databaseList = [definition.name]
+}
+
 /** The session's own connection to the database, shared by all its queries and documents. */
 export function dbVyk(session: Session): Database {
-  const database = session.getDefaultInstance(definition.name)
-  if (!(database instanceof Database)) throw new Error(`The app has no database ${definition.name}`)
+  const database = session.getDefaultInstance(definition.name) as Database | undefined
+  if (!database) throw new Error(`The app has no database ${definition.name}`)
   return database
 }

@@ -6,15 +6,11 @@ import { isRecord } from '../../common/values'
 import { Application } from '../application/application'
 import { PHONE_PORTS } from '../channel/phone/phoneSocket'
 import { Sync } from '../channel/sync'
-import { createPageEngine } from '../database/sqlite/pageStore'
-import { SqlitePools } from '../database/sqlite/pools'
-import { sqliteClass } from '../database/sqlite/sqlite'
 import { DataMap } from '../dataMaps/dataMap'
 import { LocalDriver } from '../fs/browser/localDriver'
 import type { RendererProxy } from '../session/neighbours'
 import type { Session } from '../session/session'
 import { takeChosenFiles } from '../web/uploads'
-import type { Description } from './description'
 import { processAppMessage } from './messageIntake'
 
 /** What a script of the app exports. */
@@ -26,11 +22,11 @@ export interface AppScript {
 export class PhoneApplication {
   private readonly application = new Application({ offline: true })
 
-  constructor(describe: Description) {
+  constructor(describe: (application: Application) => void) {
     const { application } = this
     application.fileDriver = new LocalDriver()
     application.resourceOrigin = location.origin
-    describe(application, sqliteClass(new SqlitePools(createPageEngine())))
+    describe(application)
     application.createSync = (session) => new Sync(session, PHONE_PORTS)
     application.classes.register('DataMap', DataMap)
     application.loadFeedbackDesk = async () => (await import('../feedback/desk')).askForTickets

@@ -2,9 +2,10 @@
 // scripts. The browser tests use it.
 
 import { registerDocuments } from '../../runtime'
-import { copyToPhone } from '../../runtime/copies'
+import { copyToPhone, phoneDatabase } from '../../runtime/copies'
 import type { Application } from '../../runtime'
 import { registerDataClasses } from '../../app/data/register'
+import { registerDBVyk } from '../../app/tables/dbVyk'
 import { Banco } from './banco'
 import { Bottega } from './bottega'
 import { Comanda } from './comanda'
@@ -30,7 +31,10 @@ export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
   registerDocuments(application, [Banco, Bottega, Comanda, Genere, Insegna, Servizi, Telefono])
-  if (application.isOffline()) copyToPhone(application)
+  if (application.isOffline()) {
+    registerDBVyk(application, phoneDatabase())
+    copyToPhone(application)
+  }
   classes.register('Session', SampleSession)
   for (const screen of [
     Shell,

@@ -1,6 +1,6 @@
 // The stored messages of the channel and of each plugin. Each is kept in a database that its owner can choose.
 
-import { Database } from '../../database/database'
+import type { Database } from '../../database/database'
 import type { Session } from '../../session/session'
 import { BOOKKEEPING_ROW, MessageStore } from './messageStore'
 import type { MessageFilters, StoreProgress } from './messageStore'
@@ -20,9 +20,11 @@ export function openDataStore(session: Session, choice: DataStoreChoice | undefi
   instances.set(session, opened)
   const known = opened.get(choice)
   if (known) return known
-  const DatabaseClass = session.application.classes.find(choice, Database)
+  const DatabaseClass = session.application.classes.get(choice) as
+    | (new (app: Session) => Database)
+    | undefined
   if (!DatabaseClass) return undefined
-  const database = new (DatabaseClass as unknown as new (app: Session) => Database)(session)
+  const database = new DatabaseClass(session)
   opened.set(choice, database)
   return database
 }
