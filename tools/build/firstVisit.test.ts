@@ -45,6 +45,8 @@ test('it starts with no module of the runtime that only screens need which are l
       .match(/^runtime\/.*/gm)!
       .toSorted()
   expect(modules(withScreens)).toEqual(modules(files))
+  // Somebody imports such a file by a statement, and not by `import()`.
+  expect(withScreens.map(modulesOf).join('\n')).not.toMatch(/\.later\.ts$/m)
 })
 
 /** The modules of a file, with their bytes in it. */
