@@ -99,7 +99,7 @@ export class AppSession extends Session {
   }
 
   override stylePayload(): StylePayload {
-    return createStylePayload()
+    return createStylePayload(this)
   }
 
   /** Shows the first screen. */

@@ -33,7 +33,7 @@ export class SampleSession extends AppSession {
   }
 
   override stylePayload(): StylePayload {
-    const payload = createStylePayload()
+    const payload = createStylePayload(this)
     return { ...payload, css: payload.css + css, req: { ...payload.req, ...widgetSheets } }
   }
 

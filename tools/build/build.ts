@@ -225,7 +225,7 @@ export function bundles(
         publicFolder: publicFolder(settings),
         template: () => pageTemplate(settings.pageScript),
         scripts: Object.values(classScripts(app)),
-        reads: ['configuration.json', 'svgdefs.svg'],
+        reads: ['configuration.json'],
         fonts: FIRST_FONTS,
         otherScreens: `${app}/screens/laterScreens.ts`,
         isKept: !readable,

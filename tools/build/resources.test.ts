@@ -13,7 +13,11 @@ test('every resource that the app can name, and every font of its sheet, has its
   await writeResources(folder)
   const { css } = compileSheet('app/style/app.scss')
   const fonts = Array.from(css.matchAll(/url\("?([^")]+)"?\)/g), ([, address]) => address!)
-  const paths = [...resMap.values(), ...fonts, ...Object.keys(createStylePayload().req ?? {})]
+  const paths = [
+    ...resMap.values(),
+    ...fonts,
+    ...Object.keys(createStylePayload({ runsLocally: () => false }).req ?? {}),
+  ]
   expect(fonts).toHaveLength(24)
   expect(new Set(paths).size).toBe(paths.length)
   for (const path of paths) expect((await stat(join(folder, 'client', path))).size).toBeGreaterThan(100)
