@@ -172,11 +172,12 @@ function askedPart(
  * A file keeps its name when it changes, so browsers ask each time. Meanwhile they show the pictures and letters that they
  * know. Icons change with the app, so their fonts, whose names have no weight and style, aren't shown before the answer. A
  * name with a hash never gets other content.
+ * The page shows many pictures twice within moments, in its first look and in the app, and reads them only once.
  */
 function cacheControl(path: string): string {
   if (/-[A-Z0-9]{8}\.\w+$/.test(path)) return 'public, max-age=31536000, immutable'
   return /\.(gif|jpe?g|png|svg|webp)$|-\d00-(normal|italic)\.woff2$/i.test(path)
-    ? 'max-age=0, stale-while-revalidate=604800'
+    ? 'max-age=60, stale-while-revalidate=604800'
     : 'no-cache'
 }
 
