@@ -3,6 +3,7 @@
 // tapped there.
 
 import { FILLING } from '../../common/screens'
+import { afterNextFrame } from '../browser/frames'
 import type { MainFrame } from '../mainFrame'
 import type { Container } from '../widgets/base/container'
 
@@ -38,8 +39,8 @@ export function readFirstRows(): string | undefined {
 }
 
 /**
- * Answers once the first screen stands, and the one that the user has opened in the look: whether the user has begun
- * something.
+ * Answers once people see the first screen, and the one that the user has opened in the look: whether the user has begun
+ * something. What the app does next would hold up that frame.
  */
 export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }): Promise<void> {
   const look = document.getElementById(FIRST_LOOK)
@@ -49,6 +50,7 @@ export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }
       [...frame.client.root.querySelectorAll<HTMLElement>('ion-page')].filter((node) => !look.contains(node))
     isUsed = await exchangeScreens(frame, look, pages)
     look.remove()
+    await new Promise<void>(afterNextFrame)
   }
   frame.sendAnswer(cbId, { res: isUsed })
 }
@@ -114,12 +116,11 @@ function nextFrame(): Promise<void> {
 function exchange(look: HTMLElement, screen: HTMLElement, page: HTMLElement): boolean {
   if (!screen.isConnected) return false
   const focused = screen.contains(document.activeElement) ? document.activeElement : null
-  const [findFocused, findTapped, findField] = [
-    focused,
-    screen.querySelector('[aria-busy]'),
-    screen.querySelector('input'),
-  ].map((node) => finderOf(screen, node))
-  const typed = screen.querySelector('input')
+  const input = screen.querySelector('input')
+  const typed = input?.value || input === focused ? input : null
+  const [findFocused, findTapped, findField] = [focused, screen.querySelector('[aria-busy]'), typed].map(
+    (node) => finderOf(screen, node),
+  )
   const scrolled = [...screen.querySelectorAll('*')]
     .filter((node) => node.scrollTop || node.scrollLeft)
     .map((node) => [wordsOf(node), { top: node.scrollTop, left: node.scrollLeft }] as const)

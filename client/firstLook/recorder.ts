@@ -2,6 +2,7 @@
 // taps, and remembers the last one until the app runs.
 
 import { loadScripts } from '../../common/lostScripts'
+import { afterNextFrame } from '../browser/frames'
 import { hasCookie } from '../browser/storage'
 import { FIRST_LOOK, isHiddenPad, SCREENS, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
@@ -158,9 +159,4 @@ function addScript(): Promise<unknown> {
     Object.assign(script, { type: 'module', src: scripts.app, onload: resolve, onerror: reject })
     document.head.append(script)
   })
-}
-
-function afterNextFrame(run: () => void): void {
-  if (document.hidden) run()
-  else requestAnimationFrame(() => setTimeout(run))
 }
