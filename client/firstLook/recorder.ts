@@ -137,6 +137,9 @@ function startApp(): void {
     .then(noteKept)
     .then(() => loadOtherScreens('low'))
     .catch(reportError)
+  // The app begins by asking how this country writes dates and numbers. On a slow phone the first such question takes a tenth
+  // of a second, for which there is time while the scripts are on their way. Safari has no such moments.
+  window.requestIdleCallback?.(() => new Intl.DateTimeFormat().format(), { timeout: 300 })
 }
 
 /** They come when they are in sight. All others would take the time of the network from the scripts. */
