@@ -18,10 +18,14 @@ if (look && isRight(look)) {
   changeWords(look)
   listen(look)
   // The first look is on the screen and takes taps before the scripts need all of the phone's time.
-  afterNextFrame(() => afterNextFrame(startApp))
+  afterNextFrame(() => {
+    readKept()
+    afterNextFrame(startApp)
+  })
   showPictures(look)
 } else {
   look?.remove()
+  readKept()
   startApp()
 }
 
@@ -130,12 +134,19 @@ function loadOtherScreens(priority?: 'low'): void {
   scripts.others = ''
 }
 
+/** On later visits: see preloader.ts. */
+function readKept(): void {
+  if (areKept()) preload(`${scripts.app} ${scripts.parts}`)
+}
+
 function startApp(): void {
-  if (areKept()) preload(scripts.parts)
-  // While the app starts, the network has nothing else to do.
+  const isFirstVisit = !areKept()
   loadScripts(addScript)
-    .then(noteKept)
-    .then(() => loadOtherScreens('low'))
+    .then(() => {
+      noteKept()
+      // While the app starts, the network has nothing else to do. What the browser has kept would only take the phone's time.
+      if (isFirstVisit) loadOtherScreens('low')
+    })
     .catch(reportError)
   // The app begins by asking how this country writes dates and numbers. On a slow phone the first such question takes a tenth
   // of a second, for which there is time while the scripts are on their way. Safari has no such moments.
