@@ -55,8 +55,7 @@ export class CommandLoop {
     const held = [holdFocus(client.root), holdPlace(client.mainFrame)]
     const release = (): void => held.forEach((letGo) => letGo())
     const start = performance.now()
-    // Until the first screen stands, there is nothing to show in between, and each frame would lay out the page once more.
-    let mayStop = client.mainFrame.appStarted && !client.mainFrame.isEditing()
+    let mayStop = !client.mainFrame.isEditing()
     let reported = false
     let updates = 0
     while (cache.length > 0) {

@@ -11,7 +11,7 @@ const SLICE = 2
 const PAUSE = 16
 /** The rows that fill a screen. A slow phone may take longer for them, so that they appear together. */
 const SCREENFUL = 40
-const LONGEST_SLICE = 100
+const LONGEST_SLICE = 50
 
 /** The time for one piece of the work. */
 export class Slice {
