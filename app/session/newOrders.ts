@@ -15,6 +15,8 @@ const NUOVI = { t: '@n nuovi' }
 const WAITING = new Set<string | null>([vlStatoOrdine.Nuovo, vlStatoOrdine.PrenotazioneAperta])
 /** For so long they are remembered. A shop may have no order for hours. */
 const DAYS = 1
+/** So many keys fit into a cookie. One that is too long would be left out whole, with the number of the last order. */
+const MOST_KEPT = 90
 
 /** `isNew`: false when the order has another state now, or when the merchant has opened it. */
 export function noteOrder(session: Session, key: string, isNew: boolean): void {
@@ -50,8 +52,9 @@ function mark({ newOrders, toldOrders }: Session, key: string, isNew: boolean): 
 }
 
 function showAndKeep(session: Session): void {
-  const { lastOrder, newOrders } = session
-  keepState(session, 'vykOrders', { lastOrder, newOrders: [...newOrders] }, DAYS)
+  const { lastOrder } = session
+  const newOrders = [...session.newOrders].slice(-MOST_KEPT)
+  keepState(session, 'vykOrders', { lastOrder, newOrders }, DAYS)
   nameTab(session)
 }
 

@@ -11,7 +11,7 @@ import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
 import { Appl } from '../../data/tenants/appl'
 import { signOut } from '../../session/identity'
-import { recallNewOrders } from '../../session/newOrders'
+import { noteOrder, recallNewOrders } from '../../session/newOrders'
 import { ORDERS_CHANGED, showOrderNews, tellOfMissedOrders } from '../../session/orderNews'
 import { MenuAccountEsercente } from '../account/menus'
 import { Main } from '../navigation/main'
@@ -236,6 +236,14 @@ test('a merchant who reads something else hears of an order that came while his 
   const later = await place()
   await tellOfMissedOrders(loaded)
   expect([...loaded.newOrders].toSorted()).toEqual([unread, later].toSorted())
+
+  // More than a cookie holds.
+  for (let i = 0; i < 100; i++) noteOrder(loaded, crypto.randomUUID(), true)
+  const { phone: again } = await openMerchant()
+  Object.assign(again.cookies, loaded.cookies)
+  recallNewOrders(again)
+  expect(again.lastOrder).toBe(loaded.lastOrder)
+  expect(again.newOrders.size).toBeGreaterThan(50)
 })
 
 test('a shop whose line falls silent soon reads that its list may be out of date, until the line is back', async () => {
