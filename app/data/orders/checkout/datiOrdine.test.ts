@@ -62,6 +62,13 @@ test('a code that a shop has used before counts for the coupon that can be used 
   expect([await discountOf(0), await discountOf(3), await discountOf(4)]).toEqual([0, 3, 0])
   // Whoever takes it up again may write it in another way.
   expect([await discountOf(3, 'Ancora'), await discountOf(4, 'Ancora')]).toEqual([3, 4])
+  // Nor does an earlier one hide what is missing for the present one.
+  await cloud.sql.query(`update "Coupon" set "SpesaMinima" = 500 where "Valore" = 3`)
+  for (const writing of ['ANCORA', 'Ancora']) {
+    await discountOf(3, writing)
+    dati.CodCoupon = 'ANCORA'
+    expect((await dati.applicaCoupon())?.Testo).toContain('500,00')
+  }
 })
 
 test('who still sees the field for coupons when his town has switched them off reads that his code isn’t valid', async () => {

@@ -115,8 +115,8 @@ async function tryCoupon(
 }
 
 /**
- * The coupon with this code. A shop may use the code of an earlier coupon again, so the one counts that can be used. Nothing
- * when there are several, because nobody could say which one is meant.
+ * The coupon with this code. A shop may use the code of an earlier coupon again, so the one counts that can be used, or else
+ * the one that could be with more in the cart. Nothing when there are several, because nobody could say which one is meant.
  */
 async function findCoupon(
   session: Session,
@@ -125,11 +125,12 @@ async function findCoupon(
 ): Promise<VCoupon | undefined> {
   if (!IDNegozio) return undefined
   const code = use.code.toUpperCase()
-  const isUsable = (coupon: VCoupon): boolean => checkCoupon(coupon, use).EsitoBool
-  let found = [...(await VCoupon.loadCollection(session, { CodeCoupon: code, IDNegozio }))]
-  if (!found.some(isUsable)) found = await findInAnyWriting(session, IDNegozio, code)
-  const usable = found.filter(isUsable)
-  const [coupon, another] = usable.length > 0 ? usable : found
+  const usable = (coupons: readonly VCoupon[], subTotal = use.subTotal): readonly VCoupon[] =>
+    coupons.filter((coupon) => checkCoupon(coupon, { ...use, subTotal }).EsitoBool)
+  const exact = [...(await VCoupon.loadCollection(session, { CodeCoupon: code, IDNegozio }))]
+  const found = usable(exact).length > 0 ? exact : await findInAnyWriting(session, IDNegozio, code)
+  const [coupon, another] =
+    [usable(found), usable(found, Infinity), exact, found].find(({ length }) => length > 0) ?? []
   return another ? undefined : coupon
 }
 
