@@ -13,8 +13,8 @@ const RICEVUTI = { t: 'Ordini ricevuti' }
 const UNO_NUOVO = { t: '1 nuovo' }
 const NUOVI = { t: '@n nuovi' }
 const WAITING = new Set<string | null>([vlStatoOrdine.Nuovo, vlStatoOrdine.PrenotazioneAperta])
-/** For so long they are remembered. A shop may have no order for hours. */
-const DAYS = 1
+/** For so long they are remembered. Shops close for a day each week, and some for weeks in summer. */
+const DAYS = 30
 /** So many keys fit into a cookie. One that is too long would be left out whole, with the number of the last order. */
 const MOST_KEPT = 90
 
