@@ -131,7 +131,7 @@ export class MainFrame {
 
   /** The same for everything that a description and its children need. */
   loadRequirementsOf(description: ElementDescription | ViewDescription): boolean {
-    return this.requirements.load(requirementsOf(description, this.client))
+    return this.requirements.load(requirementsOf(description, this.client.widgets))
   }
 
   loadScript(url: string): Promise<void> {

@@ -1,8 +1,8 @@
 // A short text beside an element. It is shown while the pointer rests on the element or the element has the focus. With
 // a finger one taps the element.
 
+import { autoPlacement, computePosition, flip, inline, offset, shift } from '@floating-ui/dom'
 import type { Placement } from '@floating-ui/dom'
-import { loadScripts } from '../common/lostScripts'
 import { plainText } from '../common/texts'
 import { isRecord, parseObject } from '../common/values'
 import type { Client } from './client'
@@ -20,6 +20,7 @@ export interface TooltipOptions {
 }
 
 const DEFAULTS: TooltipOptions = { content: '', placement: 'top', duration: 100, delay: [750, 100] }
+const DISTANCE = 6
 const HIDING_EVENTS = ['mouseleave', 'blur']
 /** A tap on one of these does something else, so it doesn't show the text. */
 const TAKES_TAPS = '[click-delay], a, button, input'
@@ -51,8 +52,7 @@ export class Tooltip {
   ) {
     const { signal } = this.listening
     const [before = 0, after = before] = [options.delay].flat()
-    const show = (): void => void this.show().catch(reportError)
-    const showSoon = (): void => this.wait(show, before)
+    const showSoon = (): void => this.wait(() => this.show(), before)
     // Phones report a pointer where a finger was, and so on whatever comes under it.
     if (matchMedia('(hover: hover)').matches) node.addEventListener('mouseenter', showSoon, { signal })
     node.addEventListener('focus', showSoon, { signal })
@@ -66,7 +66,7 @@ export class Tooltip {
       'click',
       () => {
         const isForTooltip = this.isTouched && !node.closest(TAKES_TAPS)
-        if (isForTooltip) this.wait(show, 0)
+        if (isForTooltip) this.wait(() => this.show(), 0)
         else this.wait(() => this.hide(), after)
       },
       { signal },
@@ -75,7 +75,6 @@ export class Tooltip {
 
   hide(): void {
     clearTimeout(this.timer)
-    this.timer = undefined
     this.client.mainFrame.tooltips.delete(this)
     this.bubble?.remove()
     this.bubble = undefined
@@ -91,11 +90,8 @@ export class Tooltip {
     this.timer = setTimeout(run, delay)
   }
 
-  private async show(): Promise<void> {
-    const { timer } = this
-    const { placeTooltip } = await loadScripts(() => import('./tooltipPlace.later'))
-    // The pointer may have left meanwhile.
-    if (timer !== this.timer || this.bubble || !this.node.isConnected) return
+  private show(): void {
+    if (this.bubble || !this.node.isConnected) return
     const bubble = document.createElement('div')
     bubble.className = 'tooltip-bubble'
     bubble.setAttribute('role', 'tooltip')
@@ -104,9 +100,21 @@ export class Tooltip {
     this.client.root.append(bubble)
     this.bubble = bubble
     this.client.mainFrame.tooltips.add(this)
+    this.place(bubble).catch(reportError)
     // The next touch hides it, wherever that is.
     document.addEventListener('pointerdown', () => this.hide(), { once: true, capture: true })
-    await placeTooltip(this.node, bubble, this.options.placement)
+  }
+
+  private async place(bubble: HTMLElement): Promise<void> {
+    const { placement } = this.options
+    const side = placement === 'auto' ? autoPlacement() : flip()
+    const { x, y } = await computePosition(this.node, bubble, {
+      strategy: 'fixed',
+      ...(placement !== 'auto' && { placement }),
+      middleware: [inline(), offset(DISTANCE), side, shift({ padding: DISTANCE })],
+    })
+    bubble.style.left = `${x}px`
+    bubble.style.top = `${y}px`
   }
 }
 

@@ -219,6 +219,20 @@ export const mobileWidgets = {
     },
   },
 
+  // --- Switches ---
+  IonCheckbox: {
+    tag: 'ion-checkbox',
+    properties: {
+      ...switched,
+      /** The checkbox shows that it has no value yet. */
+      indeterminate: { own: 'flag' },
+    },
+    ...onOrOff,
+  },
+  IonToggle: { tag: 'ion-toggle', properties: switched, ...onOrOff },
+  /** Of the radio buttons in one list with `radioGroup`, one is chosen. The list gets its value. */
+  IonRadio: { tag: 'ion-radio', properties: { ...switched, value: chosen }, ...onOrOff },
+
   // --- Texts ---
   IonLabel: { tag: 'ion-label', properties: { color: colour } },
   IonNote: { tag: 'ion-note' },
@@ -379,22 +393,6 @@ export const mobileWidgets = {
       offsetXl: { columns: 'offset-xl' },
     },
   },
-} as const satisfies WidgetRows
-
-/** The first screens show none of these widgets. They are loaded right after them, with those that have no row. */
-export const fieldWidgets = {
-  IonCheckbox: {
-    tag: 'ion-checkbox',
-    properties: {
-      ...switched,
-      /** The checkbox shows that it has no value yet. */
-      indeterminate: { own: 'flag' },
-    },
-    ...onOrOff,
-  },
-  IonToggle: { tag: 'ion-toggle', properties: switched, ...onOrOff },
-  /** Of the radio buttons in one list with `radioGroup`, one is chosen. The list gets its value. */
-  IonRadio: { tag: 'ion-radio', properties: { ...switched, value: chosen }, ...onOrOff },
 } as const satisfies WidgetRows
 
 /** The app's own screens use none of these widgets. They are loaded with the first screen that does. */

@@ -18,14 +18,10 @@ if (look && isRight(look)) {
   changeWords(look)
   listen(look)
   // The first look is on the screen and takes taps before the scripts need all of the phone's time.
-  afterNextFrame(() => {
-    readKept()
-    afterNextFrame(startApp)
-  })
+  afterNextFrame(() => afterNextFrame(startApp))
   showPictures(look)
 } else {
   look?.remove()
-  readKept()
   startApp()
 }
 
@@ -128,29 +124,15 @@ function noteFingers(look: HTMLElement): void {
   addEventListener('pointercancel', lift)
 }
 
-/** What the app needs after its first screen. A shop's screen comes with that one. */
-function loadOtherScreens(priority?: 'low'): void {
-  preload(scripts.others, priority)
+/** A tap will open another screen, whose scripts the app loads only after the first one. Those of shops come with it. */
+function loadOtherScreens(): void {
+  preload(scripts.others)
   scripts.others = ''
 }
 
-/** On later visits: see preloader.ts. */
-function readKept(): void {
-  if (areKept()) preload(`${scripts.app} ${scripts.parts}`)
-}
-
 function startApp(): void {
-  const isFirstVisit = !areKept()
-  loadScripts(addScript)
-    .then(() => {
-      noteKept()
-      // While the app starts, the network has nothing else to do. What the browser has kept would only take the phone's time.
-      if (isFirstVisit) loadOtherScreens('low')
-    })
-    .catch(reportError)
-  // The app begins by asking how this country writes dates and numbers. On a slow phone the first such question takes a tenth
-  // of a second, for which there is time while the scripts are on their way. Safari has no such moments.
-  window.requestIdleCallback?.(() => new Intl.DateTimeFormat().format(), { timeout: 300 })
+  if (areKept()) preload(scripts.parts)
+  loadScripts(addScript).then(noteKept, reportError)
 }
 
 /** They come when they are in sight. All others would take the time of the network from the scripts. */

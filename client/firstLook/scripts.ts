@@ -24,10 +24,10 @@ export function noteKept(): void {
   siteStorage()?.setItem(KEPT, scripts.app)
 }
 
-/** Loads scripts before they are needed. With a low priority, pictures go first. */
-export function preload(addresses: string, fetchPriority: 'auto' | 'low' = 'auto'): void {
+/** Loads scripts before they are needed. */
+export function preload(addresses: string): void {
   for (const href of addresses.split(' ').filter(Boolean)) {
     const link = document.createElement('link')
-    document.head.append(Object.assign(link, { rel: 'modulepreload', fetchPriority, href }))
+    document.head.append(Object.assign(link, { rel: 'modulepreload', href }))
   }
 }

@@ -13,7 +13,9 @@ const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
   ...each(['AppBanner', 'MenuItem', 'MenuList', 'RedSpan', 'SplitView'], () =>
     import('./panels/install').then(({ installPanels }) => installPanels),
   ),
-  ['SwipeMenu', () => import('./ionic/rare').then(({ installRareWidgets }) => installRareWidgets)],
+  ...each(['Autocomplete', 'SwipeMenu'], () =>
+    import('./ionic/rare').then(({ installRareWidgets }) => installRareWidgets),
+  ),
   ...each(['IndexScrollbar', 'ListSorter', 'ScrollContainer'], () =>
     import('./lists/install').then(({ installLists }) => installLists),
   ),

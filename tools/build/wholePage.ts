@@ -21,7 +21,7 @@ export interface WholePage {
   /** Files that the page reads itself, relative to `client/`. */
   reads: readonly string[]
   fonts: readonly string[]
-  /** The module with the screens that are loaded after the first one. Files named `*.later.ts` come with them. */
+  /** The module with the screens that are loaded after the first one. Files named `*.later.ts` are listed with them. */
   otherScreens: string
   /** Browsers may keep the app for times without a network. */
   isKept: boolean

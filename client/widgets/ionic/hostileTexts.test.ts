@@ -1,7 +1,7 @@
 // Names that merchants and guests type end up in every text of a screen: none of them may run a script.
 
 import { expect, onTestFinished, test } from 'vitest'
-import { fieldWidgets, mobileWidgets, rareWidgets } from '../../../common/widgetTable'
+import { mobileWidgets, rareWidgets } from '../../../common/widgetTable'
 import type { Shown, WidgetRows } from '../../../common/widgetTable'
 import type { Fixture } from '../../client.fixture'
 import { launchBrowser } from '../../../test/support/browser'
@@ -45,7 +45,7 @@ test('no text property of any widget runs a script', async () => {
     fixture.run([{ id: 'openView', cnt: { id: 'first', elements: [{ id: 'rare', class: name }] } }])
   }, Object.keys(rareWidgets)[0])
   await page.locator('#rare').waitFor({ state: 'attached' })
-  const rows: WidgetRows = { ...mobileWidgets, ...fieldWidgets, ...rareWidgets }
+  const rows: WidgetRows = { ...mobileWidgets, ...rareWidgets }
   const widgets = Object.entries(rows).map(([name, { properties = {} }]) => {
     // Properties with any other type never get a text from a user.
     const own = Object.keys(properties).filter((property) => !isAny(properties[property]!))

@@ -1,6 +1,6 @@
 // Installs the mobile widgets, of which the app's screens are made.
 
-import { fieldWidgets, mobileWidgets, rareWidgets } from '../../../common/widgetTable'
+import { mobileWidgets, rareWidgets } from '../../../common/widgetTable'
 import type { Client } from '../../widget'
 import { backRoadOf } from '../kit/back'
 import type { HistoryEntry } from '../kit/back'
@@ -9,10 +9,7 @@ import { watchPresses } from '../kit/press'
 import { registerRows } from '../kit/tableWidgets'
 import { followTheme } from './theme'
 import * as widgets from './widgets'
-import { installPopups, QUESTIONS } from './popups/popups'
-
-/** Widgets of `fields.later.ts` that have no row. */
-const FIELDS = ['Autocomplete', 'IonAutoComplete', 'IonDateTime', 'IonInput', 'IonModal', 'IonSelect']
+import { installPopups } from './popups/popups'
 
 export function installMobileWidgets(client: Client): void {
   // This must listen to steps back before the renderer does.
@@ -24,9 +21,6 @@ export function installMobileWidgets(client: Client): void {
   followKeyboard(client)
   client.dialogClass = 'IonModal'
   registerRows(client, mobileWidgets, widgets)
-  client.widgets.registerLater([...Object.keys(fieldWidgets), ...FIELDS, QUESTIONS], () =>
-    import('./fields.later').then(({ installFields }) => installFields),
-  )
   client.widgets.registerLater(Object.keys(rareWidgets), () =>
     import('./rare').then(({ installRareWidgets }) => installRareWidgets),
   )

@@ -3,12 +3,11 @@
 import { startClient as startPlainClient } from '../../client.fixture'
 import type { Fixture } from '../../client.fixture'
 import { installBaseWidgets } from '../base/widgets'
-import { installFields } from './fields.later'
 import { installMobileWidgets } from './install'
 
 export function startClient(...[options, device]: Parameters<typeof startPlainClient>): Fixture {
   const fixture = startPlainClient(
-    { widgetSets: [installBaseWidgets, installMobileWidgets, installFields], ...options },
+    { widgetSets: [installBaseWidgets, installMobileWidgets], ...options },
     device,
   )
   fixture.client.root.id = 'app-ui'

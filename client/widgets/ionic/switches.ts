@@ -2,7 +2,7 @@
 
 import { nextTurn } from '../../../common/turns'
 import { plainText } from '../../../common/texts'
-import { fieldWidgets } from '../../../common/widgetTable'
+import { mobileWidgets } from '../../../common/widgetTable'
 import { Element, declareProperties } from '../../widget'
 import type { ElementDescription, ElementParent, PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
@@ -14,7 +14,7 @@ import { rowProperties } from '../kit/tableWidgets'
 type Kind = 'checkbox' | 'toggle' | 'radio'
 
 const properties = declareProperties<Switch>({
-  ...rowProperties(fieldWidgets.IonToggle),
+  ...rowProperties(mobileWidgets.IonToggle),
   label: (element, label: unknown) => element.setLabel(plainText(label ?? '')),
   indeterminate: (element, isIndeterminate: unknown) => {
     element.isIndeterminate = isIndeterminate === true

@@ -1,6 +1,6 @@
 // The widgets that designs can name, each with the properties, events and methods it has on the application side.
 
-import { fieldWidgets, mobileWidgets, rareWidgets } from '../../../common/widgetTable'
+import { mobileWidgets, rareWidgets } from '../../../common/widgetTable'
 import { widgetOfSet } from '../description'
 import type { ElementDescription } from '../description'
 import type { RemElem } from '../remElem'
@@ -35,7 +35,6 @@ export const widgetClasses = {
   StripeInput,
   Swiper,
   ...fromRows(mobileWidgets),
-  ...fromRows(fieldWidgets),
   ...fromRows(rareWidgets),
   ...mobileClasses,
 }
