@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url'
 import type { Benchmark } from '../bench/benchmark'
 
 const FOLDER = 'bench'
-/** Minutes for one benchmark. Each needs less than two. */
+/** Minutes for one benchmark. Each needs less than four. */
 const LONGEST = 10
 
 const wanted = process.argv.slice(2)
