@@ -8,16 +8,18 @@ import type { Directory } from '../directory'
 import { selectedBytes } from '../driver'
 import type { FileDriver, FoundEntry, WriteData } from '../driver'
 import type { File } from '../file'
-import { toErrorAnswer } from '../http/errorAnswer'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import { folderOf, internalType, resourcePath, unpackedPath } from '../location'
 import type { Location } from '../location'
 import { OpenFiles } from '../openFiles'
 import type { Url } from '../url'
 import type { EntryStore, StoredEntry } from './entryStore'
-import type { TransferFiles } from './request'
+import { IndexedStore } from './indexedStore'
+import { httpRequest } from './request'
+import { SandboxedStore } from './sandboxedStore'
 import type { StorageName } from './sandboxedStore'
 import { decoderFor, readLines } from './readLines'
+import { unzipped, zipped } from './zip'
 
 /** Milliseconds in which a window or a download must have read its file. */
 const OPENING_TIME = 60_000
@@ -34,8 +36,6 @@ const TYPES: ReadonlyMap<string, string> = new Map([
   ['webp', 'image/webp'],
 ])
 
-const loadStorage = () => import('./storage.later')
-
 export type StoreOpener = (name: StorageName) => Promise<EntryStore>
 
 export class LocalDriver implements FileDriver {
@@ -46,11 +46,9 @@ export class LocalDriver implements FileDriver {
 
   /** Only Chromium has files with addresses of their own. */
   constructor(
-    private readonly hasAddresses = 'webkitRequestFileSystem' in globalThis,
-    private readonly openStore: StoreOpener = async (name) => {
-      const { IndexedStore, SandboxedStore } = await loadStorage()
-      return hasAddresses ? SandboxedStore.open(name) : IndexedStore.open(name)
-    },
+    private readonly hasAddresses = SandboxedStore.isHere(),
+    private readonly openStore: StoreOpener = (name) =>
+      hasAddresses ? SandboxedStore.open(name) : IndexedStore.open(name),
   ) {}
 
   getFilePublicUrl({ type, path }: File): string | null {
@@ -167,14 +165,12 @@ export class LocalDriver implements FileDriver {
   }
 
   async zipFile(file: File, zipFile: File): Promise<void> {
-    const { zipped } = await loadStorage()
     const store = await this.store(file)
     const content = await store.read(storagePath(file))
     await this.writeWhole(store, zipFile, await zipped([[file.path, content]]))
   }
 
   async unzip(file: File, directory: Directory): Promise<void> {
-    const { unzipped } = await loadStorage()
     const store = await this.store(file)
     const entries = await unzipped(await store.read(storagePath(file)))
     await this.createFolders(store, storagePath(directory))
@@ -208,7 +204,6 @@ export class LocalDriver implements FileDriver {
   }
 
   async zipDirectory(directory: Directory, zipFile: File): Promise<void> {
-    const { zipped } = await loadStorage()
     const store = await this.store(directory)
     const found = await this.walk(store, storagePath(directory), Number.POSITIVE_INFINITY)
     const entries: [string, Blob | null][] = []
@@ -230,13 +225,10 @@ export class LocalDriver implements FileDriver {
     method: string,
     options: UrlRequestOptions | TransferOptions = {},
   ): Promise<UrlResponse> {
-    const files: TransferFiles = {
+    return httpRequest(url, method, options, {
       read: (file) => this.contentOf(file),
       write: async (file, content) => this.writeWhole(await this.store(file), file, content),
-    }
-    return loadStorage()
-      .then((storage) => storage.httpRequest(url, method, options, files))
-      .catch(toErrorAnswer)
+    })
   }
 
   put(): Promise<void> {

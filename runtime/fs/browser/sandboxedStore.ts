@@ -43,6 +43,10 @@ interface SandboxedWindow {
 export class SandboxedStore implements EntryStore {
   private constructor(private readonly root: FileSystemDirectoryEntry) {}
 
+  static isHere(): boolean {
+    return 'webkitRequestFileSystem' in globalThis
+  }
+
   static async open(name: StorageName): Promise<SandboxedStore> {
     const page = globalThis as unknown as SandboxedWindow
     const request = page.webkitRequestFileSystem?.bind(page)
