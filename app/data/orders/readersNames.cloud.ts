@@ -44,11 +44,13 @@ export async function readersNames(session: Session, righe: readonly Document[])
   return righe.map((riga) => {
     const names: LineNames = {}
     const known = [...texts].filter(({ IDProdotto }) => sameKey(IDProdotto, keyOf(riga)))
-    const read = known.find(({ Nome }) => Nome === riga.getColumn('NomeProdotto'))
+    // A margherita is called so in several languages, with other words below.
+    const read = known.filter(({ Nome }) => Nome === riga.getColumn('NomeProdotto'))
     const own = known.find(({ IDLingua }) => IDLingua === language)
-    if (read && own?.Nome) {
+    if (read.length > 0 && own?.Nome) {
       names.NomeProdotto = own.Nome
-      if (riga.getColumn('DescBreveProdotto') === read.DescrizioneSintetica)
+      const words = riga.getColumn('DescBreveProdotto')
+      if (read.some(({ DescrizioneSintetica }) => DescrizioneSintetica === words))
         names.DescBreveProdotto = own.DescrizioneSintetica
     }
     const ofProduct = options.filter(({ IDProdotto }) => sameKey(IDProdotto, keyOf(riga)))
