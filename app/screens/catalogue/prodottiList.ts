@@ -142,7 +142,6 @@ export class ProdottiList extends screenOf('ProdottiList', {
     const { picture, consegna } = this.page.content.boxCatAttivita
     picture.lblNomeNegozio.innerText = objNeg.Nome ?? ''
     showPicture(picture, this.app, 'Negozio', objNeg.Immagine1)
-    showDeliveryKinds(consegna)
     this.onBack()
     inBackground(this.app, () => this.showCategories())
     await this.actions.fill(this.page.content, async () => {

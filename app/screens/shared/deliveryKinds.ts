@@ -21,6 +21,7 @@ type Offered = StatoNegozio['TipiConsegna']
 const kind = ([name, iconName]: readonly [name: string, iconName: string]) =>
   box({
     className: 'delivery-kind',
+    visible: false,
     tooltip: { text: name, position: 'bottom' },
     children: {
       icoCons: icon({ icon: iconName, color: 'primary' }),
@@ -29,6 +30,7 @@ const kind = ([name, iconName]: readonly [name: string, iconName: string]) =>
     },
   })
 
+/** They show nothing until the costs are known. */
 export const deliveryKinds = () =>
   box({
     className: 'delivery-kinds',
