@@ -59,8 +59,6 @@ export interface ClientDevice extends ClientObject {
 
 /** The frame of a popup view. After it has closed, it clears the `dialog` of its view and closes the view. */
 export interface DialogElement extends Element {
-  /** The screen has closed, and the frame is only shown until it is out of sight. Not every frame tells it. */
-  readonly isLeaving?: boolean
   /** Places the dialog, once its content is there. */
   positionElement(): void
 }

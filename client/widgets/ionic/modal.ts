@@ -29,6 +29,7 @@ export class IonModal extends Container implements DialogElement {
   private overlay!: Overlay
   /** The node that slides or fades. */
   private moving!: HTMLElement
+  /** The screen has closed, and the frame is only shown until it is out of sight. */
   isLeaving = false
   private timer: ReturnType<typeof setTimeout> | undefined
 

@@ -5,6 +5,7 @@ import type { AnimationDefinition, ElementDescription } from '../../widget'
 import { AltContainer } from '../base/altContainer'
 import { backRoadOf } from '../kit/back'
 import { focusBelow, overlaysOf } from '../kit/overlay'
+import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
 
 const USUAL_DURATION = 250
@@ -85,7 +86,9 @@ export class IonNavController extends AltContainer {
 
   /** The bar of the dialog on top, or else of the page. */
   private frontBar(): IonNavBar | undefined {
-    const dialog = this.client.mainFrame.views.findLast((view) => view.dialog?.isLeaving === false)
+    const dialog = this.client.mainFrame.views.findLast(
+      (view) => view.dialog instanceof IonModal && !view.dialog.isLeaving,
+    )
     return (dialog ?? this.elements?.[this.selectedPage ?? 0])?.getElements(IonNavBar)[0]
   }
 }
