@@ -15,8 +15,11 @@ interface Pair {
 }
 
 /** `outflow`: limits that are small enough for a test. */
-async function openServer(outflow?: Outflow, mostOfNetwork?: number): Promise<() => Promise<Pair>> {
-  const http = createServer()
+async function openServer(
+  outflow?: Outflow,
+  mostOfNetwork?: number,
+  http = createServer(),
+): Promise<() => Promise<Pair>> {
   const server = openSockets(
     http,
     () => true,
@@ -70,6 +73,20 @@ test('a message with attachments ends the connection', async () => {
   const ended = new Promise((resolve) => served.once('disconnect', resolve))
   client.emit('x', new Uint8Array(5))
   await ended
+})
+
+// An error that nobody takes would end the server, and makes this run fail.
+test('a stranger ends nothing but his own connection', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const http = createServer()
+  const open = await openServer(undefined, undefined, http)
+  const { served, client } = await open()
+  client.emit('error', null)
+  client.emit('x')
+  await new Promise((resolve) => served.once('x', resolve))
+  http.once('upgrade', (_request, line) => line.destroy(new Error('lost before its turn')))
+  client.disconnect().connect()
+  await new Promise((resolve) => client.once('connect_error', resolve))
 })
 
 test('where a network has no more room, whoever has asked for nothing makes room for the next one', async () => {

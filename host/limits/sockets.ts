@@ -62,6 +62,8 @@ export function openSockets(
     // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
     // for.
     allowRequest(request, decide) {
+      // Nobody else listens to the connection yet. If it were lost now, its error would end this process.
+      request.socket.on('error', () => undefined)
       const address = addressOf(request)
       pace.wait(address, 1).then(
         (mayCome) =>
@@ -89,9 +91,11 @@ export function openSockets(
     intake.guard(connection)
     outflow.guard(connection)
   })
-  // A message that can't be read ends the connection.
+  // A message that can't be read ends the connection. A stranger can also send an event of this name, with anything in it.
   io.on('connection', (socket) =>
-    socket.on('error', (error) => logOfPhone(`A socket sent nonsense: ${error.message}`)),
+    socket.on('error', (error: unknown) =>
+      logOfPhone(`A socket sent nonsense: ${error instanceof Error ? error.message : 'an error of its own'}`),
+    ),
   )
   return io
 }
