@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import type { IncomingMessage } from 'node:http'
 import { PassThrough } from 'node:stream'
 import { setImmediate as turn } from 'node:timers/promises'
@@ -27,4 +28,18 @@ test('bodies that never end keep out nobody of another network', async () => {
   for (const { body } of endless) body.end()
   await Promise.allSettled(endless.map(({ received }) => received))
   expect(await ask('10.0.0.1')).toBe('b')
+})
+
+// An error that nobody takes would end the server, and makes this run fail.
+test('a form that breaks off before its file has a place ends nothing else', async () => {
+  const body = new PassThrough()
+  const create = () => once(body, 'close').then(() => Promise.reject(new Error('too late')))
+  const files = { create } as unknown as TemporaryFiles
+  const uploads = new Uploads({ files, publicUrl: '', limit: MEGABYTE })
+  const headers = { 'content-type': 'multipart/form-data; boundary=b' }
+  const received = uploads.receive(Object.assign(body, { headers }) as unknown as IncomingMessage, '10.0.0.1')
+  body.write('--b\r\nContent-Disposition: form-data; name="f"; filename="a.txt"\r\n\r\nhello')
+  await turn()
+  body.destroy()
+  await expect(received).rejects.toThrow()
 })
