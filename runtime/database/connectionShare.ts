@@ -5,13 +5,22 @@ import type { DriverConnection } from './driver'
 interface SharedConnection {
   readonly opening: Promise<DriverConnection>
   opened?: DriverConnection
+  /** When it was opened. */
+  since?: number
   users: number
 }
 
 export class ConnectionShare {
   private shared: SharedConnection | undefined
 
-  constructor(private readonly connect: () => Promise<DriverConnection>) {}
+  constructor(
+    private readonly connect: () => Promise<DriverConnection>,
+    /**
+     * Milliseconds after which nobody joins those who use it. The next ones wait for another connection, as everybody else
+     * does: whoever always has some statements running would otherwise keep it for ever.
+     */
+    private readonly longest = Infinity,
+  ) {}
 
   async use<T>(routine: (connection: DriverConnection) => Promise<T>): Promise<T> {
     const shared = this.current()
@@ -38,11 +47,14 @@ export class ConnectionShare {
   }
 
   private current(): SharedConnection {
-    if (this.shared && this.shared.opened?.usable !== false) return this.shared
+    if (this.shared && this.shared.opened?.usable !== false && !this.isUsedUp(this.shared)) return this.shared
     // A lost connection goes back with its last user; without users it goes back now.
     if (this.shared?.users === 0) this.release(this.shared)
     const opening = this.connect().then(
-      (connection) => (shared.opened = connection),
+      (connection) => {
+        shared.since = performance.now()
+        return (shared.opened = connection)
+      },
       (error: unknown) => {
         // The next user tries to connect again.
         this.forget(shared)
@@ -52,6 +64,10 @@ export class ConnectionShare {
     const shared: SharedConnection = { opening, users: 0 }
     this.shared = shared
     return shared
+  }
+
+  private isUsedUp({ users, since = Infinity }: SharedConnection): boolean {
+    return users > 0 && performance.now() - since > this.longest
   }
 
   private release(shared: SharedConnection): void {

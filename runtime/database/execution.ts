@@ -34,7 +34,7 @@ export abstract class Execution implements ValueConverter {
   schema: DataModelSchema = NO_SCHEMA
 
   /** Statements that overlap share their connection. */
-  private readonly connection = new ConnectionShare(() => this.openForUse())
+  private readonly connection = new ConnectionShare(() => this.openForUse(), this.longestShare)
   private log: SqlLog | undefined
   private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
 
@@ -56,6 +56,11 @@ export abstract class Execution implements ValueConverter {
 
   createSqlStatement(query: QueryObject, parameters: unknown[]): string {
     return this.compiler.createSqlStatement(query, parameters)
+  }
+
+  /** Milliseconds for which statements that overlap go on with one connection. Some databases have no other one. */
+  protected get longestShare(): number {
+    return Infinity
   }
 
   /** A connection of the driver, as a rule from its pool. */

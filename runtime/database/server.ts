@@ -18,6 +18,9 @@ export interface ServerPools<Options> {
   readonly lockStatements: LockStatements
 }
 
+/** In milliseconds. All sessions of a process share few connections. */
+const LONGEST_SHARE = 100
+
 export abstract class ServerDatabase<Options extends object> extends Database {
   /** Shared by all instances that connect in the same way. */
   protected abstract readonly pools: ServerPools<Options>
@@ -83,6 +86,10 @@ export abstract class ServerDatabase<Options extends object> extends Database {
    */
   openApart(log: Log): Promise<DriverConnection> {
     return this.pools.connect(this.poolOptions(), log)
+  }
+
+  protected override get longestShare(): number {
+    return LONGEST_SHARE
   }
 
   protected override async connect(): Promise<DriverConnection> {

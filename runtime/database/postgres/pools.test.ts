@@ -27,3 +27,26 @@ test('processes share what the server has, and nobody is refused', async () => {
     await server.drop()
   }
 })
+
+test('whoever always has some statement running lets others have the connection, too', async () => {
+  const server = await createTestDatabase()
+  const pools = new PostgresPools()
+  const [greedy, modest] = Array.from({ length: 2 }, () => {
+    const database = new (postgresClass(pools))()
+    database.setOptions(server.url)
+    database.maxConnections = 1
+    return database
+  })
+  const over = new AbortController()
+  const goOn = async (): Promise<void> => {
+    while (!over.signal.aborted) await greedy!.executeSQL('select pg_sleep(0.02)', true)
+  }
+  const work = [goOn(), goOn()]
+  const isHeard = modest!.executeSQL('select 1', true).then(() => !over.signal.aborted)
+  setTimeout(() => over.abort(), 2000)
+  expect(await isHeard).toBe(true)
+  over.abort()
+  await Promise.all(work)
+  await pools.end()
+  await server.drop()
+})
