@@ -71,6 +71,16 @@ test('one network can fill its own room alone, and whoever leaves makes place', 
   expect(worker.sessions).toBe(201)
 })
 
+test('a browser that begins anew without end is cut', async () => {
+  const { worker, open } = startRenderers()
+  const send = vi.spyOn(worker, 'send')
+  const { socket } = open('10.0.0.1')
+  for (let i = 0; i < 100; i++) socket.emit('appmsg', { events: [{ id: 'onStart' }] })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(socket.connected).toBe(false)
+  expect(send).toHaveBeenCalledTimes(10)
+})
+
 test('only the host gives a session another purpose than the app, whatever a browser says in its cookie', async () => {
   const { renderers, worker } = startRenderers()
   const send = vi.spyOn(worker, 'send')

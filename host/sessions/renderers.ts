@@ -30,6 +30,11 @@ const MOST_OF_NETWORK = 200
  * A moving finger makes some hundreds of events a second, and a slow network can bring those of many seconds at once.
  */
 const EVENTS = { most: 10_000, perSecond: 1000 }
+/**
+ * How often the browsers of a session may begin anew, as a page does that is loaded again. Each time they are shown everything,
+ * which takes the process as long as hundreds of other events.
+ */
+const STARTS = { most: 10, perSecond: 0.2 }
 /** An editor sends its whole text with each key. */
 const CHARACTERS = { most: 4 * 1024 * 1024, perSecond: 1024 * 1024 }
 
@@ -48,6 +53,7 @@ interface OnlineSession {
   connections: Map<string, Socket>
   /** A browser's start has reached the application, so that it knows the session. */
   started: boolean
+  readonly starts: Budget
   ending?: NodeJS.Timeout
 }
 
@@ -168,13 +174,14 @@ export class Renderers {
       this.end(ids.sid)
       return
     }
-    if (!ids.events.take(message.events.length)) {
+    const content = message.events.filter(isRecord) as unknown as ClientEvent[]
+    const isStart = content[0]?.id === 'onStart'
+    if (!ids.events.take(message.events.length) || (isStart && !mayStart(session))) {
       session.connections.get(ids.id)?.disconnect(true)
       return
     }
-    const content = message.events.filter(isRecord) as unknown as ClientEvent[]
     // A page that reloads still says goodbye, maybe to a session that has not begun yet.
-    if (!session.started && content[0]?.id !== 'onStart') return
+    if (!session.started && !isStart) return
     session.started = true
     session.worker.send({
       type: 'appmsg',
@@ -229,6 +236,7 @@ export class Renderers {
       browsers: new Set(),
       connections: new Map(),
       started: false,
+      starts: new Budget(STARTS.most, STARTS.perSecond),
     })
   }
 
@@ -256,6 +264,13 @@ export class Renderers {
     this.sessions.get(sid)?.worker.send({ type: msgTypeMap.deleteChildAppSession, sid })
     this.ended(sid)
   }
+}
+
+function mayStart({ starts }: OnlineSession): boolean {
+  if (starts.take(1)) return true
+  // Whoever loads his page again and again would otherwise never see it.
+  starts.take(-1)
+  return false
 }
 
 function limitCharacters(socket: Socket): void {
