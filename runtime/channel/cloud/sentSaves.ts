@@ -1,6 +1,7 @@
 // Does the saves that phones send, and answers with the documents as they are afterwards.
 
 import { asRecord, isRecord, wholeNumber } from '../../../common/values'
+import { WorkPlaces } from '../../application/workPlaces'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { CollectionSaveOptions } from '../../documents/collection'
@@ -33,6 +34,13 @@ const SHARE_OF_GUEST = 25
 const MOST_OF_KNOWN = 200
 /** A document counts once for each piece of so many characters. */
 const PIECE = 4000
+/**
+ * Saves that one visitor has running in a process, from all his phones together. They may wait for each other, as those of one
+ * cart do, and each keeps a connection of the database meanwhile. Others need some, too.
+ */
+const MOST_AT_ONCE = 2
+
+const running = new Map<string, { readonly places: WorkPlaces; count: number }>()
 
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
@@ -114,12 +122,26 @@ async function saveOnce(
   const store = storeOf(session, first)
   const pieces = Math.ceil((JSON.stringify(sent)?.length ?? 0) / PIECE)
   if (store) await mustHaveRoom(session, store, Math.max(sent.length, pieces))
-  if (!store || !isRequestId(key)) return { result: (await save()).result }
-  const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
-    const { result, isStored } = await save()
-    return { answer: serializeObject(result), isStored }
+  return inTurn(session, async () => {
+    if (!store || !isRequestId(key)) return { result: (await save()).result }
+    const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
+      const { result, isStored } = await save()
+      return { answer: serializeObject(result), isStored }
+    })
+    return { sent: answer }
   })
-  return { sent: answer }
+}
+
+async function inTurn<T>(session: Session, save: () => Promise<T>): Promise<T> {
+  const name = session.application.userOf?.(session.visitor) ?? nameOf(session)
+  const own = running.get(name) ?? { places: new WorkPlaces(MOST_AT_ONCE), count: 0 }
+  running.set(name, own)
+  own.count++
+  try {
+    return await own.places.run(save)
+  } finally {
+    if (--own.count === 0) running.delete(name)
+  }
 }
 
 /** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */

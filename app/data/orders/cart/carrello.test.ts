@@ -1,5 +1,6 @@
 // What the cloud takes into a cart from somebody who doesn't use the app's screens.
 
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
@@ -223,4 +224,17 @@ test('guests who save without end keep nobody of their network from filling a ca
   expect([await late.save(), isTooMuch(late.saveError())]).toEqual([false, true])
   expect(await modest().save()).toBe(true)
   await expect(addLine(phone, product, text)).resolves.toBeTruthy()
+})
+
+test('phones of one customer that wait for each other leave the database to others', async () => {
+  const phones = await Promise.all([1, 2, 3, 4].map(() => signIn(cloud)))
+  const cart = [`carrello di ${phones[0]!.phone.utente!.Codice}`]
+  await cloud.sql.query('select pg_advisory_lock(hashtextextended($1, 0))', cart)
+  const added = phones.map((one) => addLine(one.phone, product))
+  await delay(500)
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
+  const { rowCount } = await cloud.sql.query(waiting)
+  await cloud.sql.query('select pg_advisory_unlock(hashtextextended($1, 0))', cart)
+  await Promise.all(added)
+  expect(rowCount).toBe(2)
 })
