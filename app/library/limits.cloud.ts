@@ -2,7 +2,7 @@
 
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
-import { forNetwork, giveBack, mayUse } from '../../runtime/cloud'
+import { forNetwork, giveBack, mayUse, WorkPlaces } from '../../runtime/cloud'
 import { dbVyk } from '../tables/dbVyk'
 import { refusal, TROPPI_TENTATIVI } from './esitoFx'
 import type { Esito } from './esitoFx'
@@ -58,4 +58,13 @@ export async function limited<A extends Esito>(
   } finally {
     if (!isFailure) inBackground(session, () => giveBack(session, database, limits, WINDOW))
   }
+}
+
+/**
+ * Makes a function that does one such work at a time. For transactions that strangers can let wait for one lock: here they wait
+ * without one of the database's connections, of which a process has few.
+ */
+export function oneByOne(): <T>(work: () => Promise<T>) => Promise<T> {
+  const places = new WorkPlaces(1)
+  return (work) => places.run(work)
 }

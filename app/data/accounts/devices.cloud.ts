@@ -5,7 +5,7 @@ import { op, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import * as accounts from '../../tables/accountTables'
 import { dbVyk } from '../../tables/dbVyk'
-import { perNetwork } from '../../library/limits.cloud'
+import { oneByOne, perNetwork } from '../../library/limits.cloud'
 import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { scriviLog } from '../tenants/scriviLog.cloud'
@@ -18,6 +18,7 @@ const LONGEST_TOKEN = 2000
 const LONGEST_NAME = 200
 /** New phones from one network in an hour: those of a whole town, when it comes through one phone company. */
 const mayRegister = perNetwork('devices', 5000)
+const inTurn = oneByOne()
 
 /** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
@@ -31,8 +32,8 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
   )
   const TokenNotifiche = readText(values.TokenNotifiche).slice(0, LONGEST_TOKEN) || null
   const database = dbVyk(session)
-  try {
-    return await database.transaction(async () => {
+  const register = (): Promise<boolean> =>
+    database.transaction(async () => {
       await database.lock(`dispositivo ${DeviceID}`)
       const IDUtente = await findPresentUser(session)
       const said = { IDUtente, OS, OSVersione, TokenNotifiche, DataUltimaAttivazione: new Date() }
@@ -43,7 +44,6 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
         await store(present)
         return true
       }
-      if (known.length === 0 && !(await mayRegister(session))) return false
       await remove(known)
       if (IDUtente) await remove(await Dispositivo.loadCollection(session, { IDUtente, IDApp }))
       const device = new Dispositivo(session, { ...said, IDApp, DeviceID, Nome, Lingua })
@@ -51,6 +51,10 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
       await store(device)
       return true
     })
+  try {
+    const isKnown = (await Dispositivo.loadCollection(session, { DeviceID, IDApp })).length > 0
+    if (!isKnown && !(await mayRegister(session))) return false
+    return await inTurn(register)
   } catch (error) {
     const reason = `IDDevice: ${DeviceID} ${String(error)}`
     await scriviLog(session, vlTipoLog.Library, `ERR-setDispositivoRemota() ${IDApp}`, reason)

@@ -1,5 +1,6 @@
 // Phones that register for push messages.
 
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
@@ -81,4 +82,19 @@ test('the log says once that the diary lacks entries', async () => {
   const tooLong = 'x'.repeat(3_000_000)
   for (let i = 0; i < 2; i++) await scriviLog(session!, vlTipoLog.App, 'Long', tooLong)
   expect(logged.filter((message) => message.includes('lacks entries'))).toHaveLength(1)
+})
+
+test('phones that wait for each other leave the database to others', async () => {
+  const phones = await Promise.all([1, 2, 3, 4].map(() => cloud.connect({ launcher })))
+  const DeviceID = 'shared'
+  await cloud.sql.query('select pg_advisory_lock(hashtextextended($1, 0))', [`dispositivo ${DeviceID}`])
+  const registered = phones.map(({ phone }) =>
+    Utente.setDispositivoRemota(phone, { DeviceID, TokenNotifiche: '' }),
+  )
+  await delay(500)
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
+  const { rowCount } = await cloud.sql.query(waiting)
+  await cloud.sql.query('select pg_advisory_unlock_all()')
+  expect(await Promise.all(registered)).toEqual([true, true, true, true])
+  expect(rowCount).toBe(1)
 })

@@ -5,7 +5,7 @@ import type { Session } from '../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
-import { limited } from '../../library/limits.cloud'
+import { limited, oneByOne } from '../../library/limits.cloud'
 import { readNewKey, readText } from '../../library/sent'
 import { translatorOf } from '../../library/translation'
 import { offeredLanguage } from '../../session/identity.cloud'
@@ -40,6 +40,7 @@ const NUMBERS = ['Latitudine', 'Longitudine'] as const
 const MOST_ACCOUNTS = 5000
 /** Refused forms of one network in an hour whose errors are told. They tell who has an account, too. */
 const MOST_REFUSALS = 200
+const inTurn = oneByOne()
 
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
   const form = asRecord(sent)
@@ -61,7 +62,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   const tooMany = { ...refusal(TROPPI_TENTATIVI), errori: {} }
   const limits = forNetwork(session, 'registra', MOST_ACCOUNTS)
   if (!(await mayUse(session, dbVyk(session), limits))) return tooMany
-  if (!(await cliente.save())) {
+  if (!(await inTurn(() => cliente.save()))) {
     await giveBack(session, dbVyk(session), limits)
     const refusals = forNetwork(session, 'refused forms', MOST_REFUSALS)
     if (!(await mayUse(session, dbVyk(session), refusals))) return tooMany
