@@ -191,16 +191,18 @@ export class Carrello extends screenOf('Carrello', design) {
     return leaveCheckout(this.app, this.wasFilled ? CAMBIATO : VUOTO)
   }
 
-  /** What the customer hasn't chosen yet may be out of sight. */
+  /** What the customer hasn't chosen or typed yet may be out of sight. The order is that of the messages about it. */
   private leadToGap(): void {
     if (isReservation(this.app)) return
     const { IDNegozioTipoConsegna, Latitudine, IDFasciaOraria, IDMetodoPagamento } = this.app.doDatiOrdine!
     const { TipoConsegna, Indirizzo, FasciaOraria, MetodoPagamento } = this.page.content.Consegna.lstConsegna
     const rows = [
+      ...this.extras.neededFor('Fattura'),
       { row: TipoConsegna, chosen: IDNegozioTipoConsegna },
       { row: Indirizzo, chosen: !Indirizzo.visible || Latitudine },
       { row: FasciaOraria, chosen: IDFasciaOraria },
       { row: MetodoPagamento, chosen: IDMetodoPagamento },
+      ...this.extras.neededFor('Regalo'),
     ]
     rows.find(({ chosen }) => !chosen)?.row.focus()
   }

@@ -1,7 +1,7 @@
 // Further parts of an order: notes, a gift, a reward for points, a coupon, an invoice.
 
 import { box, button, Collection, input, item, text } from '../../../../runtime'
-import type { ElementOf, Session, View } from '../../../../runtime'
+import type { ElementOf, IonInput, Session, View } from '../../../../runtime'
 import { translatorOf } from '../../../library/translation'
 import { isReservation } from '../../../session/cart'
 import { keepCheckout } from '../../../session/checkout'
@@ -125,6 +125,7 @@ export const extras = () =>
 
 const NOTE = ['NotaOrdine', 'NotaAltriProdotti'] as const
 const DESTINATARIO = ['NomeRegalo', 'CognomeRegalo', 'Telefono', 'MessaggioRegalo'] as const
+const NOME_DESTINATARIO = ['NomeRegalo', 'CognomeRegalo'] as const
 
 interface Checkout {
   readonly view: View
@@ -196,6 +197,20 @@ export class Extras {
     if (!CodCoupon?.trim() || (IDCoupon && CodCoupon === CodApplicato)) return true
     await this.applyCoupon()
     return Boolean(this.record.IDCoupon)
+  }
+
+  /** The fields that an invoice or a gift can't do without, if the customer wants one. */
+  neededFor(wish: 'Fattura' | 'Regalo'): { row: IonInput; chosen: string }[] {
+    const { scelte } = this.record
+    const { cntDatiFatturazione } = this.shown.Fattura
+    const { destinatario } = this.shown.Altro
+    if (!scelte[wish]) return []
+    return wish === 'Fattura'
+      ? DATI_FATTURAZIONE.map((name) => ({
+          row: cntDatiFatturazione[name].item.field,
+          chosen: scelte[name],
+        }))
+      : NOME_DESTINATARIO.map((name) => ({ row: destinatario[name].item.field, chosen: scelte[name] }))
   }
 
   private get session(): Session {

@@ -30,6 +30,8 @@ import { Carrello } from './checkout'
 import { showPlaced, tellOfLastOrder } from './lastOrder'
 import { placeOrder } from './sending'
 
+type Extra = Carrello['page']['content']['Extra']
+
 let cloud: AppCloud
 beforeAll(async () => {
   cloud = await openAppCloud({
@@ -287,6 +289,18 @@ test('somebody whose cart could not be priced when it opened reads its price, an
   const { btnInviaOrdine } = checkout.page.footer.container
   await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
   expect(read[0]).toBe("Confermi l'invio dell'ordine?")
+})
+
+test.each([
+  [{ Fattura: true, RagSoc: 'Neri' }, ({ Fattura }: Extra) => Fattura.cntDatiFatturazione.PIva],
+  [{ Regalo: true, NomeRegalo: 'Ida' }, ({ Altro }: Extra) => Altro.destinatario.CognomeRegalo],
+])('whoever sends an order with %o is led to what is still missing', async (choices, missing) => {
+  const { link, checkout } = await openCheckout(() => undefined)
+  Object.assign(link.phone.doDatiOrdine!, choices)
+  const { content, footer } = checkout.page
+  const focus = vi.spyOn(missing(content.Extra).item.field, 'focus')
+  await footer.container.btnInviaOrdine.onClick?.({}, footer.container.btnInviaOrdine)
+  expect(focus).toHaveBeenCalledOnce()
 })
 
 test('a checkout that cannot be loaded shows what the customer has chosen before', async () => {
