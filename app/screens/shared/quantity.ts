@@ -4,7 +4,7 @@ import { box, button, text } from '../../../runtime'
 
 export const quantityButtons = (className = 'px-3') =>
   box({
-    className: `d-flex align-items-center py-2 ${className}`,
+    className: `quantity d-flex align-items-center py-2 ${className}`,
     children: {
       label: text({ type: 'p', text: 'Seleziona la quantità:', className: 'm-0 mr-auto' }),
       btnSottrai: button({ icon: 'remove', round: true, size: 'small', title: 'Uno in meno' }),

@@ -140,6 +140,14 @@ test.each([
   },
 )
 
+test('a question stands whole on a page that somebody has enlarged', async () => {
+  const page = await open([], { viewport: { width: 206, height: 420 } })
+  const inputs = [{ id: 'cash', type: 'radio', label: 'Contanti' }]
+  await run(page, 'popup', { options: { type: 'alert', title: 'Pagamento', inputs }, cbId: 'q' })
+  const [left, , right] = await edges(page, '.alert-wrapper')
+  expect(Math.min(left!, right!)).toBeGreaterThan(0)
+})
+
 test('a finger pulls the knob of a range to the end', async () => {
   const page = await open([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
     hasTouch: true,
