@@ -1,6 +1,6 @@
 // The page of the only shop in a town, which is its first screen.
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
@@ -10,7 +10,10 @@ import { Negozio as Shop } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
 import { OTHER_LANGUAGE } from '../../session/firstLookCookies'
 import { speak } from '../../session/language'
+import { vlTipoCollegamento } from '../../valueLists/app'
 import { Main } from '../navigation/main'
+import { followLink } from '../shared/followLink'
+import { EmptyPage } from '../shared/templates'
 import { Negozio } from './negozio'
 
 let cloud: AppCloud
@@ -22,6 +25,26 @@ beforeAll(async () => {
   })
 })
 afterAll(() => cloud.close())
+afterEach(() => void vi.restoreAllMocks())
+
+test('a link to it leads back to the first screen, and one to another shop opens that', async () => {
+  const { phone } = await signIn(cloud)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const shops = [...(await Shop.loadCollection(phone, {}, { orderBy: 'Nome' }))]
+  const follow = ({ Codice: Link }: Shop): Promise<void> =>
+    followLink(phone, { Tipo: vlTipoCollegamento.Negozio, Link })
+  for (const screen of [Main, EmptyPage])
+    phone.application.classes.register(screen.designs.at(-1)!.name, screen)
+  const { stack } = Main.of(phone)!
+  const open = (): unknown => stack.views.map(({ className }) => className)
+  phone.negozioAttivo = shops[0]!
+  Main.openFirst(phone)
+  stack.push('EmptyPage', {})
+  await follow(shops[0]!)
+  await expect.poll(open).toEqual(['Negozio'])
+  await follow(shops[1]!)
+  await expect.poll(open).toEqual(['Negozio', 'Negozio'])
+})
 
 test('a tap counts while the offer is still coming, and the page follows the language', async () => {
   const { phone } = await signIn(cloud)

@@ -119,7 +119,7 @@ export class CouponLista extends screenOf('CouponLista', {
     showToast(app, COPIATO, 'toast-coupon')
     await this.actions.leave(async () => {
       const shop = await Negozio.loadByKey(app, { Codice: IDNegozio })
-      if (shop) Main.push(app, 'Negozio', { obj: shop })
+      if (shop) Main.openShop(app, shop)
     })
   }
 }

@@ -15,6 +15,8 @@ import {
   toolbar,
 } from '../../../runtime'
 import type { Design, ElementOf, Session } from '../../../runtime'
+import { sameKey } from '../../../common/ids'
+import type { Negozio } from '../../data/shops/negozio'
 import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import type { OpenScreen } from '../../session/openScreens'
@@ -82,6 +84,12 @@ export class Main extends screenOf(
     // Somebody who has begun something shouldn't be interrupted by an offer.
     session.bOffertaLetta = true
     pushOn(session, name, ...options)
+  }
+
+  /** Opens the page of a shop. That of a town's only shop is open already, below all others. */
+  static openShop(session: Session, obj: Negozio): void {
+    if (sameKey(obj.Codice, session.negozioAttivo?.Codice)) Main.pop(session, 'Negozio')
+    else Main.push(session, 'Negozio', { obj })
   }
 
   /** Opens a screen again as it was before the page was loaded again. */

@@ -57,7 +57,7 @@ const TIPI: ReadonlyMap<number, Follow> = new Map<number, Follow>([
     vlTipoCollegamento.Negozio,
     async (session, Codice) => {
       const obj = await Negozio.loadByKey(session, { Codice })
-      if (obj) Main.push(session, 'Negozio', { obj })
+      if (obj) Main.openShop(session, obj)
       return obj !== null
     },
   ],

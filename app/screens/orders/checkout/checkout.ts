@@ -209,7 +209,7 @@ export class Carrello extends screenOf('Carrello', design) {
 
   private goOnShopping(): void {
     const obj = this.app.doDatiOrdine?.DoNegozio as Negozio | null
-    if (obj && this.app.carrello?.length) Main.push(this.app, 'Negozio', { obj })
+    if (obj && this.app.carrello?.length) Main.openShop(this.app, obj)
     else Main.push(this.app, 'CategorieNegozio')
   }
 
