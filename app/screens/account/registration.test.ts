@@ -89,6 +89,8 @@ test('without an address nobody registers; the cloud gets it with its place, and
   const errors = (): unknown[] =>
     [first.form.IndirizzoGeo, first.form.Telefono].map(({ item }) => item.field.errorText)
   await vi.waitFor(() => expect(errors()).toEqual(Array(2).fill('Campo obbligatorio')), PATIENCE)
+  first.screen.onBack(first.screen, { objIndirizzo })
+  await vi.waitFor(() => expect(errors()).toEqual(['', 'Campo obbligatorio']), PATIENCE)
   await first.screen.close()
   const { messages, form, screen } = await send({})
   expect(messages).toEqual(['Verificare'])

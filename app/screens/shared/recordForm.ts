@@ -78,6 +78,8 @@ export class RecordForm<D extends Document, Name extends string> {
     const { objIndirizzo } = info as Partial<ChosenAddress>
     if (!objIndirizzo) return
     takeAddress(record, objIndirizzo)
+    // Nobody types here, so nothing else would take back that it is missing.
+    this.records.document?.setError('', 'IndirizzoGeo')
     this.keep()
   }
 
