@@ -100,6 +100,13 @@ export class DataPages {
     return false
   }
 
+  /** The number of rows that came with earlier pages. */
+  broughtBefore(page: number): number {
+    let rows = 0
+    for (const [loaded, { brought }] of this.loaded) if (loaded < page) rows += brought
+    return rows
+  }
+
   /** The last loaded page; -1 when there is none. */
   get last(): number {
     return Math.max(-1, ...this.loaded.keys())

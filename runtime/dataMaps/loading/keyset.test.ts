@@ -81,6 +81,19 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(votes).toEqual(Array.from({ length: 30 }, (_, i) => 29 - i))
   })
 
+  test.each([
+    [keyset, 5],
+    [keyset, 10],
+    [keyset, 25],
+    [offset, 25],
+  ])('pages of mode %i end with the %i rows that the map may have', async (dataPagingMode, maxRows) => {
+    const { insert, shops } = store
+    for (let i = 0; i < 40; i++) await insert({ Nome: `m${i}` })
+    const map = await shops({ orderBy: 'Codice', dataPagingMode, dataPageSize: 10, maxRows }).load()
+    while ((await map.loadNextPage()) > 0);
+    expect([map.length, codes(map).length]).toEqual([maxRows, maxRows])
+  })
+
   test('after a new load a row comes back to where the database has it', async () => {
     await store.insert({ Nome: null }, { Nome: 'a' })
     const map = await store.shops({ orderBy: 'Nome' }).load()

@@ -173,8 +173,8 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   map.app.application.observer.markObservers()
   if (isLate()) return
   map.checkSchema(result, store)
-  const last = handOver(map, result, options) ?? (await addRows(map, result, options))
-  const brought = map.getResultCount(result)
+  const brought = countOf(map, result, options)
+  const last = handOver(map, result, options) ?? (await addRows(map, result, brought, options))
   map.pages.note(options.page, { brought, lastKeys: last && lastKeys(map, query, result, last) })
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
   map.loaded = true
@@ -212,15 +212,21 @@ function handOver(
   return last && { getColumn: (name) => last[name] }
 }
 
-/** Adds the rows of the result, and gives the last one. */
+/** How many rows of the result the map takes. All pages together have no more than `maxRows`. */
+function countOf(map: RowSet, result: LoadResult, { page }: RunningOptions): number {
+  const found = map.getResultCount(result)
+  if (map.maxRows <= 0) return found
+  return Math.min(found, Math.max(map.maxRows - map.pages.broughtBefore(page), 0))
+}
+
+/** Adds the first rows of the result, and gives the last one. */
 async function addRows(
   map: RowSet,
   result: LoadResult,
+  count: number,
   options: RunningOptions,
 ): Promise<DataRow | undefined> {
   const { page, dataStore: store, pagingCount } = options
-  const found = map.getResultCount(result)
-  const count = map.maxRows > 0 ? Math.min(found, map.maxRows) : found
   const start = map.pages.start(page)
   const firstPosition = page > 0 ? placeOfPage(map, start) : 0
   let unset: readonly string[] | undefined
