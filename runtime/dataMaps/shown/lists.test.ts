@@ -377,6 +377,15 @@ class Groups extends screenOf('Groups', {
   }
 }
 
+/** Each group with the titles of its shops. */
+function shownGroups({ outer }: Groups): unknown[] {
+  return (outer.elements ?? []).map((node) => {
+    const group = node as typeof outer.group
+    const shops = (group.inner.elements ?? []) as (typeof group.inner.shop)[]
+    return [group.vote.innerText, ...shops.map((shop) => shop.title.value)]
+  })
+}
+
 test('each row of a list can hold a list of its own', async () => {
   await store.insert(
     { Nome: 'a', Voto: 1 },
@@ -388,14 +397,8 @@ test('each row of a list can hold a list of its own', async () => {
   const view = createView(Groups, store.session)
   view.show()
   await view.groups.load()
-  const shown = (): unknown[] =>
-    (view.outer.elements ?? []).map((node) => {
-      const group = node as typeof view.outer.group
-      const shops = (group.inner.elements ?? []) as (typeof group.inner.shop)[]
-      return [group.vote.innerText, ...shops.map((shop) => shop.title.value)]
-    })
   const show = async (...expected: unknown[][]): Promise<void> => {
-    await until(() => JSON.stringify(shown()) === JSON.stringify(expected))
+    await until(() => JSON.stringify(shownGroups(view)) === JSON.stringify(expected))
   }
   await show([1, 'a', 'c'], [2, 'b'], [3, 'd'])
   const inner = (view.outer.elements![0] as typeof view.outer.group).inner
@@ -413,4 +416,21 @@ test('each row of a list can hold a list of its own', async () => {
   await show([1, 'a', 'c'], [3, 'd'])
   await view.close()
   await until(() => store.session.eleMap.size === known)
+})
+
+test('a list that is the same in each row stands there once', async () => {
+  await store.insert({ Nome: 'a', Voto: 1 }, { Nome: 'b', Voto: 1 })
+  const view = createView(Groups, store.session)
+  const [shops] = view.groups.elements as [DataMap]
+  shops.query = { ...shops.query, where: [] }
+  view.show()
+  await until(() => shops.loaded && shops.rowUpdates.isEmpty)
+  await view.groups.load()
+  const isShown = (): boolean => {
+    const [copy] = view.groups.rows[0]?.subDataMaps ?? []
+    return copy?.needReload === false && copy.loaded && copy.rows.every((row) => row?.hasElement())
+  }
+  await until(isShown)
+  expect(shownGroups(view)).toEqual([[1, 'a', 'b']])
+  await view.close()
 })

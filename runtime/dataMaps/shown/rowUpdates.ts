@@ -63,7 +63,7 @@ export class RowUpdates implements SlicedWork {
     // The row around a nested list must be shown first, because the list's elements stand in it.
     if (parent?.datamap?.rowUpdates.has(parent)) return true
     // The row around this list isn't shown. When it is, it asks for all rows of the list.
-    if (parent?.datamap?.template && !parent.hasElement()) this.waiting.clear()
+    if ((parent?.datamap?.template && !parent.hasElement()) || isInTemplate(this.map)) this.waiting.clear()
     for (const row of this.waiting) {
       this.waiting.delete(row)
       try {
@@ -128,6 +128,12 @@ export class RowUpdates implements SlicedWork {
       }
     })
   }
+}
+
+/** Whether the list only stands in the template of the rows around it. Each of them has a copy, which shows its rows. */
+function isInTemplate({ parent, parentDatamap, listBox }: DataMap): boolean {
+  const around = parentDatamap?.template
+  return !parent && around !== undefined && (listBox === around || listBox?.isChildOf(around) === true)
 }
 
 /** Whether the row is shown, either in the list or as the current row in elements outside it. */
