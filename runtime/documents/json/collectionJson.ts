@@ -9,7 +9,7 @@ import { replaceAttributes } from './jsonReplacer'
 import { bringTo } from '../tree/ownership'
 
 export interface CollectionJsonOptions extends JsonOptions {
-  /** Only the documents of that data page. */
+  /** Only the documents of that page. Each has `dataPageSize` of them. */
   page?: number
   /**
    * From 0 on, the list is written as { rows }, to which the replacer may add. The number says how many levels of
@@ -22,9 +22,8 @@ export function intoJSON(collection: Collection, given: CollectionJsonOptions = 
   const { page, ...options } = given
   const { asObject = -1 } = options
   const form = { skipType: 'base', ...options, asObject: asObject - 1 } as const
-  const { dataPageSize } = collection
-  const start = page === undefined ? 0 : collection.pages.start(page)
-  const shown = collection.rows.slice(start, page === undefined ? undefined : start + dataPageSize)
+  const { dataPageSize: size } = collection
+  const shown = page === undefined ? collection.rows : collection.rows.slice(page * size, (page + 1) * size)
   const rows = Array.from(shown, (document) => document?.intoJSON(form) ?? null)
   return asObject < 0 ? rows : replaceAttributes(collection, { rows }, options.replacer)
 }

@@ -105,3 +105,14 @@ test('a collection keeps the documents that it has, and takes the order of those
   expect([...tags].map(({ Text }) => Text)).toEqual(['three', 'four', 'one'])
   expect([tags.rows[0], tags.rows[2], tags.count]).toEqual([third, first, 3])
 })
+
+test('a collection is written page by page, wherever its documents have come from', () => {
+  const tags = new Collection(town.session, Tag)
+  tags.dataPageSize = 2
+  for (const Number of [1, 2, 3]) tags.add({ Number })
+  expect([0, 1, 2].map((page) => tags.intoJSON({ page }))).toEqual([
+    [{ Number: 1 }, { Number: 2 }],
+    [{ Number: 3 }],
+    [],
+  ])
+})
