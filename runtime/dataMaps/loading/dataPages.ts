@@ -107,9 +107,11 @@ export class DataPages {
     return rows
   }
 
-  /** The last loaded page; -1 when there is none. */
+  /** The last page that has brought rows; -1 when none has. Somebody may have asked for one far behind the end. */
   get last(): number {
-    return Math.max(-1, ...this.loaded.keys())
+    let last = -1
+    for (const [page, { brought }] of this.loaded) if (brought > 0) last = Math.max(last, page)
+    return last
   }
 
   /** Index of the page's first row. */

@@ -94,6 +94,15 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect([map.length, codes(map).length]).toEqual([maxRows, maxRows])
   })
 
+  test('a list goes on after somebody has looked for a row behind its end', async () => {
+    const { insert, shops } = store
+    for (let i = 0; i < 25; i++) await insert({ Nome: `m${i}` })
+    const map = await shops({ orderBy: 'Codice', dataPagingMode: offset, dataPageSize: 10 }).load()
+    expect(await map.getRow(99)).toBeUndefined()
+    while ((await map.loadNextPage()) > 0);
+    expect(codes(map).length).toBe(25)
+  })
+
   test('after a new load a row comes back to where the database has it', async () => {
     await store.insert({ Nome: null }, { Nome: 'a' })
     const map = await store.shops({ orderBy: 'Nome' }).load()
