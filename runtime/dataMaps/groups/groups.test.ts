@@ -193,6 +193,48 @@ test('rows and footer can stand inside the header', async () => {
   await view.close()
 })
 
+test('a grouped list in each row of another one keeps its headers when the row comes back or gets others', async () => {
+  class Streets extends screenOf('Streets', {
+    page: box({
+      children: { street: box({ children: { list: box({ children: { header: box(), row: box() } }) } }) },
+    }),
+  }) {
+    streets!: DataMap
+
+    override onBuild(): void {
+      const { street } = this.page
+      this.streets = defineShops(this.addPart(new DataMap(this, { orderBy: 'Codice', maxRows: 2 })))
+      this.streets.onBind = () => (this.streets.template = street)
+      const shops = this.streets.addPart(new DataMap(this, { name: 'shops', groupBy: 'Voto' }, this.streets))
+      defineShops(shops).onBind = () => {
+        shops.headerTemplate = street.list.header
+        shops.template = street.list.row
+        shops.linkElementToColumn('Voto', street.list.header)
+        shops.linkElementToColumn('Nome', street.list.row)
+      }
+      fill({ shops }, 'a1 b2')
+    }
+  }
+  const view = createView(Streets, store.session)
+  view.show()
+  const texts = (): string[] =>
+    (view.page.elements as (typeof view.page.street)[]).map(({ list }) =>
+      (list.elements as RemElem[]).map(({ innerText }) => innerText).join(' '),
+    )
+  await store.insert({ Nome: 'x' }, { Nome: 'y' })
+  await view.streets.load()
+  await expect.poll(texts).toEqual(['1 a 2 b', '1 a 2 b'])
+  const [first] = view.streets.rows
+  first!.hidden = true
+  await expect.poll(texts).toEqual(['1 a 2 b'])
+  first!.hidden = false
+  await expect.poll(texts).toEqual(['1 a 2 b', '1 a 2 b'])
+  await view.streets.reload()
+  await expect.poll(texts).toEqual(['1 a 2 b', '1 a 2 b'])
+  await store.sql('delete from "Negozio"')
+  await view.close()
+})
+
 test('a load keeps what is closed and the elements that stay where they are', async () => {
   const view = await open('Voto')
   const { shops, page } = view

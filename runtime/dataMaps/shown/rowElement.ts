@@ -4,7 +4,7 @@
 import { RemElem } from '../../view/remElem'
 import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
-import { askForGroupUpdates } from '../groups/groupElements'
+import { askForGroupUpdates, removeGroupElements } from '../groups/groupElements'
 import { isShown } from './rowUpdates'
 
 /** An element that has left one row and waits for another. */
@@ -81,5 +81,8 @@ export function removeElement(row: DataRow): void {
 }
 
 function removeSubElements(row: DataRow): void {
-  for (const map of row.subDataMaps ?? []) for (const subRow of map.uiRows) subRow?.removeElement()
+  for (const map of row.subDataMaps ?? []) {
+    for (const subRow of map.uiRows) subRow?.removeElement()
+    for (const group of map.groups) removeGroupElements(group)
+  }
 }
