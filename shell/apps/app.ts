@@ -72,7 +72,11 @@ export class LauncherApp {
     this.isStopped = false
     this.startParameters = parameters
     if (this.frame) {
-      if (this.config.online) this.frame.src = this.config.url!
+      // Its page begins anew, and hears everything again once it runs. Without a network it would be lost.
+      if (this.config.online && this.canStart) {
+        this.isLoaded = false
+        this.frame.src = this.config.url!
+      }
       this.passParameters()
       return
     }

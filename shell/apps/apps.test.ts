@@ -80,6 +80,27 @@ test('an app that comes later knows the parameters, too', async () => {
   })
 })
 
+test('an online app that runs and is opened again hears with what, and on which phone', async () => {
+  const { pages, open } = await openLauncher()
+  const url = new URL('../client/offlineLocal.html', pages.address).href
+  await pages.publish('1', { fields: { name: 'shop', root: false, online: true, url } })
+  const phone = await open()
+  await expect.poll(() => kept(phone, 'app-list')).toContain('shop')
+  for (const coupon of ['FIORI', 'PIZZA']) {
+    await phone.fire('App', 'appUrlOpen', { url: `town://shop?coupon=${coupon}` })
+    const heard = async (): Promise<unknown> =>
+      (await phone.app('shop')).evaluate(() => (window as { heard?: unknown }).heard)
+    await expect
+      .poll(heard)
+      .toEqual(
+        expect.arrayContaining([
+          expect.objectContaining({ id: 'onCommand', content: { query: { coupon } } }),
+          expect.objectContaining({ id: 'setProp', content: expect.objectContaining({ uuid: 'phone-1' }) }),
+        ]),
+      )
+  }
+})
+
 test('no old record leads an online app back to a former address', async () => {
   const { pages, open } = await openLauncher()
   const publish = (version: string): Promise<unknown> =>
