@@ -12,7 +12,7 @@ export type Platform = 'ios' | 'md'
  * from others.
  */
 const UNUSED =
-  /\.ion-(md|ios|logo)-|swiper|(\.|ion-)slide|hairlines|fab\b|infinite|reorder|statusbar|ion-(img|footer::|header::)|\[(push|pull|text-[^w]|margin)|\bwp\b|rtl|:host|::?-m|-(primary|secondary|danger|light|dark)(?![a-z])/
+  /\.ion-(md|ios|logo)-|swiper|(\.|ion-)slide|hairlines|fab\b|infinite|reorder|statusbar|pane-side:not|ion-(img|footer::|header::)|\[(push|pull|text-[^w]|margin)|\bwp\b|rtl|:host|::?-m|-(primary|secondary|danger|light|dark)(?![a-z])/
 
 /** The kit finds these elements by a class. Ours only have the tag. */
 const TAGS =

@@ -70,6 +70,22 @@ test.each([
   },
 )
 
+test('what isn’t a menu stands beside the page, too, where there is room', async () => {
+  const children = [
+    { class: 'Container', id: 'side', innerText: 'Gli ordini' },
+    { class: 'IonPage', id: 'main' },
+  ]
+  const page = await open([{ class: 'IonSplitPane', sidePaneMaxWidth: 300, children }], {
+    viewport: { width: 1000, height: HEIGHT },
+  })
+  expect([await edges(page, '#side'), await edges(page, '#main')]).toEqual([
+    [0, 0, 700, 0],
+    [300, 0, 0, 0],
+  ])
+  await page.setViewportSize({ width: WIDTH, height: HEIGHT })
+  await page.locator('#side').waitFor({ state: 'hidden' })
+})
+
 test('a page in the frame of the app ends where the keyboard begins', async () => {
   const content = { class: 'IonContent', id: 'text' }
   const inner = { class: 'IonPage', children: [content] }
