@@ -164,6 +164,14 @@ test('a question stands whole on a page that somebody has enlarged', async () =>
   expect(Math.min(left!, right!)).toBeGreaterThan(0)
 })
 
+test('under more fields than the screen has room for, the buttons can be seen', async () => {
+  const page = await open([], { viewport: { width: WIDTH, height: 400 } })
+  const inputs = ['Nome', 'Cognome', 'Telefono', 'Via', 'Paese'].map((label) => ({ id: label, label }))
+  await run(page, 'popup', { options: { type: 'alert', inputs, buttons: ['Ok'] }, cbId: 'q' })
+  const [box, button] = [await edges(page, '.alert-wrapper'), await edges(page, '.alert-button')]
+  expect(button[3]).toBeGreaterThan(box[3]!)
+})
+
 test('a finger pulls the knob of a range to the end', async () => {
   const page = await open([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
     hasTouch: true,
