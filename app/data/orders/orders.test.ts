@@ -253,6 +253,8 @@ test('a shop reads its own names of what somebody has ordered in another languag
   expect(receipt).toContain(`5x ${String(italian[0]).slice(0, 12)}`)
   const mail = await Ordine.getHtmlOrdine(merchant, sent.Codice, IDNegozio)
   for (const text of italian.flat()) expect(mail).toContain(text)
+  const answer = await Ordine.getHtmlEsitoPrenotazione(merchant, sent.Codice, IDNegozio)
+  expect(answer).toContain('Prezzo')
   // All options of a group have the same English name. So nobody can tell which one he has chosen.
   await rows(
     `update "OpzioneLingua" t set "Nome" = chosen."Nome" from "OpzioneLingua" chosen, "Opzione" c, "Opzione" o

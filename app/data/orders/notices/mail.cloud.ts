@@ -115,7 +115,7 @@ async function sendLetter(
   const mailer = new Mailer({ application: cloudOf(session) })
   mailer.fromName = app.Nome ?? ''
   mailer.from = session.application.cloudServices.mailSender
-  mailer.subject = `${translatorFor(session, mail)(mail.subject)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
+  mailer.subject = `${translatorFor(session, letter)(mail.subject)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
   addressTo(
     mailer,
     session,
@@ -163,7 +163,7 @@ export async function composeLetter(session: Session, dossier: Dossier, letter: 
   const { template } = mail
   const ordine = (reader && ownOrdine) ?? dossier.ordine
   const logo = logoAddress(session, app)
-  const translate = translatorFor(session, mail)
+  const translate = translatorFor(session, letter)
   const valori = {
     ...valuesOf({ ...dossier, ordine, template, reader, translate }),
     ...(letter.isOpen ? {} : { benvenuto: greetingOf(session, dossier, letter) }),
@@ -183,16 +183,17 @@ export async function composeLetter(session: Session, dossier: Dossier, letter: 
   return fillTemplate(session, template, places, translate)
 }
 
-function greetingOf(session: Session, { cliente }: Dossier, { mail, reader, answer }: Letter): string {
-  const translate = translatorFor(session, mail)
+function greetingOf(session: Session, { cliente }: Dossier, letter: Letter): string {
+  const { mail, reader, answer } = letter
+  const translate = translatorFor(session, letter)
   const nome = htmlEscape(saidTo(reader, fullName(cliente?.Cognome, cliente?.Nome)))
   const frase = mail.sentence ? `,<br>${translate(mail.sentence, { esito: answer })}` : ''
   return translate(mail.greeting) + nome + frase
 }
 
 /** Shops read Italian, whatever their customer does. */
-function translatorFor(session: Session, { recipient }: OrderMail): Translate {
-  return recipient === 'cliente' ? translatorOf(session) : inItalian
+function translatorFor(session: Session, { reader }: Letter): Translate {
+  return reader ? inItalian : translatorOf(session)
 }
 
 /** The texts in the reader's language, or else in the town's. */
