@@ -23,6 +23,9 @@ export interface ClickEvent extends PageEvent {
   screenY?: number
   layerX?: number
   layerY?: number
+  /** On the picture of a slider with zoom: the place in the picture's own pixels. */
+  imageX?: number
+  imageY?: number
   button?: number
   which?: number
   ctrlKey?: boolean
