@@ -59,6 +59,7 @@ test('slides are turned, come, move and go', async () => {
   await run(page, 'updateElement', { className: 'other' }, 'c')
   await run(page, 'removeChild', { id: 'b' })
   await expect.poll(() => bullets.count()).toBe(3)
+  await expect.poll(() => shown(page)).toEqual(['c'])
   await run(page, 'updateElement', { index: 0, disabled: true })
   await expect.poll(() => shown(page)).toEqual(['a'])
 })

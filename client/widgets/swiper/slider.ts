@@ -107,14 +107,22 @@ export class SliderWidget extends Container {
     nextTurn(() => {
       this.hasNewSlides = false
       const slider = this.component.current
-      const index = slider?.realIndex
+      const shown = slider?.slides[slider.activeIndex]
+      let index = slider?.realIndex ?? 0
       // In an endless loop the library changes the order of the nodes. This restores it.
       slider?.loopDestroy()
-      this.wrapper.append(...(this.elements ?? []).flatMap((child) => child.rootNodes()))
-      if (slider) slider.params.loop = this.isEndless()
-      slider?.loopCreate(index)
-      slider?.update()
-      if (slider?.params.loop) slider.slideToLoop(index, 0, false)
+      const nodes = (this.elements ?? []).flatMap((child) => child.rootNodes())
+      this.wrapper.append(...nodes)
+      if (!slider) return
+      // When slides before it have gone, the shown one stays.
+      const place = this.settings.grid ? -1 : nodes.indexOf(shown!)
+      const isMoved = place >= 0 && place < index
+      if (isMoved) index = place
+      slider.params.loop = this.isEndless()
+      slider.loopCreate(index)
+      slider.update()
+      if (slider.params.loop) slider.slideToLoop(index, 0, false)
+      else if (isMoved) slider.slideTo(index, 0)
     })
   }
 
