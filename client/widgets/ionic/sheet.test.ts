@@ -211,6 +211,30 @@ test('a box points to its element, with a whisker of the wanted size', async () 
   ])
 })
 
+test.each(['left', 'right'])(
+  'a whisker fills the room between an element and the box %s of it',
+  async (side) => {
+    const opener = { class: 'IonButton', id: 'opener', label: 'Apri', style: { margin: '200px 160px' } }
+    const page = await open([opener])
+    const options = { mode: 'popup', width: 100, ref: { id: 'opener', whisker: true, position: side } }
+    await run(page, 'openView', { id: 'box', options, elements: [{ class: 'IonLabel', innerText: 'Sì' }] })
+    await expect.poll(() => page.locator('.popover-arrow').getAttribute('style')).toContain('left')
+    const [box, whisker, element] = await Promise.all(
+      ['.popover-content', '.popover-arrow', '#opener'].map((selector) => edges(page, selector)),
+    )
+    const [one, other] = side === 'left' ? [box!, element!] : [element!, box!]
+    expect([whisker![0], whisker![2]]).toEqual([WIDTH - one[2]!, WIDTH - other[0]!])
+  },
+)
+
+test('a menu for which neither side of its element has room can be seen whole', async () => {
+  const opener = { class: 'IonButton', id: 'opener', label: 'Apri', style: { marginTop: '160px' } }
+  const page = await open([opener], { viewport: { width: HEIGHT, height: WIDTH } })
+  const items = ['Pizza', 'Pane', 'Torte', 'Fiori', 'Vino'].map((title) => ({ title }))
+  await run(page, 'popup', { options: { type: 'menu', refObj: 'opener', items }, cbId: 'q' })
+  await expect.poll(async () => Math.min(...(await edges(page, '.popover-content')))).toBeGreaterThan(0)
+})
+
 test('a box keeps its offset on an iPhone only if the app has asked for the whisker', async () => {
   const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
   const gaps: number[] = []

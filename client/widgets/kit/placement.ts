@@ -1,5 +1,5 @@
 // Places a floating box beside an element. It takes the wanted side, or the opposite one if there is more room, and
-// always stays inside the app.
+// always stays inside the app. Where no side has room for it, it covers the element.
 
 import { computePosition, flip, offset, shift } from '@floating-ui/dom'
 import type { Middleware, Placement, Rect } from '@floating-ui/dom'
@@ -28,12 +28,17 @@ export function placeBeside(reference: HTMLElement, box: HTMLElement, options: B
       return {}
     },
   }
-  const middleware = [offset(distance), flip(), shift({ padding: MARGIN }), remember]
+  const inside = shift({ padding: MARGIN, crossAxis: true })
+  const middleware = [offset(distance), flip(), inside, remember]
   computePosition(reference, box, { placement: align ? `${side}-${align}` : side, middleware })
-    .then(({ x, y, placement }) => {
+    .then(({ x, y, placement, middlewareData }) => {
       Object.assign(box.style, { left: `${x}px`, top: `${y}px` })
       const placed = { x, y, width: box.offsetWidth, height: box.offsetHeight }
-      if (pointer && target) point(pointer, placement, placed, target)
+      if (pointer && target) {
+        point(pointer, placement, placed, target)
+        const moved = middlewareData.shift?.[isAside(placement) ? 'x' : 'y']
+        pointer.style.visibility = moved ? 'hidden' : ''
+      }
       return onPlaced?.(placement)
     })
     .catch(reportError)
@@ -49,6 +54,8 @@ export function pinTo(sides: string, { style }: HTMLElement): void {
 /** The pointer is drawn for a box below its element. For the other sides it is turned. */
 const TURNS: Readonly<Record<string, string>> = { bottom: '', top: '180deg', left: '90deg', right: '-90deg' }
 
+const isAside = (side: string): boolean => side === 'left' || side === 'right'
+
 /** Moves the pointer along the edge of the box, to the middle of the element. */
 function point(
   { style, offsetWidth: width, offsetHeight: height }: HTMLElement,
@@ -56,12 +63,13 @@ function point(
   box: Rect,
   target: Rect,
 ): void {
-  const isBeside = side === 'left' || side === 'right'
-  const along = isBeside
-    ? within(box.y, box.height, target.y + target.height / 2, height)
+  // A quarter turn leaves its middle where it is.
+  const turned = isAside(side) ? (width - height) / 2 : 0
+  const along = isAside(side)
+    ? within(box.y, box.height, target.y + target.height / 2, width) + turned
     : within(box.x, box.width, target.x + target.width / 2, width)
-  const left = isBeside ? (side === 'left' ? box.x + box.width : box.x - width) : along
-  const top = isBeside ? along : side === 'top' ? box.y + box.height : box.y - height
+  const left = isAside(side) ? (side === 'left' ? box.x + box.width : box.x - height) - turned : along
+  const top = isAside(side) ? along : side === 'top' ? box.y + box.height : box.y - height
   Object.assign(style, { left: `${left}px`, top: `${top}px`, rotate: TURNS[side] ?? '' })
 }
 
