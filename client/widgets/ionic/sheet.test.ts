@@ -172,6 +172,19 @@ test('under more fields than the screen has room for, the buttons can be seen', 
   expect(button[3]).toBeGreaterThan(box[3]!)
 })
 
+test.each(['alert', 'actionsheet'])('an %s has all its buttons, however many', async (type) => {
+  const page = await open([], { viewport: { width: HEIGHT, height: WIDTH } })
+  const buttons = Array.from({ length: 12 }, (_, at) => `Tavolo ${at + 1}.`)
+  await run(page, 'popup', { options: { type, title: 'Dove?', buttons }, cbId: 'q' })
+  const canBeSeen = (name: string): Promise<boolean> =>
+    page.getByText(name, { exact: true }).evaluate((label) => {
+      label.scrollIntoView()
+      const { x, y, width, height } = label.getBoundingClientRect()
+      return label.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    })
+  for (const name of buttons) await expect.poll(() => canBeSeen(name)).toBe(true)
+})
+
 test('a finger pulls the knob of a range to the end', async () => {
   const page = await open([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
     hasTouch: true,
