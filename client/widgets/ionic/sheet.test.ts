@@ -95,6 +95,16 @@ test('a page in the frame of the app ends where the keyboard begins', async () =
   expect((await edges(page, '#text')).at(-1)).toBe(300)
 })
 
+test('a page in a box fills the box, not the screen', async () => {
+  const page = await open([])
+  const elements = [
+    { class: 'IonPage', id: 'page', children: [{ class: 'IonContent', innerText: 'Dentro' }] },
+  ]
+  const options = { mode: 'popup', width: 300, height: 400 }
+  await run(page, 'openView', { id: 'box', options, elements })
+  expect(await edges(page, '#page')).toEqual(await edges(page, '.popover-content'))
+})
+
 test('a menu beside the page leaves it most of the room, and needs no button', async () => {
   const bar = { class: 'IonNavBar', menuButton: true }
   const pane = {
