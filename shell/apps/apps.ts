@@ -102,6 +102,12 @@ export class Apps {
       inBackground(Promise.all([removeFolder(`apps/${name}`), removeFolders(name), removeDatabases(name)]))
   }
 
+  /** Shows all apps in the list. One that needs a network may have lost or got it since. */
+  show(): void {
+    for (const app of this.all.values()) app.update()
+    this.filter('')
+  }
+
   /** Shows only the apps with this text in their names. */
   filter(text: string): void {
     const found = [...this.all.values()].filter((app) => app.filter(text))

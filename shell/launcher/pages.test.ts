@@ -76,9 +76,16 @@ test('somebody signs in at the launcher, gets his apps, and starts one', async (
   expect(await page.title()).not.toBe('1')
   expect(service.forms.at(-1)).toMatch(/name="username"\r\n\r\nada\r\n[^]*name="deviceid"|name="launcherid"/)
 
+  const online = { name: 'web', root: false, online: true, url: 'https://shop.test/', title: 'A site' }
+  apps.push(await pages.publish('2', { fields: online }))
   await phone.restart()
-  await phone.page.getByText('A shop').waitFor()
+  for (const title of ['A shop', 'A site']) await phone.page.getByText(title).waitFor()
   expect(service.forms.at(-1)).toContain('token')
+  const warning = phone.page.getByText('Online only')
+  await phone.page.context().setOffline(true)
+  await warning.waitFor()
+  await phone.page.context().setOffline(false)
+  await warning.waitFor({ state: 'hidden' })
   await phone.page.getByRole('button', { name: 'logout' }).click()
   await phone.restart()
   await phone.page.getByRole('button', { name: 'login' }).waitFor()

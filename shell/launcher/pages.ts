@@ -97,7 +97,7 @@ export class Pages {
 
   showApps(): void {
     this.show('apps')
-    this.launcher.apps.filter('')
+    this.launcher.apps.show()
   }
 
   /** Shows the list of apps, or says that there are none. */
