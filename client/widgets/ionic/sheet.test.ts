@@ -258,6 +258,19 @@ test('a menu for which neither side of its element has room can be seen whole', 
   await expect.poll(async () => Math.min(...(await edges(page, '.popover-content')))).toBeGreaterThan(0)
 })
 
+test('beside its field, a date with its time shows all its wheels', async () => {
+  const field = { class: 'IonDateTime', id: 'date', displayFormat: 'D MMMM YYYY HH:mm', usePicker: 2 }
+  const page = await open([{ class: 'IonItem', children: [field] }], {
+    viewport: { width: 1000, height: HEIGHT },
+  })
+  await page.locator('#date').click()
+  const [box, first, last] = await Promise.all(
+    ['.picker-columns', '.picker-col:first-child', '.picker-col:last-child'].map((part) => edges(page, part)),
+  )
+  expect(first![0]).toBeGreaterThanOrEqual(box![0]!)
+  expect(last![2]).toBeGreaterThanOrEqual(box![2]!)
+})
+
 test('a box keeps its offset on an iPhone only if the app has asked for the whisker', async () => {
   const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
   const gaps: number[] = []
