@@ -161,6 +161,19 @@ test('a picture gets smaller and turns, and no operation reads other files', asy
   await expect(new GM(session, 'fake.png').size()).rejects.toThrow('no picture')
 })
 
+test('a new picture is measured as it is, and others are laid on it', async () => {
+  await new GM(session, { width: 80, height: 40, color: 'red' }).save('stamp.png')
+  const paper = new GM(session, { width: 100, height: 90, color: 'white' })
+  expect(await paper.size()).toEqual({ width: 100, height: 90 })
+  paper.composite(session.fs.file('stamp.png'))
+  await paper.save('stamped.png')
+  const stamped = new GM(session, 'stamped.png')
+  expect([await stamped.size(), await stamped.color()]).toEqual([{ width: 100, height: 90 }, 2])
+  stamped.resize(null, 45)
+  await stamped.save()
+  expect(await new GM(session, 'stamped.png').size()).toEqual({ width: 50, height: 45 })
+})
+
 test('no value of an operation is taken for a file, and no picture fills the disk', async () => {
   const [missing, font] = ['png:/nowhere.png', session.fs.file('letters.ttf')]
   await copyFile('node_modules/ionic-angular/fonts/roboto-light.ttf', join(folder, 'files/letters.ttf'))

@@ -29,7 +29,6 @@ type Tool = Record<string, (...args: unknown[]) => unknown>
 
 interface Library {
   (path: string): Tool
-  (width: number, height: number, color: string): Tool
   subClass(options: { readonly timeout: number }): Library
 }
 
@@ -161,7 +160,9 @@ export class GM extends PictureOperations {
   protected async run<T>(end: (tool: Tool, done: Answer<T>) => unknown): Promise<T> {
     const { source, blank } = this
     const library = (await load()).subClass({ timeout: TIME_LIMIT })
-    const tool = blank ? library(blank.width, blank.height, blank.color) : library(await pathToRead(source))
+    // The package's own form for new pictures can't measure them, and lays them over others instead of under them.
+    const path = blank ? `xc:${blank.color}[${blank.width}x${blank.height}]` : await pathToRead(source)
+    const tool = library(path)
     takeAll(tool)
     tool.in!('-limit', 'pixels', MOST_PIXELS)
     const names = this.recorded.map(([name]) => name)
@@ -253,7 +254,7 @@ function takeAll(tool: Tool): void {
 function mustBeHarmless(name: string, text: unknown): void {
   if (typeof text !== 'string') {
     const isPoint = Array.isArray(text) && text.every((part) => typeof part === 'number')
-    if (isPoint || ['number', 'boolean', 'undefined'].includes(typeof text)) return
+    if (isPoint || text === null || ['number', 'boolean', 'undefined'].includes(typeof text)) return
     throw new Error(`"${name}" takes texts, numbers and points`)
   }
   const isDrawing = /^(draw|setDraw)/.test(name) && name !== 'drawText'
