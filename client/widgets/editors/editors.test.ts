@@ -69,6 +69,16 @@ test('a text that comes back as it stands leaves the cursor where it is', async 
   expect(await text.innerText()).toBe('Ciao!?')
 })
 
+test('whoever opens and closes the editor for the user hears of no new text', async () => {
+  const page = await open({ class: 'HtmlEditor', value: 'Ciao', events: ['onInput'] })
+  await update(page, 'text', { disabled: true })
+  await update(page, 'text', { disabled: false })
+  await page.getByRole('textbox', { name: 'Testo' }).press('End')
+  await page.keyboard.type('!')
+  await page.locator('#next').focus()
+  expect(await told(page)).toEqual([['text.value', '<div>Ciao!</div>'], 'text onInput'])
+})
+
 test('the source can be edited, and a link is asked for', async () => {
   const page = await open({ class: 'HtmlEditor', btns: 'viewHTML;link', value: 'Menu' })
   await page.getByRole('textbox', { name: 'Testo' }).press('Control+a')

@@ -21,6 +21,8 @@ export class TextEditor {
   private readonly source = create('textarea', 'html-editor__source')
   private readonly editor: Squire
   private settings: TextSettings = {}
+  /** What the application side knows of the text. */
+  private known = ''
   /** The user has changed the text since he came to it. */
   private isChanged = false
 
@@ -64,7 +66,10 @@ export class TextEditor {
         this.editor.setHTML(value ?? '')
         this.source.value = value ?? ''
         // The user hasn't changed anything, so it isn't told.
-        this.drawEmojis((draw) => void this.editor.modifyDocument(draw))
+        this.drawEmojis((draw) => {
+          this.editor.modifyDocument(draw)
+          this.known = this.html
+        })
       }
       this.isChanged = false
     }
@@ -76,6 +81,7 @@ export class TextEditor {
       this.source.readOnly = disabled === true
       this.drawBar()
     }
+    this.known = this.html
     return true
   }
 
@@ -110,6 +116,8 @@ export class TextEditor {
   }
 
   private onInput(): void {
+    // The library also takes it for an input when its node is closed for the user, or a browser's extension marks it.
+    if (this.html === this.known) return
     this.drawEmojis((draw) => draw())
     const { asked } = this.element
     if (asked.has('onInput')) this.report('onInput')
@@ -124,8 +132,9 @@ export class TextEditor {
 
   private report(event?: string): void {
     this.isChanged = false
+    this.known = this.html
     this.element.client.mainFrame.sendEvents([
-      this.element.changeEvent('value', this.html),
+      this.element.changeEvent('value', this.known),
       ...(event ? this.element.eventIfAsked(event) : []),
     ])
   }
