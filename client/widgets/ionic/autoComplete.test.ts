@@ -229,4 +229,7 @@ test('a general combo box looks like its value, marks what was typed, and opens 
   expect(await offered(page)).toEqual([])
   await update(page, 'x', { value: 2 })
   expect(await look()).toEqual(['', 'di stagione'])
+  // The next record has one that is on no list.
+  await update(page, 'x', { value: 77 })
+  expect(await shown(page)).toBe('77')
 })

@@ -19,6 +19,8 @@ const SWITCHES = [
   'acceptNewValues',
   /** Such a text counts as soon as the user leaves the field. */
   'takesTyped',
+  /** Shows a value that is on no list as it is. */
+  'showsUnknown',
   /** When the user leaves the field, it takes the selected choice, or the first one. */
   'autoAccept',
   /** Shows all choices when the user taps the field. */
@@ -348,7 +350,8 @@ export class IonAutoComplete extends Element {
     this.onValue(known)
     if (known) this.showText(known.n)
     else if (this.value === '' || this.value === null) this.showText('')
-    else if (this.on.has('acceptNewValues')) this.showText(plainText(this.value))
+    else if (this.on.has('acceptNewValues') || this.on.has('showsUnknown'))
+      this.showText(plainText(this.value))
     else return false
     return true
   }

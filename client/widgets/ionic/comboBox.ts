@@ -31,7 +31,7 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
     }
 
     override build(description: ElementDescription): void {
-      super.build({ openOnFocus: true, takesTyped: true, ...description })
+      super.build({ openOnFocus: true, takesTyped: true, showsUnknown: true, ...description })
     }
 
     override updateElement(given: PropertySet): void {
