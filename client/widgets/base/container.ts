@@ -75,6 +75,11 @@ export class Container extends Element {
     return this.domObj
   }
 
+  /** What stands above the rows of a list that has elements only for some of them. */
+  get above(): HTMLElement | undefined {
+    return undefined
+  }
+
   get scrolling(): Scrolling {
     return (this.ownScrolling ??= new Scrolling(this))
   }

@@ -219,6 +219,29 @@ test('a template above the content stays out of sight on a tab that is opened la
   await expect.poll(async () => (await page.locator('#Pane').boundingBox())?.y).toBe(0)
 })
 
+test('a long list begins below such a template, and keeps its rows whatever layout it is given', async () => {
+  const list = {
+    class: 'ScrollContainer',
+    id: 'scroll',
+    layout: 'table',
+    rowCount: 1000,
+    style: { height: '300px' },
+    children: [
+      { class: 'Container', id: 'search', className: 'revealtemplate', style: { height: '40px' } },
+      ...[0, 1, 2, 3, 4, 5, 6].map((rownum) => ({ ...row(`r${rownum}`), rownum })),
+    ],
+  }
+  const page = await openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
+  const first = async (): Promise<number | undefined> => (await page.locator('#r0').boundingBox())?.y
+  await expect.poll(first).toBe(0)
+  await page.evaluate(
+    (child) => fixture.run([{ obj: 'scroll', id: 'insertBefore', cnt: { child, sib: 'r6' } }]),
+    { ...row('r7'), rownum: 7 },
+  )
+  await call(page, 'scroll', 'showRevealTemplate')
+  await expect.poll(first).toBe(40)
+})
+
 test('a long list in such a container tells how far it is scrolled, and asks for its rows', async () => {
   const children = Array.from({ length: 10 }, (_, rownum) => ({ ...row(`r${rownum}`), rownum }))
   const list = {

@@ -25,6 +25,8 @@ const commands = declareCommands<ScrollContainer>(
 
 const properties = declareProperties<ScrollContainer>({
   ...rowProperties(listWidgets.ScrollContainer),
+  // What is in it always stands as it scrolls.
+  layout: () => undefined,
   scrollOptions: (box, options: unknown) => box.setDistances(options),
   showScrollbar: ({ domObj }, isShown: unknown) =>
     domObj.classList.toggle('scroll-container--bars', isShown === true),
@@ -41,6 +43,8 @@ export class ScrollContainer extends Container {
   /** A selector of what stands on a page of its own. */
   pages = ''
   private readonly content = create('div', 'scroll-container__view')
+  /** Short content must reach low enough, too, to leave the template above it. */
+  private readonly height = create('div', 'scroll-container__height')
   private revealOffset = 20
   private refreshOffset = 60
   private stopListening: (() => void) | undefined
@@ -55,6 +59,10 @@ export class ScrollContainer extends Container {
 
   override get scroller(): HTMLElement {
     return this.content
+  }
+
+  override get above(): HTMLElement | undefined {
+    return this.height.isConnected ? this.height : undefined
   }
 
   protected override get ownEvents(): readonly string[] {
@@ -83,8 +91,7 @@ export class ScrollContainer extends Container {
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     ;(node.classList.contains('pulltemplate') ? this.domObj : this.content).append(node)
     if (!node.classList.contains('revealtemplate')) return
-    // Short content must reach low enough, too, to leave the template above it.
-    this.content.append(create('div', 'scroll-container__height'))
+    this.content.append(this.height)
     // On a tab that nobody has opened it has no height yet.
     const appearance = new ResizeObserver(() => {
       if (node.offsetHeight === 0) return

@@ -36,6 +36,8 @@ export class ListWindow {
   private row: RowSize | undefined
   private perLine = 1
   private visibleHeight = 0
+  /** Pixels above the first row. */
+  private top = 0
   private asked = NOTHING
   private readonly unplaced = new Set<Element>()
   private isPlacing = false
@@ -57,7 +59,7 @@ export class ListWindow {
     this.scroller = node
     this.spacer.className = 'window-scroller'
     node.classList.add('window-list')
-    node.prepend(this.spacer)
+    node.insertBefore(this.spacer, list.above?.nextSibling ?? node.firstChild)
     // Keys work wherever the user has clicked in the list.
     if (node.tabIndex < 0) node.tabIndex = 0
     // Which node scrolls the list depends on the page around it. The events of all of them come by here.
@@ -228,6 +230,7 @@ export class ListWindow {
     if (!row || !isShown(node)) return
     // Widths are rounded.
     this.perLine = Math.max(Math.floor((node.clientWidth + 1) / row.width), 1)
+    if (list.above) this.top = spacer.offsetTop
     const whole = row.height * Math.ceil(rowCount / this.perLine)
     spacer.style.height = `${scale.resize(whole, this.visibleHeight)}px`
     // Only now it shows which node scrolls.
@@ -240,12 +243,12 @@ export class ListWindow {
 
   // --- Places ---
 
-  /** How far the upper edge of the screen lies below that of the list's node. */
+  /** How far the upper edge of the screen lies below that of the first row. */
   private readTop(): number {
     const { scroller, node } = this
-    if (scroller === node) return scroller.scrollTop
+    if (scroller === node) return scroller.scrollTop - this.top
     const top = scroller.getBoundingClientRect().top + scroller.clientTop
-    return top - node.getBoundingClientRect().top
+    return top - node.getBoundingClientRect().top - this.top
   }
 
   /** The place in the list that stands at the upper edge of the screen. */
@@ -267,7 +270,7 @@ export class ListWindow {
       const { rownum = 0 } = element
       const { classList, style } = element.getRootObject()
       const x = (rownum % perLine) * row.width
-      const y = Math.floor(rownum / perLine) * row.height - scale.shift
+      const y = Math.floor(rownum / perLine) * row.height - scale.shift + this.top
       classList.add(ROW_CLASS)
       // A single row takes the whole line.
       style.right = perLine === 1 ? '' : 'auto'
