@@ -9,6 +9,7 @@ import { requestContent } from '../../common/http/requestContent'
 import type { RequestBody, UrlRequestOptions } from '../../common/http/types'
 import { within } from '../../common/within'
 import type { AppFiles } from './appFiles'
+import { NO_ANSWER } from './errors'
 import type { NamedPlace } from './places'
 
 const JSON_TYPE = 'application/json'
@@ -111,7 +112,7 @@ async function bodyOf(
 
 async function send({ method, url, headers, body }: Sent): Promise<Received> {
   const unknown = (cause: unknown): never => {
-    throw new Error('unknown error', { cause })
+    throw new Error(NO_ANSWER, { cause })
   }
   if (!Capacitor.isNativePlatform()) {
     const answer = await fetch(url, { method, headers, body }).catch(unknown)

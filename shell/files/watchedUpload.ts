@@ -3,10 +3,10 @@
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import type { PluginListenerHandle } from '@capacitor/core'
 import { Device } from '@capacitor/device'
-import { errorText } from '../plugins/errors'
 import { plainText } from '../../common/texts'
 import { asRecord } from '../../common/values'
 import type { AppFiles } from './appFiles'
+import { NO_ANSWER, transferErrorText } from './errors'
 import { uploadAddress, uploadForApp } from './http'
 import type { AppResponse } from './http'
 
@@ -86,7 +86,7 @@ async function sendByPhone(
     const { httpStatus, body } = asRecord(asRecord(error).data)
     return httpStatus
       ? { status: Number(httpStatus), body: plainText(body ?? '') }
-      : { error: errorText(error) }
+      : { error: transferErrorText(error) }
   } finally {
     await listener.remove()
   }
@@ -106,7 +106,7 @@ function sendByPage(
       tell({ loaded, total, lengthComputable }),
     )
     request.addEventListener('load', () => resolve({ status: request.status, body: request.responseText }))
-    request.addEventListener('error', () => resolve({ error: 'unknown error' }))
+    request.addEventListener('error', () => resolve({ error: NO_ANSWER }))
     request.open('POST', url)
     request.send(form)
   })

@@ -23,9 +23,14 @@ test('a picture is taken on the phone, and saved to its gallery', async () => {
   })
   const taken = join(phone.files, 'taken.png')
   await copyFile('resources/app-icon.png', taken)
-  await callPlugin(app, 'camera', 'getPicture', { options: { targetWidth: 800 } })
+  await callPlugin(app, 'camera', 'getPicture', { options: { targetWidth: 800, saveToGallery: true } })
   const { options } = phone.asked.find(({ call }) => call === 'Camera.takePhoto')!
-  expect(options).toMatchObject({ targetWidth: 800, targetHeight: 800, correctOrientation: true })
+  expect(options).toMatchObject({
+    targetWidth: 800,
+    targetHeight: 800,
+    correctOrientation: true,
+    saveToGallery: true,
+  })
   const path = 'uploaded/taken.png'
   const [notice] = await heardBy(app, 'device-camera')
   expect(notice).toMatchObject({ id: 'onPreUpload', content: { file: [{ path }] } })
@@ -117,4 +122,23 @@ test('pictures and sounds are sent where the app wants them', async () => {
     url: '/echo?mode=rest&audio',
     body: expect.stringMatching(/filename="note.m4a"\s+content-type: audio\/m4a/i) as string,
   })
+})
+
+test('apps hear by a name that nobody has taken a picture or a sound', async () => {
+  const { phone, app } = await open({
+    Camera: { takePhoto: () => ({ uri: `file://${taken}`, webPath: `/_capacitor_file_${taken}` }) },
+    FileTransfer: {
+      uploadFile() {
+        throw Object.assign(new Error('Failed to connect to server.'), { code: 'OS-PLUG-FLTR-0008' })
+      },
+    },
+  })
+  const taken = join(phone.files, 'taken.png')
+  await copyFile('resources/app-icon.png', taken)
+  const error = 'CONNECTION_ERR'
+  const url = 'http://127.0.0.1:1/'
+  await callPlugin(app, 'camera', 'getPicture', { options: { upload: { url } } })
+  expect(await heardBy(app, 'device-camera')).toContainEqual({ id: 'onTransfer', content: { error } })
+  const sound = { src: 'uploaded/taken.png', options: { url } }
+  expect(await callPlugin(app, 'media', 'upload', sound)).toEqual({ error })
 })

@@ -10,6 +10,7 @@ import { asRecord, isRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
 import { fileAddress } from '../files/addresses'
+import { transferErrorText } from '../files/errors'
 import { readLent } from '../files/lent'
 import { uploadWatched } from '../files/watchedUpload'
 import type { Progress } from '../files/watchedUpload'
@@ -63,11 +64,14 @@ export function camera({ configuration, system }: Launcher): AdapterOf<'camera'>
 }
 
 async function takePicture(options: Readonly<Record<string, unknown>>): Promise<Taken> {
-  const { sourceType, cameraDirection, targetWidth, targetHeight, correctOrientation, quality } = options
+  const { sourceType, cameraDirection, targetWidth, targetHeight, correctOrientation, quality, ...others } =
+    options
   const [width, height] = [targetWidth ?? targetHeight, targetHeight ?? targetWidth].map(
     (size) => Number(size) || undefined,
   )
   const wanted = {
+    // Those of the phone's plugin, such as `saveToGallery`.
+    ...others,
     ...(width && { targetWidth: width, targetHeight: height }),
     ...(quality !== undefined && { quality: Number(quality) }),
     correctOrientation: correctOrientation !== false,
@@ -146,7 +150,7 @@ async function deliver(
     const command = `msgType=device-camera&sid=${app.sid}`
     const { status, body, error } = await uploadWatched(files, target, command, file, tell)
     await files.deleteFile({ path })
-    if (error) throw new Error(error)
+    if (error) throw new Error(transferErrorText(error))
     return { bytesSent: content.size, responseCode: status, response: body }
   }
   const publicUrl = await files.getFilePublicUrl({ path })
@@ -155,14 +159,15 @@ async function deliver(
   const [url, command] = [plainText(upload.url), plainText(upload.cmd ?? '')]
   const { status, body, error } = await uploadWatched(files, url, command, file, tell)
   const sent = { id, fileName: named, byteSent: content.size, responseCode: status, responseText: body }
-  call.event('Transfer', error ? { error } : sent)
+  call.event('Transfer', error ? { error: transferErrorText(error) } : sent)
   return undefined
 }
 
 /** An address that the phone's plugin can read, too. */
 async function pictureAddress(path: string, app: LauncherApp): Promise<string> {
   const content = await readLent(path, app)
-  if (!content) return path
+  // An iPhone refuses an address with blanks and accents, as people write them.
+  if (!content) return path.startsWith('data:') ? path : new URL(path).href
   const data = bufferToBase64(new Uint8Array(await content.arrayBuffer()))
   const type = content.type.startsWith('image/') ? content.type : 'image/jpeg'
   return `data:${type};base64,${data}`

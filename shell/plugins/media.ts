@@ -5,6 +5,7 @@ import { plainText } from '../../common/texts'
 import { asRecord } from '../../common/values'
 import type { LauncherApp } from '../apps/app'
 import { AppFiles } from '../files/appFiles'
+import { transferErrorText } from '../files/errors'
 import { requestForApp, uploadForApp } from '../files/http'
 import type { AppResponse } from '../files/http'
 import { inBackground } from '../launcher/background'
@@ -129,6 +130,6 @@ function nameIn({ src }: Parameters): string {
 }
 
 function mustBeDone({ error, status }: AppResponse): void {
-  if (error) throw new Error(error)
+  if (error) throw new Error(transferErrorText(error))
   if (status !== 200) throw new Error('FILE_NOT_FOUND_ERR')
 }
