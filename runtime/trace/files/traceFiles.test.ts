@@ -61,6 +61,20 @@ async function told({ fs }: Traces): Promise<Record<string, unknown[]>> {
   return Object.fromEntries(await Promise.all(texts)) as Record<string, unknown[]>
 }
 
+test('a step that can’t be written as it is takes no other one with it', async () => {
+  const traces = await openFolder()
+  const { files, open } = traces.start()
+  const order: Record<string, unknown> = { number: 5, cents: 990n }
+  order.lines = [{ order }]
+  open('ada').log('order', order)
+  open('gino').log('pays')
+  await files.written()
+  expect(await told(traces)).toEqual({
+    ada: [['order', { number: 5, cents: '990', lines: 'Array(1)' }]],
+    gino: [['pays']],
+  })
+})
+
 test('processes that share a folder, one of them killed, lose and mix up nothing', async () => {
   const traces = await openFolder()
   const [one, other] = [traces.start(), traces.start()]

@@ -7,6 +7,7 @@ const LONGEST_TEXT = 255
 export function convertValue(value: unknown, depth = 3, above: readonly unknown[] = []): unknown {
   if (value === undefined) return '[undefined]'
   if (typeof value === 'function') return 'function'
+  if (typeof value === 'bigint') return String(value)
   if (typeof value === 'string')
     return value.length > LONGEST_TEXT ? `${value.slice(0, LONGEST_TEXT)}...` : value
   if (value instanceof Date) return new Date(value)
