@@ -233,3 +233,16 @@ test('a general combo box looks like its value, marks what was typed, and opens 
   await update(page, 'x', { value: 77 })
   expect(await shown(page)).toBe('77')
 })
+
+test('the search of a general combo box ends with the choice, and the rows are as before', async () => {
+  const page = await open({ class: 'Autocomplete' }, { fixture: 'client/widgets/others.fixture.ts' })
+  const answer = (...data: unknown[][]): Promise<void> =>
+    update(page, 'x', { data: { columns: ['id', 'name'], data } })
+  await answer([1, 'Mela'], [2, 'Pera'])
+  await page.getByLabel('Frutta').fill('pe')
+  await answer([2, 'Pera'])
+  await page.getByRole('option').click()
+  const search = (text: string | null): unknown[] => [['x.filter', text], 'x onFilter']
+  const news = (await told(page)).filter((one) => !String(one).startsWith('x.selectedText'))
+  expect(news).toEqual([...search('pe'), ...search(null), ['x.value', 2], 'x onChange'])
+})

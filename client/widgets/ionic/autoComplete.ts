@@ -255,7 +255,7 @@ export class IonAutoComplete extends Element {
     this.client.mainFrame.sendEvents([...news, ...this.eventIfAsked('onChange', how)])
   }
 
-  private ask(filter: string): void {
+  protected ask(filter: string): void {
     this.isOpen = true
     this.isFinding = true
     this.takesFirst = false

@@ -22,6 +22,7 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
     private readonly box = create('div', BOX)
     private rowClass = ''
     private rowStyle: Record<string, unknown> | undefined
+    private hasSearched = false
 
     protected override createNode(): HTMLElement {
       const node = super.createNode()
@@ -49,6 +50,19 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
       })
       if (filter === null) this.hide()
       else if (filter) this.offer(filter === ALL ? '' : plainText(filter))
+    }
+
+    protected override ask(filter: string): void {
+      this.hasSearched = filter !== ALL
+      super.ask(filter)
+    }
+
+    /** The application side shows all its rows again: other elements may show them, too, and the next value is one of them. */
+    protected override hide(): void {
+      super.hide()
+      if (!this.hasSearched) return
+      this.hasSearched = false
+      this.client.mainFrame.sendEvents([this.changeEvent('filter', null), { obj: this.id, id: 'onFilter' }])
     }
 
     /** The application side opens the list for a text. */
