@@ -292,7 +292,9 @@ export class IonAutoComplete extends Element {
     if (on.has('allowNull') && (text === '' || filter === '')) return [{ v: null, n: '' }, ...found]
     const isKnown = text === '' || found.some(({ isChosen, n }) => isChosen || n === text)
     if (!on.has('acceptNewValues') || isKnown) return found
-    return [...found, { v: text, n: `+${text}`, isNew: true }]
+    const typed = { v: text, n: `+${text}`, isNew: true }
+    // It is selected. Where it counts anyway, the arrow keys lead from it to the choices.
+    return on.has('takesTyped') ? [typed, ...found] : [...found, typed]
   }
 
   private show(entries: readonly ComboEntry[], selected?: number): void {
