@@ -87,7 +87,8 @@ export class AppBanner extends Element {
     open.href = intent ?? store
     open.addEventListener('click', (event) => {
       stayAway(options?.daysReminder)
-      if (!intent) this.open(event, store)
+      const question = `${button ?? 'Open'} ${title ?? 'the app'} on the App Store?`
+      if (!intent) this.open(event, store, question)
     })
     const picture = icon ? [Object.assign(create('img'), { alt: '', src: abs(this.client, icon) })] : []
     const texts = [title, author, price].filter((text): text is string => Boolean(text))
@@ -115,11 +116,15 @@ export class AppBanner extends Element {
   }
 
   /** Tries the installed app first. Whoever has come to it isn't sent to the store. */
-  private open(event: Event, store: string): void {
+  private open(event: Event, store: string, question: string): void {
     const { argument } = this.settings
-    if (!argument || !this.client.mainFrame.device.isMobile) return
+    const { isMobile, operatingSystem } = this.client.mainFrame.device
+    if (!argument || !isMobile) return
     event.preventDefault()
-    const toStore = setTimeout(() => location.assign(store), UNTIL_STORE)
+    const toStore = setTimeout(() => {
+      // An iPhone asks first whether it shall open the app, and may still wait for the answer.
+      if (operatingSystem !== 'ios' || confirm(question)) location.assign(store)
+    }, UNTIL_STORE)
     document.addEventListener('visibilitychange', () => clearTimeout(toStore), { once: true })
     location.assign(argument)
   }

@@ -152,3 +152,25 @@ test('a banner for Windows shows on any device, and leads to the store that the 
   )
   expect(await show('second')).toBe('ms-windows-store://pdp/?PFN=Town_1')
 })
+
+test('an iPhone whose user has the app isn’t led to the store without a question', async () => {
+  const page = await openWidgets(browser, [], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.evaluate(() => Object.assign(fixture.device, { operatingSystem: 'ios', isMobile: true }))
+  const banner = {
+    class: 'AppBanner',
+    id: 'banner',
+    itunesAppId: '7',
+    argument: 'town://start',
+    title: 'Town',
+  }
+  await page.evaluate(([child]) => fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child } }]), [
+    banner,
+  ] as const)
+  const asked = page.waitForEvent('dialog')
+  await page.getByRole('link', { name: 'Open' }).click()
+  const question = await asked
+  expect(question.message()).toBe('Open Town on the App Store?')
+  const address = page.url()
+  await question.dismiss()
+  expect(page.url()).toBe(address)
+})
