@@ -79,6 +79,14 @@ test('whoever opens and closes the editor for the user hears of no new text', as
   expect(await told(page)).toEqual([['text.value', '<div>Ciao!</div>'], 'text onInput'])
 })
 
+test('a text that its user has emptied is empty for the app', async () => {
+  const page = await open({ class: 'HtmlEditor', value: '<b>Ciao</b>', events: ['onChange'] })
+  await page.getByRole('textbox', { name: 'Testo' }).press('Control+a')
+  await page.keyboard.press('Delete')
+  await page.locator('#next').focus()
+  expect(await told(page)).toEqual([['text.value', ''], 'text onChange'])
+})
+
 test('the source can be edited, and a link is asked for', async () => {
   const page = await open({ class: 'HtmlEditor', btns: 'viewHTML;link', value: 'Menu' })
   await page.getByRole('textbox', { name: 'Testo' }).press('Control+a')

@@ -103,7 +103,10 @@ export class TextEditor {
   }
 
   private get html(): string {
-    const html = this.source.hidden ? this.editor.getHTML() : this.source.value
+    const { area, editor, source } = this
+    const isEmpty = isBlank(area.textContent) && !area.querySelector('img, hr, li, td')
+    // What the user has emptied still has a line, and no app would take that for an empty text.
+    const html = source.hidden ? (isEmpty ? '' : editor.getHTML()) : source.value
     if (!this.settings.semantic) return html
     return html.replace(/(<\/?)([bis])(?=[ >])/gi, (_, start: string, tag: string) => {
       return start + SEMANTIC[tag.toLowerCase()]!
@@ -220,4 +223,9 @@ function fragmentOf(html: string): DocumentFragment {
   const template = document.createElement('template')
   template.innerHTML = html
   return document.importNode(template.content, true)
+}
+
+/** The library marks places with a character that has no width. */
+function isBlank(text: string): boolean {
+  return text.replaceAll('\u200B', '') === ''
 }
