@@ -5,7 +5,7 @@ import type { Metafile, Plugin } from 'esbuild'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { bundles } from './build'
 
 /** So many bytes may stay of a module that nobody uses. */
@@ -18,9 +18,14 @@ const without = (file: RegExp, name: string): Plugin => ({
   },
 })
 
+let page: Metafile
+beforeAll(async () => {
+  page = await bundled()
+})
+
 test('the first page starts with the same files as without the sets of widgets that no screen of the app uses', async () => {
-  const withSets = await startFiles()
-  const files = await startFiles(without(/client\/widgets\/others\.ts$/, 'setOf'))
+  const withSets = filesAtStart(page)
+  const files = filesAtStart(await bundled(without(/client\/widgets\/others\.ts$/, 'setOf')))
   expect(withSets.map(modulesOf)).toEqual(files.map(modulesOf))
   // A module that they need, too, must not grow for them. What only they need has a file of its own.
   const sizes = new Map(files.flatMap((file) => [...file]))
@@ -33,8 +38,8 @@ test('the first page starts with the same files as without the sets of widgets t
 // If this fails, the runtime's door exports something that only later screens need. Let them import it through a door of its
 // own, as sets of widgets have.
 test('it starts with no module of the runtime that only screens need which are loaded later', async () => {
-  const withScreens = await startFiles()
-  const files = await startFiles(without(/screens\/laterScreens\.ts$/, 'laterScreens'))
+  const withScreens = filesAtStart(page)
+  const files = filesAtStart(await bundled(without(/screens\/laterScreens\.ts$/, 'laterScreens')))
   // One that starts, one with all the rest, and one with the few helpers that the bundler gives to packages, too. On a slow
   // network each further one takes a turn of its own.
   expect(withScreens).toHaveLength(3)
@@ -49,21 +54,27 @@ test('it starts with no module of the runtime that only screens need which are l
   expect(withScreens.map(modulesOf).join('\n')).not.toMatch(/\.later\.ts$/m)
 })
 
+test('packages find the default exports of their parts that are loaded later', () => {
+  const look = Object.values(page.outputs).find(({ entryPoint }) => entryPoint?.endsWith('/specs/dark.js'))
+  expect(look?.exports).toEqual(['default'])
+})
+
 /** The modules of a file, with their bytes in it. */
 type Sizes = ReadonlyMap<string, number>
 
 const modulesOf = (file: Sizes): string => [...file.keys()].toSorted().join('\n')
 
-/** The files that the page needs at its start. */
-async function startFiles(...more: Plugin[]): Promise<Sizes[]> {
+async function bundled(...more: Plugin[]): Promise<Metafile> {
   const folder = await mkdtemp(join(tmpdir(), 'visit-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
   const { whole } = bundles({ folder })
-  const plugins = [...more, ...whole.plugins!]
-  const { metafile } = await build({ ...whole, plugins, metafile: true })
-  return filesAtStart(metafile)
+  try {
+    return (await build({ ...whole, plugins: [...more, ...whole.plugins!], metafile: true })).metafile
+  } finally {
+    await rm(folder, { recursive: true })
+  }
 }
 
+/** The files that the page needs at its start. */
 function filesAtStart({ outputs }: Metafile): Sizes[] {
   const found = new Set(Object.keys(outputs).filter((path) => outputs[path]!.entryPoint?.startsWith('whole')))
   for (const path of found)

@@ -48,9 +48,10 @@ export const wholePage = (page: WholePage): Plugin => ({
       resolveDir: resolve('.'),
     }))
     // Whatever is loaded later imports the whole script. So what the page starts with is one chunk, and not one for each set of
-    // later scripts that needs a part of it. On a slow network, each file takes a turn of its own.
+    // later scripts that needs a part of it. On a slow network, each file takes a turn of its own. Packages share nothing with
+    // the page, and may need the default exports of their parts, which would get lost here.
     bundle.onResolve({ filter: /^\./ }, async ({ path, kind, resolveDir }) => {
-      if (kind !== 'dynamic-import') return undefined
+      if (kind !== 'dynamic-import' || resolveDir.includes('node_modules')) return undefined
       const file = await bundle.resolve(path, { kind: 'import-statement', resolveDir })
       return { ...file, path: relative('.', file.path), namespace: LATER }
     })
