@@ -25,9 +25,15 @@ export function noteOrder(session: Session, key: string, isNew: boolean): void {
 
 /**
  * Notes what the cloud couldn't tell while the line was away. `latest`: the orders of the merchant's shop, the newest first.
- * An order gets its number when it is stored, so numbers tell which ones are later. Clocks don't.
+ * An order gets its number when it is stored, so numbers tell which ones are later. Clocks don't. `unread`: the new ones from
+ * before these were loaded. Whatever has so many orders after it was dealt with on another device.
  */
-export function noteLatest(session: Session, latest: readonly Ordine[]): void {
+export function noteLatest(
+  session: Session,
+  latest: readonly Ordine[],
+  unread: ReadonlySet<string> = new Set(),
+): void {
+  for (const key of unread) if (!latest.some(({ Codice }) => Codice === key)) mark(session, key, false)
   for (const ordine of latest) {
     const key = ordine.Codice!
     const isUnknown = isLater(session, ordine) && !session.toldOrders.has(key)

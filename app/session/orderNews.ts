@@ -41,15 +41,15 @@ function screenOnTop(session: Session): string | undefined {
  * of none yet, the latest one says which are to come.
  */
 export async function tellOfMissedOrders(session: Session): Promise<void> {
-  const { esercente, lastOrder, newOrders } = session
+  const { esercente, newOrders } = session
   // The list looks for itself.
   if (!esercente || screenOnTop(session) === LIST) return
-  const most = lastOrder === undefined ? 1 : MOST_MISSED
+  const unread = new Set(newOrders)
   try {
-    const latest = [...(await Ordine.getOrdiniWhere(session, null, '', most, 0, false))]
+    const latest = [...(await Ordine.getOrdiniWhere(session, null, '', MOST_MISSED, 0, false))]
     if (session.esercente !== esercente) return
     const known = new Set(newOrders)
-    noteLatest(session, latest)
+    noteLatest(session, latest, unread)
     if ([...newOrders].some((key) => !known.has(key))) tellOfNew(session)
     Main.postMessage(session, { type: ORDERS_CHANGED })
   } catch (error) {

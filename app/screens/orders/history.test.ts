@@ -244,6 +244,9 @@ test('a merchant who reads something else hears of an order that came while his 
   recallNewOrders(again)
   expect(again.lastOrder).toBe(loaded.lastOrder)
   expect(again.newOrders.size).toBeGreaterThan(50)
+  // None of them is among the latest orders any more.
+  await tellOfMissedOrders(again)
+  expect(again.newOrders.size).toBe(0)
 })
 
 test('a shop whose line falls silent soon reads that its list may be out of date, until the line is back', async () => {
