@@ -65,6 +65,7 @@ export function findWay(maps: Maps, request: Route): Promise<google.maps.Directi
   })
 }
 
+/** Moves the map so that all places can be seen, but not nearer than `maxZoom`. */
 export function fit(
   map: google.maps.Map,
   places: readonly (Position | google.maps.LatLng)[],
@@ -73,13 +74,25 @@ export function fit(
   if (places.length === 0) return
   const bounds = new google.maps.LatLngBounds()
   for (const place of places) bounds.extend(place)
+  if (maxZoom) widen(bounds, map.getDiv(), maxZoom)
   map.fitBounds(bounds)
-  if (!maxZoom) return
-  // The service fits the map later, and only then has the map its new zoom.
-  const resting = google.maps.event.addListenerOnce(map, 'idle', () => {
-    if ((map.getZoom() ?? 0) > maxZoom) map.setZoom(maxZoom)
-  })
-  // A map that fits already tells nothing until its user moves it, and he may go nearer.
-  for (const type of ['pointerdown', 'wheel'])
-    map.getDiv().addEventListener(type, () => resting.remove(), { capture: true, once: true, passive: true })
+}
+
+/** The service leaves so many pixels free at each side of what it fits into the map. */
+const MARGIN = 45
+
+/** Adds what surrounds the places, nearly as much as the map shows of it at this zoom. */
+function widen(
+  bounds: google.maps.LatLngBounds,
+  { clientWidth, clientHeight }: HTMLElement,
+  zoom: number,
+): void {
+  const { lat, lng } = bounds.getCenter().toJSON()
+  // At the equator. Elsewhere a pixel has fewer of latitude.
+  const degreesPerPixel = 360 / (256 * 2 ** zoom)
+  const [east = 0, north = 0] = [clientWidth, clientHeight].map(
+    (size) => 0.45 * (size - 2 * MARGIN) * degreesPerPixel,
+  )
+  const up = north * Math.cos((lat * Math.PI) / 180)
+  for (const side of [-1, 1]) bounds.extend({ lat: lat + side * up, lng: lng + side * east })
 }

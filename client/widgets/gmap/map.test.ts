@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
 import { bringService } from '../../../test/support/rendererPage'
-import { call, openWidgets } from '../../../test/support/widgetsPage'
+import { call, openWidgets, update } from '../../../test/support/widgetsPage'
 import { mapsService } from '../../../tools/standIns/maps/maps'
 import type { StandIn } from '../../../tools/standIns/standIn'
 import { addressAt } from '../../../tools/town/addresses'
@@ -116,15 +116,16 @@ test('the map goes no nearer to a single marker than the app wants', async () =>
       .filter(({ name }) => name === 'zoom')
       .map(({ value }) => value)
   await expect.poll(zooms).toEqual([15])
-  // The second time the map needn't move. Then its user goes nearer.
+  // The second time the map needn't move. Then the app goes nearer, and its user, too.
   const { lat, lng } = TOWN.centre
   const far = [{ id: 'far', pos: { lat: lat + 0.03, lng } }]
   await call(page, 'map', 'addMarkers', far, true, 15)
   await expect.poll(zooms).toEqual([15, 13])
   await call(page, 'map', 'addMarkers', far, true, 15)
+  await update(page, 'map', { zoom: 16 })
   await page.locator('.stand-in-map').hover()
-  for (let step = 0; step < 3; step++) await page.mouse.wheel(0, -100)
-  await expect.poll(zooms).toEqual([15, 13, 16])
+  for (let step = 0; step < 2; step++) await page.mouse.wheel(0, -100)
+  await expect.poll(zooms).toEqual([15, 13, 18])
 })
 
 test('the map tells where it was moved and tapped, but not what the app itself has done', async () => {

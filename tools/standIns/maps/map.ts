@@ -16,8 +16,6 @@ const TAP_TOLERANCE = 6
 const [LEAST_ZOOM, MOST_ZOOM] = [3, 21]
 /** From this zoom on, there is room for the names of streets. */
 const NAMES_ZOOM = 15
-/** Milliseconds without a movement after which the map rests. */
-const REST = 20
 
 const STYLE = `
 .stand-in-map { position: absolute; inset: 0; overflow: hidden; background: #eef0e6; touch-action: none; user-select: none; cursor: grab; font: 500 12px system-ui, sans-serif }
@@ -48,7 +46,6 @@ export class MapView extends Observed {
   private moved = 0
   /** The distance between two fingers when they last changed the zoom. */
   private spread = 0
-  private resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly div: HTMLElement,
@@ -152,8 +149,6 @@ export class MapView extends Observed {
   }
 
   private draw(): void {
-    clearTimeout(this.resting)
-    this.resting = setTimeout(() => this.fire('idle'), REST)
     const { clientWidth, clientHeight } = this.div
     const zoom = this.getZoom()
     const scale = pixelsAMetre(zoom)
