@@ -11,6 +11,8 @@ import { makePressable } from '../kit/press'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const FIELDS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-range'
+/** What comes after one of these stands behind the middle. */
+const MIDDLE = `ion-label, ${FIELDS}`
 const INPUTS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-toggle, ion-radio, ion-checkbox'
 const HEADINGS = 'ion-list-header, ion-item-divider'
 
@@ -60,8 +62,7 @@ export class IonItem extends Container {
       return
     }
     const wanted = ('itemSide' in child && child.itemSide) || ''
-    const isRight =
-      wanted.includes('right') || (!wanted.includes('left') && this.holds(`ion-label, ${FIELDS}`, child))
+    const isRight = wanted.includes('right') || (!wanted.includes('left') && this.holds(MIDDLE, child))
     node.toggleAttribute('item-right', isRight)
     node.toggleAttribute('item-left', !isRight)
     const box = this.boxFor(wanted)
@@ -72,7 +73,8 @@ export class IonItem extends Container {
   }
 
   override onPositionChildObject(position: number): void {
-    placeInOrder(this, position)
+    const isMiddle = this.elements![position]!.getRootObject()?.matches(MIDDLE)
+    placeInOrder(this, position, isMiddle ? '[item-left]' : undefined)
   }
 
   /**

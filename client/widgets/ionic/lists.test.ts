@@ -28,32 +28,31 @@ const PLACES: [string, object[], string][] = [
   ['a child around all', [icon('outer'), label, icon('outer')], 'icon((label))icon'],
 ]
 
-test.each(['at first', 'later'])(
-  'children that come %s stand before, in and behind the middle of their item',
-  async (when) => {
-    const inserted: object[] = []
-    const items = PLACES.map(([, given], at) => {
-      const id = `item${at}`
-      const children = given.map((child, place) => ({ ...child, id: `${id}-${place}` }))
-      const first = given.findIndex((child) => child !== label)
-      if (when === 'later') {
-        const [child] = children.splice(first, 1)
-        inserted.push({ obj: id, id: 'insertBefore', cnt: { child, sib: children[first]?.id } })
-      }
-      return { class: 'IonItem', id, children }
-    })
-    const page = await openMobileWidgets(browser, items)
-    await page.evaluate((commands) => fixture.run(commands as never), inserted)
-    const shown = await page.evaluate(() => {
-      const read = (node: Element): string => {
-        const inside = [...node.children].map(read).join('')
-        return node.tagName === 'DIV' ? `(${inside})` : node.tagName.slice(4).toLowerCase()
-      }
-      return [...document.querySelectorAll('.item')].map((item) => [...item.children].map(read).join(''))
-    })
-    expect(shown).toEqual(PLACES.map(([, , places]) => places))
-  },
-)
+test('children stand before, in and behind the middle of their item, whichever of them comes later', async () => {
+  const inserted: object[] = []
+  const cases = PLACES.flatMap(([, given, places]) =>
+    [-1, ...given.keys()].map((late) => [given, late, places] as const),
+  )
+  const items = cases.map(([given, late], at) => {
+    const id = `item${at}`
+    const children = given.map((child, place) => ({ ...child, id: `${id}-${place}` }))
+    if (late >= 0) {
+      const [child] = children.splice(late, 1)
+      inserted.push({ obj: id, id: 'insertBefore', cnt: { child, sib: children[late]?.id } })
+    }
+    return { class: 'IonItem', id, children }
+  })
+  const page = await openMobileWidgets(browser, items)
+  await page.evaluate((commands) => fixture.run(commands as never), inserted)
+  const shown = await page.evaluate(() => {
+    const read = (node: Element): string => {
+      const inside = [...node.children].map(read).join('')
+      return node.tagName === 'DIV' ? `(${inside})` : node.tagName.slice(4).toLowerCase()
+    }
+    return [...document.querySelectorAll('.item')].map((item) => [...item.children].map(read).join(''))
+  })
+  expect(shown).toEqual(cases.map(([, , places]) => places))
+})
 
 test('an item that changes its kind keeps its looks, its children and its taps', async () => {
   const page = await openMobileWidgets(browser, [

@@ -83,4 +83,6 @@ test('buttons of a bar stand on the side of its title on which they come, also l
   expect(await shown()).toEqual(['first', 'own at the end', 'next at the end', 'last at the end'])
   await insert(buttons('last'), 'first')
   expect(await shown()).toEqual(['last', 'first', 'own at the end', 'next at the end'])
+  await insert(title, 'last')
+  expect(await shown()).toEqual(['last', 'first', 'own', 'next'].map((id) => `${id} at the end`))
 })

@@ -9,6 +9,7 @@ import { placeInOrder, siblingsBefore } from '../kit/order'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const properties = declareProperties(rowProperties(mobileWidgets.IonToolbar))
+const BUTTONS = 'ion-buttons'
 
 export class IonToolbar extends Container {
   protected readonly content = document.createElement('div')
@@ -34,7 +35,7 @@ export class IonToolbar extends Container {
 
   /** Buttons stand beside the content. Those after it are placed at the end of the bar. */
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
-    if (node.tagName !== 'ION-BUTTONS') {
+    if (!node.matches(BUTTONS)) {
       this.content.append(node)
       return
     }
@@ -45,6 +46,7 @@ export class IonToolbar extends Container {
   }
 
   override onPositionChildObject(position: number): void {
-    placeInOrder(this, position)
+    const isButtons = this.elements![position]!.getRootObject()?.matches(BUTTONS)
+    placeInOrder(this, position, isButtons ? undefined : BUTTONS)
   }
 }
