@@ -113,12 +113,12 @@ test('the map sorts as it is told and puts a row back where it was', () => {
   last!.hidden = false
   expect(names(other.uiRows)).toEqual(['a', 'b', 'c'])
   const { map: alike } = openMap()
-  const twins = named(alike, 'a', 'a')
+  const [later, ...twins] = named(alike, 'b', 'a', 'a')
   alike.orderBy = 'Nome'
   twins[0]!.hidden = true
   alike.sort()
   twins[0]!.hidden = false
-  expect(alike.uiRows).toEqual(twins)
+  expect(alike.uiRows).toEqual([...twins, later])
   map.orderBy = '2 DESC, Codice'
   expect(map.sortBy).toEqual([
     { column: 'Nome', isDescending: true },

@@ -79,7 +79,10 @@ export function sort(map: DataMap, force: boolean): void {
   // The order is made in a copy, because elements are still taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
   const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i])
-  if (isChanged || !areHiddenInOrder(map)) map.isInLoadOrder = false
+  // Also when the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load.
+  const hasHidden =
+    map.dataPagingMode === dataMapLists.dataPagingModes.none && map.rows.length > map.uiRows.length
+  if (isChanged || hasHidden) map.isInLoadOrder = false
   if (!isChanged) return
   // Only of this list: others that show the same documents may keep their order.
   reuseElements(map)
@@ -95,13 +98,6 @@ export function sort(map: DataMap, force: boolean): void {
   }
   removeUnusedElements(map)
   map.initElement()
-}
-
-/** Though the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load. */
-function areHiddenInOrder(map: DataMap): boolean {
-  const { rows, uiRows, dataPagingMode } = map
-  if (dataPagingMode !== dataMapLists.dataPagingModes.none || rows.length === uiRows.length) return true
-  return rows.every((row, i) => i === 0 || map.compareRows(rows[i - 1], row) <= 0)
 }
 
 export function compareRows(map: RowSet, first: DataRow | undefined, second: DataRow | undefined): number {
@@ -133,11 +129,23 @@ export function isSameOrder(first: readonly SortCriterion[], second: readonly So
 export function findRowPosition(map: RowSet, row: DataRow): number {
   const index = map.rows.indexOf(row)
   if (index >= 0 && (map.isInLoadOrder || map.sortBy.length === 0)) return placeByLoadOrder(map, index)
+  const first = placeBehind(map, (other) => map.compareRows(other, row) < 0)
+  const last = placeBehind(map, (other) => map.compareRows(other, row) <= 0)
+  if (index < 0 || first === last) return last
+  // Among its equals it stands as among all rows.
+  const isEqual = (other?: DataRow): boolean =>
+    other?.isVisible() === true && map.compareRows(other, row) === 0
+  const before = map.rows.slice(0, index).findLast(isEqual)
+  return before ? before.position + 1 : first
+}
+
+/** The place after all visible rows that come before something. They are sorted. */
+function placeBehind({ uiRows }: RowSet, isBefore: (row?: DataRow) => boolean): number {
   let low = 0
-  let high = map.uiRows.length
+  let high = uiRows.length
   while (low < high) {
     const middle = (low + high) >> 1
-    if (map.compareRows(map.uiRows[middle], row) <= 0) low = middle + 1
+    if (isBefore(uiRows[middle])) low = middle + 1
     else high = middle
   }
   return low
