@@ -7,6 +7,7 @@ import type { Application, Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
+import { toCents } from '../../../library/money'
 import { actFor } from '../../../session/identity.cloud'
 import { vlTipoLog } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
@@ -61,7 +62,9 @@ async function takeMoneyOf(session: Session, ordine: Ordine): Promise<void> {
   const { Codice, Numero, CodCliente } = ordine
   const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })
   const stripe = openCardService(session, session.appAttiva)
-  const esito = await takeMoney(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
+  const amount = toCents(ordine.Totale)
+  const customer = cliente?.StripeCustomerID ?? ''
+  const esito = await takeMoney(stripe, customer, Codice ?? '', amount, `Ordine #${Numero}`)
   if (!esito) return
   const payment = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
   Object.assign(ordine, payment)

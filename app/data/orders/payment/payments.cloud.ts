@@ -154,16 +154,19 @@ async function goOn(stripe: Stripe, intent: Intent): Promise<Reservation> {
   return status === 'requires_action' && client_secret ? { clientSecret: client_secret } : {}
 }
 
-/** Takes the reserved money. Nothing when the service doesn't tell whether it has done so. */
+/** Takes the reserved money. Nothing when the service doesn't tell whether it has done so. `amount`: in cents. */
 export async function takeMoney(
   stripe: Stripe,
   customer: string,
   ordine: string,
+  amount: number,
   description: string,
 ): Promise<Esito | undefined> {
   try {
     const intents = await paymentsOf(stripe, customer, ordine)
-    const reserved = intents.find(({ status }) => status === 'requires_capture')
+    const waiting = intents.filter(({ status }) => status === 'requires_capture')
+    // A process that has lost its lock may just have reserved what the order cost before.
+    const reserved = waiting.find((intent) => intent.amount === amount) ?? waiting[0]
     // The money may have been taken before, without an answer. What else is reserved isn't needed then.
     const taken =
       intents.find(({ status }) => status === 'succeeded') ??

@@ -250,7 +250,7 @@ async function reserveApart(sent: OrderRequest, amount: number): Promise<void> {
   await stripe.confirmPaymentIntent(id)
 }
 
-test('an order is paid once, also when its money was reserved twice and the answer to the taking gets lost', async () => {
+test('an order is paid once, with what it costs, also when money was reserved twice and the answer to the taking gets lost', async () => {
   const sweep = () => inOwnSession(application, (own) => sweepOrders(own, Date.now() + 2 * HOURS))
   service.requests.length = 0
   service.fail('error', { path: /capture$/ })
@@ -258,13 +258,17 @@ test('an order is paid once, also when its money was reserved twice and the answ
   expect((await Ordine.inviaOrdine(phone, sent)).Testo).toBe('')
   const tries = () => service.requests.filter(({ path }) => path.endsWith('capture'))
   await vi.waitFor(() => expect(tries()).toHaveLength(2), PATIENCE)
-  await reserveApart(sent, Math.round(sent.Totale * 100))
+  const cents = Math.round(sent.Totale * 100)
+  await reserveApart(sent, cents + 100)
   service.fail('cutAfter', { path: /capture$/, times: 2 })
   await sweep()
   service.work()
   await sweep()
-  const states = (await payments()).map((payment) => (payment as string[])[0])
-  expect(new Set(states)).toEqual(new Set(['canceled', 'succeeded']))
+  const taken = (await payments()).map((payment) => (payment as unknown[]).slice(0, 2))
+  expect(taken).toEqual([
+    ['canceled', 0],
+    ['succeeded', cents],
+  ])
 })
 
 /** The next request with such a path gets no answer before this function is called. */
