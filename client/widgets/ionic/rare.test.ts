@@ -208,6 +208,13 @@ describe('tabs', () => {
     await page.evaluate(() => fixture.run([{ obj: 'tabs', id: 'removeChild', cnt: { id: 'A' } }]))
     await expect.poll(() => page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['B3'])
     expect(await shown()).toEqual(['Pagina B'])
+    for (const id of ['0', 'B', 'C'])
+      await page.evaluate((cnt) => fixture.run([{ obj: 'tabs', id: 'removeChild', cnt }]), { id })
+    await page.evaluate(
+      (child) => fixture.run([{ obj: 'tabs', id: 'insertBefore', cnt: { child } }]),
+      tab('E'),
+    )
+    expect(await page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['E'])
   })
 
   test('tell a change that is seen again at its end; one without a page leaves the last one', async () => {

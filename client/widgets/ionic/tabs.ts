@@ -4,7 +4,7 @@ import { COLOURS, rareWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
 import { declareProperties } from '../../widget'
-import type { ElementDescription, PropertySet, PropertyTable, TreeNode } from '../../widget'
+import type { ElementDescription, InsertEntry, PropertySet, PropertyTable, TreeNode } from '../../widget'
 import { AltContainer } from '../base/altContainer'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
@@ -81,6 +81,13 @@ export class IonTabs extends AltContainer {
   override onPositionChildObject(position: number): void {
     super.onPositionChildObject(position)
     this.bar.append(...this.pages.map(({ button }) => button))
+  }
+
+  /** Where there was no tab, nothing else marks the new one. */
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    const child = super.insertBefore(entry)
+    this.markSelected()
+    return child
   }
 
   /** The application side hears of its own choice once the change that the user sees has ended. */
