@@ -141,8 +141,8 @@ export class View implements ClientObject {
   onRemoveChildObject(_child: TreeNode): void {}
 
   /** A view is seen with what is around it. */
-  isSeen(element: Element, isShown: boolean, _child: TreeNode): boolean {
-    return this.parent ? this.parent.isSeen(element, isShown, this) : isShown
+  takeVisibility(element: Element, isShown: boolean, _child: TreeNode): boolean {
+    return this.parent ? this.parent.takeVisibility(element, isShown, this) : isShown
   }
 
   ne(): number {

@@ -274,8 +274,11 @@ export abstract class Element implements ClientObject {
   /** A child is about to leave. */
   onRemoveChildObject(_child: TreeNode): void {}
 
-  /** Whether the element is seen now that the application side shows or hides it. `_child`: itself, or the view that it is in. */
-  isSeen(_element: Element, isShown: boolean, _child: TreeNode): boolean {
+  /**
+   * The application side shows or hides an element here. Gives whether people see it now: it may have to wait for its page.
+   * `_child`: the element itself, or the view that it is in.
+   */
+  takeVisibility(_element: Element, isShown: boolean, _child: TreeNode): boolean {
     return isShown
   }
 

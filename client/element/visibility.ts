@@ -4,7 +4,7 @@ import { finishAppearance } from '../animation/triggers'
 import type { Element } from './element'
 
 export function applyVisibility(element: Element, isShown: boolean): void {
-  const visible = element.parent.isSeen(element, isShown, element)
+  const visible = element.parent.takeVisibility(element, isShown, element)
   if (element.visible === visible) return
   element.visible = visible
   finishAppearance(element)

@@ -133,7 +133,7 @@ export class AltContainer extends Container {
   }
 
   /** A page comes with its selection alone, and what the application side shows on it comes with the page. */
-  override isSeen(element: Element, isShown: boolean, page: TreeNode): boolean {
+  override takeVisibility(element: Element, isShown: boolean, page: TreeNode): boolean {
     const { hidden, isTurning, selectedPage } = this
     if (isTurning || element.visible || selectedPage === undefined) return isShown
     const place = this.pages.indexOf(page)
