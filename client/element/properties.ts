@@ -32,9 +32,10 @@ function withShortNames(entries: Iterable<readonly [string, Apply]>): PropertyTa
 }
 
 const ignore = (): void => {}
-/** These two are applied after all others, because they build on them. */
+/** These are applied after all others, because they build on them. */
 const visibility = (): void => {}
 const animationList = (): void => {}
+const valueError = (): void => {}
 
 /** The properties that the renderer itself understands. */
 export const elementProperties = withShortNames([
@@ -68,7 +69,7 @@ export const elementProperties = withShortNames([
   ],
   ['itemSide', (element, value: string) => (element.itemSide = value)],
   ['usePopupError', (element, value: boolean) => (element.usePopupError = value)],
-  ['errorText', (element, value: string) => element.setError(value, true)],
+  ['errorText', valueError],
   ['debouncingTimeout', (element, value: number) => (element.debouncingTimeout = value)],
   ['animate', (element, value: boolean) => (element.animate = value)],
   ['customNavigation', (element, value: boolean) => (element.customNavigation = value)],
@@ -115,13 +116,16 @@ export function applyProperties(element: Element, props: PropertySet): void {
   const { properties } = element
   let visible: unknown
   let animations: unknown
+  let error: string | null | undefined
   for (const name in props) {
     const apply = properties.get(name)
     if (!apply) element.setOther(name, props[name], props)
     else if (apply === visibility) visible = props[name]
     else if (apply === animationList) animations = props[name]
+    else if (apply === valueError) error = props[name] as string | null
     else apply(element, props[name] as never, props)
   }
+  if (error !== undefined) element.setError(error ?? undefined, true)
   if (Array.isArray(animations)) element.attachAnimations(animations)
   if (visible !== undefined)
     applyVisibility(element, Boolean(visible) && !awaitsAnimation(element, props.startHidden))

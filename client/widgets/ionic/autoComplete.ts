@@ -113,8 +113,8 @@ export class IonAutoComplete extends Element {
 
   override updateElement(props: PropertySet): void {
     this.purgeMyProp(props)
-    const { value, filter, selectedText, data, clid } = props
-    for (const name of ['value', 'filter', 'selectedText']) delete props[name]
+    const { value, filter, selectedText, errorText, data, clid } = props
+    for (const name of ['value', 'filter', 'selectedText', 'errorText']) delete props[name]
     if (isRecord(data) && data.columns) this.asksForChoices = true
     if (this.choices.take(props)) this.refresh()
     if (props.disabled === true) this.hide()
@@ -128,6 +128,8 @@ export class IonAutoComplete extends Element {
     if (filter !== undefined) this.filter = plainText(filter ?? '')
     const text = selectedText ?? filter
     if (text !== undefined) this.showText(plainText(text ?? ''))
+    // It is about the new value.
+    if (errorText !== undefined) super.updateElement({ errorText })
   }
 
   turn(name: Switch, isOn: boolean): void {

@@ -45,6 +45,20 @@ test('an error of the application side is read out with the field until its valu
   expect(await description()).toBeUndefined()
 })
 
+test('an error that comes with a value is about that value, and leaves nothing behind', async () => {
+  const fields = ['IonInput', 'IonAutoComplete', 'IonDateTime', 'IonSelect']
+  const list = [{ n: 'Ieri', v: '2027-03-04' }]
+  const page = await openMobileWidgets(
+    browser,
+    fields.map((name) => ({ class: name, id: name, list })),
+  )
+  for (const name of fields)
+    await update(page, name, { errorText: `${name} è già passato`, value: '2027-03-04' })
+  expect(await page.getByRole('alert').allInnerTexts()).toEqual(fields.map((name) => `${name} è già passato`))
+  for (const name of fields) await update(page, name, { errorText: null })
+  expect(await page.locator('[aria-invalid=true]').count()).toBe(0)
+})
+
 test("Enter goes through the fields, and presses the page's own button if there is one", async () => {
   const elements = [field('a'), field('off', { disabled: true }), field('b', { type: 'password' })]
   const page = await openMobileWidgets(browser, elements)
