@@ -146,6 +146,11 @@ export abstract class Element implements ClientObject {
     return elementProperties
   }
 
+  /** Has the element's own text or markup. Widgets with several nodes have it where their children stand. */
+  get textNode(): HTMLElement {
+    return this.domObj
+  }
+
   /** True for an element that a style sheet hides. It keeps its layout, so that it can be shown at once. */
   get keepsLayout(): boolean {
     return false

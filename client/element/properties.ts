@@ -183,17 +183,17 @@ function setContent(
   content: string,
 ): void {
   if (element.elements?.length) writeAround(element, (node) => (node[kind] = content))
-  else element.domObj[kind] = content
+  else element.textNode[kind] = content
   element.onAnimationTrigger('change')
 }
 
-function writeAround({ domObj, elements = [] }: Element, write: (node: HTMLElement) => void): void {
+function writeAround({ textNode, elements = [] }: Element, write: (node: HTMLElement) => void): void {
   const children = elements.flatMap((child) => child.rootNodes())
-  const own = [...domObj.childNodes].filter((node) => !children.some((child) => node.contains(child)))
-  const carrier = domObj.cloneNode(false) as HTMLElement
+  const own = [...textNode.childNodes].filter((node) => !children.some((child) => node.contains(child)))
+  const carrier = textNode.cloneNode(false) as HTMLElement
   write(carrier)
   for (const node of own) node.remove()
-  domObj.prepend(...carrier.childNodes)
+  textNode.prepend(...carrier.childNodes)
 }
 
 function setAddress(element: Element, name: 'src' | 'href', value: unknown): void {

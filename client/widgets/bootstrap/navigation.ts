@@ -107,6 +107,10 @@ export class BSNavBar extends fromRow(bootstrapWidgets.BSNavBar) {
     return node
   }
 
+  override get textNode(): HTMLElement {
+    return this.inside
+  }
+
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     this.inside.append(node)
   }

@@ -36,4 +36,8 @@ export class IonContent extends Container {
   override get scroller(): HTMLElement {
     return this.scrollArea
   }
+
+  override get textNode(): HTMLElement {
+    return this.scrollArea
+  }
 }

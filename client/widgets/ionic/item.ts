@@ -33,6 +33,10 @@ export class IonItem extends Container {
     return properties
   }
 
+  override get textNode(): HTMLElement {
+    return this.middle
+  }
+
   protected override createNode(description: ElementDescription): HTMLElement {
     const node = rowNode(mobileWidgets.IonItem, description)
     this.inner = description.inner === false ? node : node.appendChild(create('div', 'item-inner'))

@@ -63,6 +63,28 @@ test.each(CASES)('%s', async (widget, description, change, before, after) => {
   expect(await page.evaluate(() => fixture.sent.map(({ id }) => id))).toEqual(['onClick'])
 })
 
+test.each(['IonContent', 'IonItem', 'IonToolbar'])(
+  '%s has its children beside a text of its own',
+  async (widget) => {
+    const label = (id: string): object => ({ class: 'IonLabel', id, innerText: id })
+    const page = await openMobileWidgets(browser, [
+      { class: widget, id: 'x', innerText: 'Ordini: ', children: [label('uno')] },
+      { class: widget, id: 'y' },
+    ])
+    const texts = (): Promise<(string | null)[]> =>
+      page.evaluate(() => ['x', 'y'].map((id) => document.getElementById(id)!.textContent))
+    await page.evaluate(
+      (child) =>
+        fixture.run([
+          { obj: 'y', id: 'updateElement', cnt: { innerText: 'Altri: ' } },
+          { obj: 'y', id: 'insertBefore', cnt: { child } },
+        ]),
+      label('due'),
+    )
+    expect(await texts()).toEqual(['Ordini: uno', 'Altri: due'])
+  },
+)
+
 test('buttons of a bar stand on the side of its title on which they come, also later', async () => {
   const buttons = (id: string, more: object = {}): object => ({ class: 'IonButtons', id, ...more })
   const title = { class: 'IonTitle', id: 'title' }

@@ -24,6 +24,10 @@ export class IonToolbar extends Container {
     return properties
   }
 
+  override get textNode(): HTMLElement {
+    return this.content
+  }
+
   protected override createNode(description: ElementDescription): HTMLElement {
     const node = rowNode(this.row, description)
     const background = document.createElement('div')
