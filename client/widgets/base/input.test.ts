@@ -225,6 +225,12 @@ test("the application side's error stands until the value changes", async () => 
   ])
 })
 
+test('a field takes every text once its pattern is gone', async () => {
+  const page = await open([{ id: 'f', c: 'Input', pattern: '\\d+', v: 'x' }])
+  await update(page, 'f', { pattern: null })
+  expect(await page.locator('#f:valid').count()).toBe(1)
+})
+
 test("another user's edit shows, and one's own echo leaves the caret alone", async () => {
   const page = await open([{ id: 'f', c: 'Input', v: 'abcd' }])
   const own = await page.evaluate(() => fixture.client.id)

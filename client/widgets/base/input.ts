@@ -27,7 +27,7 @@ const TAGS: ReadonlyMap<unknown, string> = new Map([
   ['select', 'select'],
 ])
 /** The browser changes or drops values that don't fit these properties. They are therefore set before the value. */
-const CONSTRAINTS = ['type', 'min', 'max', 'step', 'maxLength', 'multiple']
+const CONSTRAINTS = ['type', 'min', 'max', 'step', 'maxLength', 'multiple', 'pattern']
 /** Marks that stand for a password. The application side never sends the password itself. */
 const PASSWORD_MARKS = /^§+$/
 
