@@ -20,7 +20,7 @@ const segmentProperties = declareProperties<IonSegment>({
 })
 
 export class IonSegment extends Container {
-  private value: unknown
+  value: unknown
 
   override get properties(): PropertyTable {
     return segmentProperties
@@ -56,7 +56,7 @@ export class IonSegment extends Container {
 const buttonProperties = declareProperties<IonSegmentButton>({
   ...rowProperties(rareWidgets.IonSegmentButton),
   cmdKey: setCommandKey,
-  value: (button, value: unknown) => (button.value = value),
+  value: (button, value: unknown) => button.takeValue(value),
   label: (button, label: unknown) => button.label.replaceChildren(plainText(label ?? '')),
   icon: (button, icon: unknown) => button.showIcon(plainText(icon ?? '')),
 })
@@ -75,6 +75,12 @@ export class IonSegmentButton extends Element {
     node.role = 'radio'
     makePressable(node, () => this.segment()?.choose(this.value))
     return node
+  }
+
+  /** The segment may have chosen this value before the button came. */
+  takeValue(value: unknown): void {
+    this.value = value
+    this.mark(value === this.segment()?.value)
   }
 
   mark(isChosen: boolean): void {

@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import { call, openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
 
 const row = (id: string, text: string, properties: object): object => ({
   class: 'IonItem',
@@ -88,4 +88,18 @@ test('of the radio buttons in a list one is chosen, and the list has its value',
   await expect.poll(() => checked.getAttribute('aria-labelledby')).toBe('cardText')
   const events = [['card.checked', true], 'card onChange', ['payment.errorText', ''], ['payment.value', 1]]
   expect(await told(page)).toEqual([...events, 'payment onChange'])
+})
+
+test('one that comes later is chosen if its group has its value already', async () => {
+  const late = await openMobileWidgets(browser, [
+    { class: 'IonList', id: 'list', radioGroup: true, value: 2 },
+    { class: 'IonSegment', id: 'segment', value: 2 },
+  ])
+  for (const value of [1, 2]) {
+    await call(late, 'list', 'insertBefore', { child: { class: 'IonRadio', id: `radio${value}`, value } })
+    const button = { class: 'IonSegmentButton', id: `button${value}`, value }
+    await call(late, 'segment', 'insertBefore', { child: button })
+  }
+  const states = late.getByRole('radio').evaluateAll((all) => all.map((one) => one.ariaChecked))
+  expect(await states).toEqual(['false', 'true', 'false', 'true'])
 })

@@ -142,6 +142,13 @@ export class IonRadio extends Switch {
     super.updateElement(props)
   }
 
+  /** The group may have had the value before the button came. */
+  override build(description: ElementDescription): void {
+    super.build(description)
+    const chosen: unknown = Reflect.get(this.group() ?? {}, 'value')
+    if (chosen !== undefined) this.check(chosen === Reflect.get(this.domObj, 'value'))
+  }
+
   override check(checked: unknown): void {
     const wasOn = this.isOn === true
     super.check(checked)
