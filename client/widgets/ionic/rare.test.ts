@@ -217,6 +217,23 @@ describe('tabs', () => {
     expect(await page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['E'])
   })
 
+  test('count one that comes later, and show a page as soon as the chosen one has it', async () => {
+    const children = [{ class: 'IonTab', id: 'A', title: 'A' }, tab('B')]
+    page = await openMobileWidgets(browser, [{ class: 'IonTabs', id: 'tabs', children }])
+    await page.addStyleTag({ content: STYLE })
+    const insert = (obj: string, child: object): Promise<void> =>
+      page.evaluate(
+        ([target, given]) => fixture.run([{ obj: target, id: 'insertBefore', cnt: { child: given } }]),
+        [obj, child] as const,
+      )
+    await insert('A', { class: 'IonText', id: 'late', innerText: 'Pagina A' })
+    await insert('tabs', tab('C'))
+    expect(await page.getByRole('tabpanel').allInnerTexts()).toEqual(['Pagina A'])
+    // The line that marks the chosen one has its width.
+    const count = page.getByRole('tablist').evaluate((bar) => bar.style.getPropertyValue('--tabs'))
+    expect(await count).toBe('3')
+  })
+
   test('tell a change that is seen again at its end; one without a page leaves the last one', async () => {
     const animations = [{ trigger: 'change', type: 'slide', duration: 20, id: 'turn' }]
     const children = [tab('A'), tab('B'), { class: 'IonTab', id: 'C', title: 'C' }]

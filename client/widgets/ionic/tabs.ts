@@ -83,11 +83,10 @@ export class IonTabs extends AltContainer {
     this.bar.append(...this.pages.map(({ button }) => button))
   }
 
-  /** Where there was no tab, nothing else marks the new one. */
   override insertBefore(entry: InsertEntry): TreeNode | undefined {
-    const child = super.insertBefore(entry)
+    const tab = super.insertBefore(entry)
     this.markSelected()
-    return child
+    return tab
   }
 
   /** The application side hears of its own choice once the change that the user sees has ended. */
@@ -199,6 +198,14 @@ export class IonTab extends Container {
 
   protected override get ownEvents(): readonly string[] {
     return [...super.ownEvents, 'onClick']
+  }
+
+  /** The tabs don't show a tab without a page. */
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    const wasEmpty = !hasPage(this)
+    const page = super.insertBefore(entry)
+    if (wasEmpty && this.parent instanceof IonTabs) this.parent.showSelected()
+    return page
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
