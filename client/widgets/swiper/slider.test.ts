@@ -64,6 +64,20 @@ test('slides are turned, come, move and go', async () => {
   await expect.poll(() => shown(page)).toEqual(['a'])
 })
 
+test('with other settings it keeps its size, and hides what was hidden', async () => {
+  const hidden = { ...slide('b'), visible: false }
+  const page = await open({ children: [slide('a'), hidden, { ...slide('c'), style: { height: '90px' } }] })
+  const look = (): Promise<object> =>
+    page.evaluate(() => {
+      const heightOf = (id: string): number => document.getElementById(id)!.offsetHeight
+      return { width: document.getElementById('slider')!.offsetWidth, b: heightOf('b'), c: heightOf('c') }
+    })
+  expect(await look()).toEqual({ width: 300, b: 0, c: 90 })
+  await run(page, 'updateElement', { pagination: 'bullets' })
+  await page.locator('.swiper-pagination-bullet').first().waitFor()
+  expect(await look()).toEqual({ width: 300, b: 0, c: 90 })
+})
+
 test('it turns to a slide that has only just come, and before anybody has seen the slider', async () => {
   const slider = {
     class: 'Swiper',

@@ -28,6 +28,17 @@ const commands = declareCommands<SliderWidget>(
   containerCommands,
 )
 
+/** Styles that the library sets itself. */
+const OWN_STYLES = [
+  'cursor',
+  'opacity',
+  'order',
+  'transform',
+  'transition-delay',
+  'transition-duration',
+  'z-index',
+]
+
 export class SliderWidget extends Container {
   private readonly wrapper = create('div', 'swiper-wrapper')
   private settings: SwiperOptions = {}
@@ -248,7 +259,16 @@ export class SliderWidget extends Container {
         }
       },
       destroy: (slider) => {
+        const nodes = [this.domObj, ...slider.slides]
+        const styles = nodes.map(({ style }) => style.cssText)
+        const sizes =
+          slider.params.slidesPerView === 'auto' ? [] : [slider.isHorizontal() ? 'width' : 'height']
         slider.destroy(true, true)
+        // The library takes all styles away, also those of the app.
+        for (const [at, { style }] of nodes.entries()) {
+          style.cssText = styles[at]!
+          for (const name of at === 0 ? OWN_STYLES : [...OWN_STYLES, ...sizes]) style.removeProperty(name)
+        }
         this.domObj.replaceChildren(this.wrapper)
       },
       live: {
