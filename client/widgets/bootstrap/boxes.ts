@@ -2,7 +2,7 @@
 
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
-import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import type { ElementDescription, InsertEntry, PropertySet, PropertyTable, TreeNode } from '../../widget'
 import { create } from '../kit/create'
 import { likeButton } from '../kit/likeButton'
 import { fromRow, rowNode, rowProperties } from '../kit/tableWidgets'
@@ -27,6 +27,13 @@ export class BSPanel extends fromRow(bootstrapWidgets.BSPanel) {
   override build(description: ElementDescription): void {
     super.build(description)
     this.collapse({})
+  }
+
+  /** The heading may come later, too. */
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    const child = super.insertBefore(entry)
+    this.collapse({})
+    return child
   }
 
   collapse(change: { isCollapsible?: boolean; isCollapsed?: boolean }): void {

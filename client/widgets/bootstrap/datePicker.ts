@@ -60,7 +60,6 @@ export class DatePicker {
     const { box } = this
     box.setAttribute('kit', 'bootstrap')
     box.role = 'dialog'
-    box.ariaLabel = field.labels?.[0]?.textContent ?? 'Data'
     field.after(box)
     // Otherwise a phone would open its own picker, too.
     field.readOnly = true
@@ -123,7 +122,8 @@ export class DatePicker {
   }
 
   private draw(): void {
-    const { options, box } = this
+    const { options, box, field } = this
+    box.ariaLabel = field.labels?.[0]?.textContent || 'Data'
     const focused = box.contains(document.activeElement) ? (document.activeElement as HTMLElement) : undefined
     const now = makeButton('Oggi', () => this.choose(today()))
     now.disabled = !this.canChoose(today())

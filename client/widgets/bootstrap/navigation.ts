@@ -3,7 +3,7 @@
 import { plainText } from '../../../common/texts'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
-import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable, TreeNode } from '../../widget'
 import { create } from '../kit/create'
 import { openedBy } from '../kit/dropDown'
 import { ListLink, linkProperties } from '../kit/links'
@@ -24,9 +24,17 @@ const linkOwn = declareProperties<BSNavLink>(
 
 export class BSNavLink extends ListLink {
   isActive = false
+  private readonly caret = create('span', 'caret')
+  private hasMenu = false
 
   override get properties(): PropertyTable {
     return linkOwn
+  }
+
+  /** A new text takes the arrow's place. */
+  override updateElement(props: PropertySet): void {
+    super.updateElement(props)
+    if (this.hasMenu && !this.caret.isConnected) this.domObj.append(' ', this.caret)
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
@@ -44,7 +52,8 @@ export class BSNavLink extends ListLink {
     this.item.classList.add('dropdown')
     this.item.append(node)
     openedBy(this.domObj, node, () => child.place())
-    this.domObj.append(' ', create('span', 'caret'))
+    this.domObj.append(' ', this.caret)
+    this.hasMenu = true
   }
 
   choose(isActive: boolean): void {

@@ -11,9 +11,8 @@ import { makePressable } from '../kit/press'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const FIELDS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-range'
-/** What comes after one of these stands behind the middle. */
-const MIDDLE = `ion-label, ${FIELDS}`
 const INPUTS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-toggle, ion-radio, ion-checkbox'
+const SIDES = '[item-left], [item-right]'
 const HEADINGS = 'ion-list-header, ion-item-divider'
 
 const properties = declareProperties<IonItem>({
@@ -65,11 +64,10 @@ export class IonItem extends Container {
       this.middle.append(node)
       return
     }
-    const wanted = ('itemSide' in child && child.itemSide) || ''
-    const isRight = wanted.includes('right') || (!wanted.includes('left') && this.holds(MIDDLE, child))
+    const isRight = this.isRight(child)
     node.toggleAttribute('item-right', isRight)
     node.toggleAttribute('item-left', !isRight)
-    const box = this.boxFor(wanted)
+    const box = this.boxFor(sideOf(child))
     if (box) box[isRight ? 'append' : 'prepend'](node)
     else if (node.matches('ion-label')) this.middle.append(node)
     else if (isRight || this.inner === this.domObj) this.inner.append(node)
@@ -77,8 +75,11 @@ export class IonItem extends Container {
   }
 
   override onPositionChildObject(position: number): void {
-    const isMiddle = this.elements![position]!.getRootObject()?.matches(MIDDLE)
-    placeInOrder(this, position, isMiddle ? '[item-left]' : undefined)
+    placeInOrder(
+      this,
+      position,
+      (child, node) => node.matches(SIDES) && node.hasAttribute('item-right') !== this.isRight(child),
+    )
   }
 
   /**
@@ -91,6 +92,12 @@ export class IonItem extends Container {
     if (parts.length === 0 || !holdsControls(domObj)) return domObj
     if (parts.every((part) => part.matches(FIELDS))) return undefined
     return holdsControls(middle) ? domObj : middle
+  }
+
+  private isRight(child: TreeNode): boolean {
+    const wanted = sideOf(child)
+    if (wanted.includes('right') || wanted.includes('left')) return wanted.includes('right')
+    return this.holds(`ion-label, ${FIELDS}`, child)
   }
 
   private boxFor(wanted: string): HTMLElement | undefined {
@@ -119,4 +126,8 @@ export class IonItem extends Container {
     const field = this.middle.querySelector<HTMLElement>('input, textarea')
     if (!document.activeElement?.matches('input, textarea')) field?.focus()
   }
+}
+
+function sideOf(child: TreeNode): string {
+  return ('itemSide' in child && child.itemSide) || ''
 }

@@ -5,6 +5,7 @@ import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
+import { placeInOrder } from '../kit/order'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const properties = declareProperties(rowProperties(mobileWidgets.IonPage))
@@ -33,6 +34,10 @@ export class IonPage extends Container {
     const footer = this.domObj.querySelector(':scope > ion-footer')
     if (footer && !node.matches('ion-footer')) footer.before(node)
     else super.appendChildObject(child, node)
+  }
+
+  override onPositionChildObject(position: number): void {
+    placeInOrder(this, position)
   }
 
   override get keepsLayout(): boolean {

@@ -52,8 +52,17 @@ export class IonSplitPane extends Container {
   }
 
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
-    node.classList.add(this.domObj.childElementCount === 0 ? 'split-pane-side' : 'split-pane-main')
     super.appendChildObject(child, node)
+    this.onPositionChildObject()
+  }
+
+  /** The first one stands at the side. */
+  override onPositionChildObject(): void {
+    for (const node of this.domObj.children) {
+      const isFirst = !node.previousElementSibling
+      node.classList.toggle('split-pane-side', isFirst)
+      node.classList.toggle('split-pane-main', !isFirst)
+    }
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {

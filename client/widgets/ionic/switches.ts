@@ -38,7 +38,7 @@ abstract class Switch extends Element {
     return properties
   }
 
-  protected override createNode({ label, itemSide }: ElementDescription): HTMLElement {
+  protected override createNode(): HTMLElement {
     const { cover, icon, kind } = this
     icon.className = `${kind}-icon`
     icon.append(create('div', `${kind}-inner`))
@@ -46,8 +46,6 @@ abstract class Switch extends Element {
     makePressable(cover, (event) => this.tap(event))
     const node = create(`ion-${kind}`, '', icon, cover)
     goOnWithEnter(this, node)
-    // A switch with its own text fills the item.
-    if (label && itemSide === undefined) this.itemSide = 'wrapper'
     // The item's label may be added after the switch.
     nextTurn(() => this.takeName())
     return node
@@ -67,22 +65,31 @@ abstract class Switch extends Element {
   }
 
   setLabel(text: string): void {
-    if (!this.labelled) {
-      const label = create('ion-label')
-      label.id = `${this.id}-label`
-      const row = create('div', `switch-row ${this.kind}-row`)
-      this.domObj.replaceWith(row)
-      row.append(this.domObj, label)
-      if (this.visible === false) {
-        // From now on the row is what is hidden and shown.
-        row.style.cssText = 'display: none !important'
-        this.domObj.style.display = this.oldDisplay ?? ''
-        this.oldDisplay = undefined
-      }
-      this.labelled = { row, label }
-    }
-    this.labelled.label.textContent = text
+    if (text && !this.labelled) this.addLabel()
+    if (this.labelled) this.labelled.label.textContent = text
     this.takeName()
+  }
+
+  private addLabel(): void {
+    const { domObj, parent } = this
+    const label = create('ion-label')
+    label.id = `${this.id}-label`
+    const row = create('div', `switch-row ${this.kind}-row`)
+    domObj.replaceWith(row)
+    row.append(domObj, label)
+    if (this.visible === false) {
+      // From now on the row is what is hidden and shown.
+      row.style.cssText = 'display: none !important'
+      domObj.style.display = this.oldDisplay ?? ''
+      this.oldDisplay = undefined
+    }
+    this.labelled = { row, label }
+    // A switch with its own text fills the item.
+    this.itemSide ??= 'wrapper'
+    const place = parent.elements?.indexOf(this) ?? -1
+    if (place < 0 || !(parent instanceof Element)) return
+    for (const side of ['item-left', 'item-right']) domObj.removeAttribute(side)
+    parent.onPositionChildObject(place)
   }
 
   check(checked: unknown): void {

@@ -9,7 +9,6 @@ import { placeInOrder, siblingsBefore } from '../kit/order'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const properties = declareProperties(rowProperties(mobileWidgets.IonToolbar))
-const BUTTONS = 'ion-buttons'
 
 export class IonToolbar extends Container {
   protected readonly content = document.createElement('div')
@@ -39,18 +38,27 @@ export class IonToolbar extends Container {
 
   /** Buttons stand beside the content. Those after it are placed at the end of the bar. */
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
-    if (!node.matches(BUTTONS)) {
+    if (node.tagName !== 'ION-BUTTONS') {
       this.content.append(node)
       return
     }
-    const isAfter = siblingsBefore(this, child).some(({ domObj }) => this.content.contains(domObj))
+    const isAfter = this.isAfterContent(child)
     if (isAfter && !node.hasAttribute('end')) this.atEnd.add(node)
     if (isAfter || this.atEnd.delete(node)) node.toggleAttribute('end', isAfter)
     this.domObj.append(node)
   }
 
   override onPositionChildObject(position: number): void {
-    const isButtons = this.elements![position]!.getRootObject()?.matches(BUTTONS)
-    placeInOrder(this, position, isButtons ? undefined : BUTTONS)
+    placeInOrder(
+      this,
+      position,
+      (child, node) =>
+        node.tagName === 'ION-BUTTONS' &&
+        (this.isAfterContent(child) ? !node.hasAttribute('end') : this.atEnd.has(node)),
+    )
+  }
+
+  private isAfterContent(child: TreeNode): boolean {
+    return siblingsBefore(this, child).some(({ domObj }) => this.content.contains(domObj))
   }
 }

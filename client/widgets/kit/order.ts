@@ -9,14 +9,23 @@ export function siblingsBefore({ elements = [] }: Element, child: TreeNode): rea
 }
 
 /**
- * Puts a child where it would stand if it had come in its order. The others stay, since one of them may have the focus.
- * `depending`: selects those after it that have another place because of it.
+ * Puts a child where it would stand if it had come in its order, and with it those that it sends elsewhere. The others
+ * stay, since one of them may have the focus.
  */
-export function placeInOrder(parent: Element, position: number, depending?: string): void {
+export function placeInOrder(
+  parent: Element,
+  position: number,
+  belongsElsewhere: (sibling: TreeNode, node: HTMLElement) => boolean = () => false,
+): void {
+  placeAgain(parent, position)
+  for (const [at, sibling] of parent.elements!.entries())
+    if (sibling.rootNodes().some((node) => belongsElsewhere(sibling, node))) placeAgain(parent, at)
+}
+
+function placeAgain(parent: Element, position: number): void {
   const { elements = [] } = parent
   const child = elements[position]!
-  const after = elements.slice(position + 1)
-  const later = new Set<unknown>(after.flatMap((sibling) => sibling.rootNodes()))
+  const later = new Set<unknown>(elements.slice(position + 1).flatMap((sibling) => sibling.rootNodes()))
   for (const node of child.rootNodes()) {
     parent.appendChildObject(child, node)
     // Now it is the last one in its place.
@@ -24,7 +33,4 @@ export function placeInOrder(parent: Element, position: number, depending?: stri
     while (later.has(next.previousElementSibling)) next = next.previousElementSibling as HTMLElement
     if (next !== node) next.before(node)
   }
-  if (!depending) return
-  for (const [at, sibling] of after.entries())
-    if (sibling.getRootObject()?.matches(depending)) placeInOrder(parent, position + 1 + at)
 }
