@@ -76,12 +76,14 @@ test('links and frames take no script address', async () => {
   expect(await html(page)).toBe('<a id="1" href="/shop">link</a>')
 })
 
-test('hiding keeps the display value and tells the children; only guests see masked texts', async () => {
+test('an element stays hidden whatever its style says, and is shown with it; only guests see masked texts', async () => {
   const page = await open([{ id: '1', c: 'Box', s: { display: 'flex' }, d: true }])
-  await run(page, '1', 'updateElement', { visible: false })
-  expect(await html(page)).toBe('<div id="1" style="display: none !important;"></div>')
+  for (const change of [{ visible: false }, { style: { display: 'grid' } }]) {
+    await run(page, '1', 'updateElement', change)
+    expect(await html(page)).toBe('<div id="1" style="display: none !important;"></div>')
+  }
   await run(page, '1', 'updateElement', { visible: true, ds: true, innerText: 'Anna' })
-  expect(await html(page)).toBe('<div id="1" style="display: flex;">Anna</div>')
+  expect(await html(page)).toBe('<div id="1" style="display: grid;">Anna</div>')
   await page.evaluate(() => {
     for (const client of ['guest', 'owner']) fixture.run([{ id: 'setClientProperties', cnt: { client } }])
   })

@@ -6,6 +6,7 @@ import { isRecord, parseJson } from '../../common/values'
 import { absStyle, requireAbs } from '../browser/addresses'
 import type { Client } from '../client'
 import type { Element } from './element'
+import { changeStyles } from './visibility'
 
 const IMPORTANT = '!important'
 /** Descriptions of new elements have short names for the most common styles. */
@@ -16,8 +17,10 @@ export function applyStyle(element: Element, style: unknown, fromAnimation = fal
   const node = fromAnimation ? element.getRootObject() : element.domObj
   // Other texts are plain CSS.
   const styles = typeof style === 'string' && style.startsWith('{') ? parseJson(style) : style
-  if (isRecord(styles)) setStyles(element.client, node, styles)
-  else node.style.cssText = typeof style === 'string' ? style : ''
+  changeStyles(element, node, () => {
+    if (isRecord(styles)) setStyles(element.client, node, styles)
+    else node.style.cssText = typeof style === 'string' ? style : ''
+  })
 }
 
 function setStyles(client: Client, { style }: HTMLElement, styles: Record<string, unknown>): void {

@@ -24,11 +24,22 @@ function show(element: Element): void {
 function hide(element: Element): void {
   const root = element.getRootObject()
   if (root.style.display === 'none') return
-  const conceal = (): void => {
-    element.oldDisplay = root.style.display
-    // The app's class words may set the layout, so this style must win over them.
-    root.style.setProperty('display', 'none', element.keepsLayout ? '' : 'important')
-  }
-  if (root.isConnected && !element.startHidden) element.onAnimationTrigger('exit', { onEnd: conceal })
-  else conceal()
+  const onEnd = (): void => conceal(element, root)
+  if (root.isConnected && !element.startHidden) element.onAnimationTrigger('exit', { onEnd })
+  else onEnd()
+}
+
+function conceal(element: Element, root: HTMLElement): void {
+  element.oldDisplay = root.style.display
+  // The app's class words may set the layout, so this style must win over them.
+  root.style.setProperty('display', 'none', element.keepsLayout ? '' : 'important')
+}
+
+/** Changes the styles of the node. What they say of its layout only counts once the element is shown. */
+export function changeStyles(element: Element, node: HTMLElement, change: () => void): void {
+  const isHidden =
+    element.visible === false && node.style.display === 'none' && node === element.getRootObject()
+  if (isHidden) node.style.display = element.oldDisplay ?? ''
+  change()
+  if (isHidden) conceal(element, node)
 }
