@@ -43,3 +43,11 @@ export function changeStyles(element: Element, node: HTMLElement, change: () => 
   change()
   if (isHidden) conceal(element, node)
 }
+
+/** The element has got this node around it, which is hidden and shown from now on. */
+export function hideAround(element: Element, node: HTMLElement): void {
+  if (element.visible !== false) return
+  node.style.setProperty('display', 'none', 'important')
+  element.domObj.style.display = element.oldDisplay ?? ''
+  element.oldDisplay = undefined
+}

@@ -120,6 +120,17 @@ describe('an item with options behind it', () => {
   })
 })
 
+test('a hidden row with options behind it appears when it is shown', async () => {
+  const swipe = { class: 'IonSwipe', id: 'swipe', commands: [{ label: 'Elimina' }] }
+  const label = { class: 'IonLabel', id: 'label', innerText: 'Pane' }
+  page = await openMobileWidgets(browser, [
+    { class: 'IonItem', id: 'row', visible: false, children: [label, swipe] },
+  ])
+  expect(await page.getByText('Pane').isVisible()).toBe(false)
+  await page.evaluate(() => fixture.run([{ obj: 'row', id: 'updateElement', cnt: { visible: true } }]))
+  expect(await page.getByText('Pane').isVisible()).toBe(true)
+})
+
 test('a menu stands behind any row, and tells when it is opened and what was chosen', async () => {
   const menu = {
     class: 'SwipeMenu',

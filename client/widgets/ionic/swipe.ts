@@ -4,7 +4,7 @@ import { rareWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
-import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
+import { declareCommands, declareProperties, Element, elementCommands, hideAround } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
@@ -150,7 +150,7 @@ export class IonSwipe extends Container {
   private sliding(): Sliding | undefined {
     const { parent: row } = this
     if (!(row instanceof Element)) return undefined
-    const wrapper = (row.outerNode ??= wrap(row.domObj))
+    const wrapper = (row.outerNode ??= wrap(row))
     if (this.domObj.parentNode !== wrapper) wrapper.append(this.domObj)
     const known = rows.get(row) ?? new Sliding(this.client, wrapper, () => row.domObj)
     rows.set(row, known)
@@ -159,9 +159,10 @@ export class IonSwipe extends Container {
 }
 
 /** Contains the row, and behind it the options. */
-function wrap(row: HTMLElement): HTMLElement {
+function wrap(row: Element): HTMLElement {
   const wrapper = create('ion-item-sliding', 'item-wrapper')
-  row.replaceWith(wrapper)
-  wrapper.append(row)
+  row.domObj.replaceWith(wrapper)
+  wrapper.append(row.domObj)
+  hideAround(row, wrapper)
   return wrapper
 }

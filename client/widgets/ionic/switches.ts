@@ -3,7 +3,7 @@
 import { nextTurn } from '../../../common/turns'
 import { plainText } from '../../../common/texts'
 import { mobileWidgets } from '../../../common/widgetTable'
-import { Element, declareProperties } from '../../widget'
+import { Element, declareProperties, hideAround } from '../../widget'
 import type { ElementDescription, ElementParent, PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { goOnWithEnter } from '../kit/focusChain'
@@ -77,12 +77,7 @@ abstract class Switch extends Element {
     const row = create('div', `switch-row ${this.kind}-row`)
     domObj.replaceWith(row)
     row.append(domObj, label)
-    if (this.visible === false) {
-      // From now on the row is what is hidden and shown.
-      row.style.cssText = 'display: none !important'
-      domObj.style.display = this.oldDisplay ?? ''
-      this.oldDisplay = undefined
-    }
+    hideAround(this, row)
     this.labelled = { row, label }
     // A switch with its own text fills the item.
     this.itemSide ??= 'wrapper'
