@@ -78,6 +78,16 @@ test('with other settings it keeps its size, and hides what was hidden', async (
   expect(await look()).toEqual({ width: 300, b: 0, c: 90 })
 })
 
+test('people turn to a slide that was hidden at first', async () => {
+  const page = await open({
+    pagination: 'bullets',
+    children: [slide('a'), { ...slide('b'), visible: false }],
+  })
+  await run(page, 'updateElement', { visible: true }, 'b')
+  await page.locator('.swiper-pagination:not(.swiper-pagination-lock) > :nth-child(2)').click()
+  await expect.poll(() => shown(page)).toEqual(['b'])
+})
+
 test('it turns to a slide that has only just come, and before anybody has seen the slider', async () => {
   const slider = {
     class: 'Swiper',

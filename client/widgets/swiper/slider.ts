@@ -4,7 +4,7 @@
 import type { Swiper, SwiperOptions } from 'swiper/types'
 import { nextTurn } from '../../../common/turns'
 import { declareCommands, wantsLessMotion } from '../../widget'
-import type { ElementDescription, InsertEntry, PropertySet, TreeNode } from '../../widget'
+import type { Element, ElementDescription, InsertEntry, PropertySet, TreeNode } from '../../widget'
 import { Container, containerCommands } from '../base/container'
 import { WrappedComponent } from '../kit/component'
 import type { ComponentKind } from '../kit/component'
@@ -103,6 +103,12 @@ export class SliderWidget extends Container {
   override onRemoveChildObject(child: TreeNode): void {
     super.onRemoveChildObject(child)
     this.arrange()
+  }
+
+  /** The library leaves out hidden slides. */
+  override isSeen(element: Element, isShown: boolean, child: TreeNode): boolean {
+    this.arrange()
+    return super.isSeen(element, isShown, child)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
