@@ -231,6 +231,12 @@ test('a field takes every text once its pattern is gone', async () => {
   expect(await page.locator('#f:valid').count()).toBe(1)
 })
 
+test('a range shows its value when its limits come later', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'range', max: 5, v: 40 }])
+  await update(page, 'f', { max: 100 })
+  expect(await page.locator('#f').inputValue()).toBe('40')
+})
+
 test("another user's edit shows, and one's own echo leaves the caret alone", async () => {
   const page = await open([{ id: 'f', c: 'Input', v: 'abcd' }])
   const own = await page.evaluate(() => fixture.client.id)

@@ -76,10 +76,12 @@ export class Input extends Element {
     const hasNewOptions = takeOptions(this.domObj, props)
     this.takeAttribute(props, 'radioGroup', 'name')
     this.takeAttribute(props, 'dontHoldCaret', 'dontholdcaret')
+    const isNewRange =
+      !this.isTyping && this.domObj.matches('[type=range]') && CONSTRAINTS.some((name) => name in props)
     this.applyConstraints(props)
     if ('value' in props) this.value = props.value
-    // Otherwise the first of new choices would look as if it were chosen.
-    if ('value' in props || (hasNewOptions && this.value !== undefined)) this.showValue()
+    // Otherwise the first of new choices would look as if it were chosen, and a range keep what it has cut off.
+    if ('value' in props || ((hasNewOptions || isNewRange) && this.value !== undefined)) this.showValue()
     delete props.value
     const height = isRecord(props.style) ? props.style.height : undefined
     if (height !== undefined && height !== 'auto') this.stopGrowing()
