@@ -16,6 +16,7 @@ import { Collection } from '../documents/collection'
 import { documentClass, registerDocuments } from '../documents/documentClass'
 import { columnsOf, defineSchema } from '../documents/documentSchema'
 import type { Session } from '../session/session'
+import { dataMapLists } from '../values/runtime'
 import { autoConnectTypes } from './types'
 
 const table = {
@@ -180,6 +181,17 @@ test.each(seeds(8))('a phone finds what the cloud finds: %i', async (seed) => {
     if (onCloud.length > 0 && onCloud.length < visits.length) found++
   }
   expect(found).toBeGreaterThan(10)
+
+  for (const column of COLUMNS) {
+    const pages = new Collection<Visit>(phone, Visit)
+    Object.assign(pages, { dataPagingMode: dataMapLists.dataPagingModes.keyset, dataPageSize: 7 })
+    const orderBy = `${column}${some(['', ' desc'])}, Number`
+    await pages.load({ orderBy })
+    while ((await pages.loadNextPage()) > 0);
+    const whole = await new Collection<Visit>(phone, Visit).load({ orderBy })
+    const numbers = (list: Iterable<Visit>) => Array.from(list, (visit) => visit.Number)
+    expect.soft(numbers(pages), `${timeZone} ${orderBy}`).toEqual(numbers(whole))
+  }
 
   // Both could be wrong alike.
   for (const column of COLUMNS) {

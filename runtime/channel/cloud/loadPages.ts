@@ -51,8 +51,9 @@ function rowValues({ app, rowClass }: Collection, sent: unknown): Record<string,
   const row = rowClass!.fromJSON(app, json)
   const exact = isRecord(json) && isRecord(json[EXACT_KEYS]) ? json[EXACT_KEYS] : {}
   const values: Record<string, unknown> = {}
-  for (const name of row.schema.columns.keys()) {
-    const known = Object.hasOwn(exact, name) ? exact[name] : undefined
+  for (const [name, { datatype }] of row.schema.columns) {
+    // A day travels as the moment in which it began, which may belong to the day before here.
+    const known = Object.hasOwn(exact, name) && datatype !== 'da' ? exact[name] : undefined
     const value = typeof known === 'string' ? known : row.getColumn(name)
     if (!isNull(value)) values[name] = value
   }
