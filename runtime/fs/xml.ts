@@ -27,7 +27,11 @@ export const Xml = {
   /** `headless`: without the declaration. */
   async stringify(record: object, { headless = false }: { headless?: boolean } = {}): Promise<string> {
     const { XMLBuilder } = await import('fast-xml-parser')
-    const text = new XMLBuilder({ ...SHARED, suppressEmptyNode: true }).build(record)
+    const text = new XMLBuilder({
+      ...SHARED,
+      suppressEmptyNode: true,
+      suppressBooleanAttributes: false,
+    }).build(record)
     return headless ? text : `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`
   },
 }
