@@ -70,6 +70,17 @@ function compare(
   if (!column || !selected) throw new Error(`There is no column ${name} to look for`)
   const { alias: _alias, ...operand } = selected
   const read = (one: unknown): unknown => column.stringToValue(one, map.app)
+  if (is === 'in') {
+    const list = value as unknown[]
+    const known = list.filter((one) => !isNull(read(one)))
+    const hasNull = known.length < list.length
+    // SQL finds no row outside a list that is empty or holds a null.
+    if (hasNull || known.length === 0) {
+      const any: Criteria[] = known.length > 0 ? [{ column: name, is, value: known }] : []
+      if (hasNull) any.push({ column: name, is: 'eq', value: null })
+      return toCondition(map, { any }, store, isNot)
+    }
+  }
   const condition = (): QueryToken => {
     if (is === 'eq') return column.holds(operand, read(value), store)
     if (is === 'in') return op('in', operand, sql(column.toSql((value as unknown[]).map(read), store)))

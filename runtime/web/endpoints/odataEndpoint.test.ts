@@ -100,7 +100,10 @@ test.each([
   [{ DataOrdine: '04/03/2026;>05/03/2026' }, { useQBE: true }, '35'],
   [{ IDCoupon: '.' }, { useQBE: true }, ''],
   [{ Totale: 'molto' }, { useQBE: true }, ''],
+  [{ Totale: [20, 40] }, {}, '24'],
   [{}, { where: { not: { column: 'Numero', is: 'in', value: ['1', '2'] } } as const }, '345'],
+  [{ Totale: [] }, {}, ''],
+  [{}, { where: { not: { column: 'Numero', is: 'in', value: [] } } as const }, '12345'],
 ])('finds %j (%j)', async (filter, options, found) => {
   const session = open()
   session.locale.setLanguage('it')

@@ -51,7 +51,7 @@ function readCriterion(
   const found = ((): Criteria | undefined => {
     switch (op) {
       case 'in':
-        return { any: p.map((value) => compare('eq', value)) }
+        return compare('in', p)
       case 'eq':
         return isDay(first) ? { all: [compare('ge', first), upTo(first)] } : compare('eq', first)
       case 'gt':
@@ -104,8 +104,12 @@ export function writeFilter(
     const name = nameOf(column)
     const text = literal(column, value)
     const [folded, sought] = [`tolower(${name})`, `tolower(${text})`]
-    if (is === 'in')
-      return write({ any: (value as unknown[]).map((each) => ({ column, is: 'eq', value: each })) })
+    if (is === 'in') {
+      const equal = (each: unknown): Criteria => ({ column, is: 'eq', value: each })
+      const any = (value as unknown[]).map(equal)
+      // No column is in an empty list.
+      return write(any.length > 0 ? { any } : { all: [equal(null), { not: equal(null) }] })
+    }
     if (is === 'contains') return `indexof(${folded},${sought}) gt -1`
     if (is === 'startswith' || is === 'endswith') return `${is}(${folded},${sought})`
     return is === 'same' ? `${folded} eq ${sought}` : `${name} ${is} ${text}`

@@ -136,6 +136,7 @@ test.each([
   ["Cliente eq 'Rossi' or Cliente eq 'Rossi & Figli 1'", '1'],
   ["contains(Cliente,'%') or contains(Cliente,'_')", ''],
   ["Numero in ('1', '5')", '15'],
+  ["not (Numero in ('1', null))", '2345'],
   ['DataOrdine ge 2026-03-05', '45'],
   ['DataOrdine ge 2026-03-05T12:00:00 01:00', '45'],
   ["DataOrdine lt '2026-03-03T12:00:00+01:00'", '1'],
