@@ -217,9 +217,9 @@ export async function completeDocuments(
   const loaded = rows
     .slice(start, isPaged ? start + dataPageSize : undefined)
     .filter((row) => row !== undefined)
-  for (const document of loaded) document.setOriginal({ childLevel: 0 })
   // The cloud has already brought all children that this user may see.
-  const levels = remote ? 0 : childLevel
+  const [levels, brought] = remote ? [0, childLevel] : [childLevel, 0]
+  for (const document of loaded) document.setOriginal({ childLevel: brought })
   // A document that is loaded alone runs its own hook.
   const tells = loadType !== loadTypes.load
   if (levels > 0 || (tells && collection.getRowClass().prototype.afterLoad)) {

@@ -117,6 +117,17 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
     await expectSaved(order)
   })
 
+  test('a child that was loaded with its parent comes back when its move is undone', async () => {
+    const { order, part } = newOrder()
+    part.lines.insert({ Quantity: 1 })
+    await expectSaved(order)
+    const orders = await Order.loadCollection(session, {}, { childLevel: 2 })
+    const [from, to] = [orders.rows[0]!.parts.rows[0]!, orders.insert({}).parts.insert({ State: 0 })]
+    to.lines.add(from.lines.rows[0]!)
+    orders.undoChanges()
+    expect([from.lines.length, to.lines.length, orders.length]).toEqual([1, 0, 1])
+  })
+
   test('a list keeps what comes into it during its save', async () => {
     const orders = new Collection<Order>(session, Order)
     orders.add(newOrder().order)
