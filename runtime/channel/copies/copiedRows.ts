@@ -13,7 +13,7 @@ import { fieldOf } from '../../documents/saving/statements'
 import type { Session } from '../../session/session'
 import { copiedClasses } from './copyKeeper'
 import type { Entry } from './outbox'
-import { isSame, readOwn } from './ownJson'
+import { isSame, namesIn, readOwn } from './ownJson'
 import { hasSaveHook } from './receivedHooks'
 import type { ReceivedHooks } from './receivedHooks'
 
@@ -59,7 +59,7 @@ export class CopiedRows {
 
   /** The names of the documents that the user has changed. */
   changedNames(): string[] {
-    return this.waiting.flatMap(({ body }) => Object.keys(body.changed))
+    return this.waiting.flatMap(({ body }) => namesIn(this.session, body.changed))
   }
 
   /** Takes back what the user has changed, for somebody else. Gives the names of the documents, which have to come again. */

@@ -1011,6 +1011,27 @@ test('whoever waits hears that the cloud has refused, also when the phone can’
   switchOff(phone)
 })
 
+test('a document whose new key the cloud refuses is there again under the old one', async () => {
+  const phone = await openPhone('tea', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  const Code = crypto.randomUUID().toUpperCase()
+  const shop = new Copied(cloud.createSession('office'), { Code, Name: 'Forno', Owner: 'tea' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+  const [copy] = await copiesOn(phone)
+  Object.assign(copy!, { Code: crypto.randomUUID().toUpperCase(), Name: TAKEN })
+  expect(await copy!.save()).toBe(true)
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  expect(values(await copiesOn(phone))).toEqual([`${Code} Forno`])
+  switchOff(phone)
+})
+
 test('what only the phone has of a document stays there, whatever comes of the others', async () => {
   const phone = await openPhone('ugo', () => 1)
   const { phone: session, cloud } = phone.link

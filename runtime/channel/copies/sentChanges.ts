@@ -16,7 +16,7 @@ import type { CopyLog } from './copyLog'
 import type { CopyStore } from './copyStore'
 import { commandOf, outcomeCommandOf } from './outbox'
 import type { Entry } from './outbox'
-import { changeOf, readOwn } from './ownJson'
+import { changeOf, namesIn, readOwn } from './ownJson'
 
 /** After so many failures without a reason, the cloud counts as having refused a change. */
 const MOST_FAILURES = 3
@@ -169,7 +169,8 @@ export class SentChanges {
           refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
         })
       if (isOfHook) await this.settleOfHook(await step.rowsOf(), entry, answer, waiting)
-      await step.advance({ toRenew: [...progress.toRenew, ...Object.keys(entry.body.changed)] })
+      const names = namesIn(this.store.plugin.sync.app, entry.body.changed)
+      await step.advance({ toRenew: [...progress.toRenew, ...names] })
       return true
     })
   }
