@@ -310,7 +310,11 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
     market.inserted = true
     market.tags.insert({ Text: 'fish' })
     expect([await market.save(), market.getDocErrors()]).toEqual([true, ''])
-    expect((await Market.loadByKey(town.session, market.Code, { childLevel: 1 }))?.tags.length).toBe(1)
+    for (const Code of [market.Code, crypto.randomUUID().toUpperCase()]) {
+      market.Code = Code
+      expect(await market.save()).toBe(true)
+      expect((await Market.loadByKey(town.session, Code, { childLevel: 1 }))?.tags.length).toBe(1)
+    }
     town.statements()
     market.Stalls = 13
     await market.save()

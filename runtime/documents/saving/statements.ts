@@ -30,7 +30,7 @@ export function getUpdateQuery(
   given?: Database,
 ): QueryObject | null {
   const store = mustWrite(schema, given)
-  const changed = schema.ownProperties.filter(
+  const changed = [...schema.ownProperties, ...keysToFollow(schema, store)].filter(
     (property) => property.isMaster() && document.originalValues?.has(property.name),
   )
   if (changed.length === 0) return null
@@ -45,6 +45,15 @@ export function getUpdateQuery(
     select: changed.map((property) => written(document, property, schema, store)),
     where: conditions(compared, (name) => document.getOriginalValue(name), schema, store),
   }
+}
+
+/** The keys of the base that the row repeats, unless the database itself changes them with those of the base's row. */
+function keysToFollow(
+  { baseMD: base, dmCode }: DocumentSchema,
+  { schema }: Database,
+): readonly DocumentProperty[] {
+  const own = schema.tables.find(({ name }) => name === dmCode)
+  return own?.fks?.some(({ t, ur }) => t === base?.dmCode && ur === 'c') ? [] : (base?.keys ?? [])
 }
 
 export function getDeleteQuery(document: Document, schema: DocumentSchema, given?: Database): QueryObject {
