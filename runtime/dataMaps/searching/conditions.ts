@@ -19,6 +19,8 @@ const { likeTypes } = dataMapLists
 const COMPLETE_DATE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)$/
 /** One date with a time of day. The colon in it doesn't mean a range. */
 const ONE_DATE_TIME = /^[^\s:]+[\s,]+\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?$/
+/** The "0" with which somebody begins to type a day would be the year 0, which PostgreSQL doesn't know. */
+const FIRST_MOMENT = new Date('0001-01-02T00:00:00Z')
 
 export function createCondition(
   map: RowSet,
@@ -166,12 +168,12 @@ class CriterionReader {
   }
 
   private value(text: string): unknown {
-    return this.column.stringToValue(text, this.app)
+    return known(this.column.stringToValue(text, this.app))
   }
 
   /** The start of the year, month or day that the text names. With 1 as `amount`, the start of the next one. */
   private partialDate(text: string, amount = 0): Date | null {
-    return this.isDate ? parsePartialDate(text, amount, this.app.locale) : null
+    return this.isDate ? known(parsePartialDate(text, amount, this.app.locale)) : null
   }
 
   /** The first moment after the day, month or year that the text names. Null when it names a single value. */
@@ -185,6 +187,10 @@ class CriterionReader {
   private nextDay(day: Date): Date {
     return this.app.locale.moment(day).add(1, 'day').toDate()
   }
+}
+
+function known<T>(value: T): T | null {
+  return value instanceof Date && value < FIRST_MOMENT ? null : value
 }
 
 function hasTime(text: string): boolean {
