@@ -8,7 +8,13 @@ import type { ShopStore } from '../../../test/support/shops'
 
 const SHOPS = {
   early: { Nome: 'Bar Roma', Voto: 5, Giorno: '2020-12-31', Aperto: '2021-03-04T23:30:00Z', Attivo: true },
-  noon: { Nome: 'bar_7%', Voto: 10, Giorno: '2021-03-05', Aperto: '2021-03-05T12:00:00.123Z', Attivo: false },
+  noon: {
+    Nome: 'bar_7%',
+    Voto: 10.1,
+    Giorno: '2021-03-05',
+    Aperto: '2021-03-05T12:00:00.123Z',
+    Attivo: false,
+  },
   late: {
     Nome: 'Il Forno; bar',
     Voto: 20,
@@ -54,7 +60,9 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     ['Voto', '5;20', 'early late'],
     ['Voto', '>5', 'noon late'],
     ['Voto', '<10', 'early'],
-    ['Voto', '5:10', 'early noon'],
+    ['Voto', '5:10.1', 'early noon'],
+    ['Voto', '>10.1', 'late'],
+    ['Voto', [10.1, 20], 'noon late'],
     ['Voto', '10:', 'noon late'],
     ['Voto', ':5', 'early'],
     ['Voto', '#5', 'noon late'],
@@ -100,7 +108,7 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(Array.from(map, (row) => row.getColumn('Codice'))).toEqual([1, 3])
     map.clearFilters('Attivo')
     map.clearFilters()
-    map.filterBy(`${store.database.quote('Voto')} = 5 or ${store.database.quote('Voto')} = 10`)
+    map.filterBy(`${store.database.quote('Voto')} = 5 or ${store.database.quote('Voto')} > 10`)
     map.addFilter('Attivo', 'false')
     await map.reload()
     expect(Array.from(map, (row) => row.getColumn('Codice'))).toEqual([2])

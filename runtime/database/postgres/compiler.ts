@@ -12,6 +12,12 @@ export class PostgresCompiler extends Compiler {
   override readonly dialect = POSTGRES
   private floats: { readonly schema: DataModelSchema; readonly columns: ReadonlySet<string> } | undefined
 
+  /** A float column of 0.1 is a little greater than the decimal number. A text becomes the same float. */
+  override toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
+    const text = super.toSql(value, dataType, maxLength, scale)
+    return dataType === 'f' && typeof value === 'number' && value % 1 !== 0 ? this.quoteText(text) : text
+  }
+
   override forSql(value: unknown, dataType?: DataType): unknown {
     if (dataType === 'b' && !isNull(value)) return Boolean(value)
     const prepared = super.forSql(value, dataType)
