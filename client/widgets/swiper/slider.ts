@@ -106,9 +106,9 @@ export class SliderWidget extends Container {
   }
 
   /** The library leaves out hidden slides. */
-  override isSeen(element: Element, isShown: boolean, child: TreeNode): boolean {
+  override takeVisibility(element: Element, isShown: boolean, child: TreeNode): boolean {
     this.arrange()
-    return super.isSeen(element, isShown, child)
+    return super.takeVisibility(element, isShown, child)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
