@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { hideInLog, log, logDebugEntries, outliveLostEntries } from './log'
 
@@ -87,4 +88,16 @@ test('a full disk does not end the process, and the log says once that entries a
     'INFO - first',
     'INFO - second',
   ])
+})
+
+test('an error that nobody takes ends no server that runs', () => {
+  const script = `import('./host/log.ts').then(({ outliveErrors }) => {
+    outliveErrors()
+    setTimeout(() => { throw new Error('reset') })
+    setTimeout(() => Promise.reject(new Error('refused')))
+    setTimeout(() => console.log('goes on'), 50)
+  })`
+  expect(
+    execFileSync(process.execPath, ['--import', 'tsx', '-e', script], { encoding: 'utf8', stdio: 'pipe' }),
+  ).toBe('goes on\n')
 })

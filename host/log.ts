@@ -58,6 +58,17 @@ export function outliveLostEntries(): void {
     })
 }
 
+/**
+ * Lets the process go on after an error that nobody has taken. It may come from a single connection, and all others would be
+ * cut off with it. For a server that runs: one that can't start should end.
+ */
+export function outliveErrors(): void {
+  const note = (error: unknown): void =>
+    log('ERROR', `Nobody has taken an error: ${(error instanceof Error && error.stack) || String(error)}`)
+  process.on('uncaughtException', note)
+  process.on('unhandledRejection', note)
+}
+
 export function log(level: LogLevel, message: string, data?: Record<string, unknown>): void {
   if (level === 'DEBUG' && !isDebugging) return
   beginMinute()

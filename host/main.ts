@@ -5,11 +5,12 @@ import { fileURLToPath } from 'node:url'
 import { mustOpen } from './databases'
 import { startHost } from './host'
 import type { Host } from './host'
-import { log, outliveLostEntries } from './log'
+import { log, outliveErrors, outliveLostEntries } from './log'
 import { readSettings } from './settings'
 
 outliveLostEntries()
 const host = await startOrEnd()
+outliveErrors()
 log('INFO', `The app is ready at ${host.url}/`)
 log('INFO', host.connections)
 log('INFO', `What its sessions have done: ${host.traceLink()}`)

@@ -5,7 +5,7 @@ import { stop } from 'esbuild'
 import type { Address } from '../host/addresses'
 import { startHost } from '../host/host'
 import type { Host } from '../host/host'
-import { outliveLostEntries } from '../host/log'
+import { outliveErrors, outliveLostEntries } from '../host/log'
 import { mustBeOwnAddress, mustBeUsable, readSettings } from '../host/settings'
 import type { HostSettings } from '../host/settings'
 import { claimFolder } from './claimFolder'
@@ -52,6 +52,7 @@ export async function serve({
     // Whoever interrupts us earlier doesn't have to wait.
     const stopped = stopSignal()
     const host = await startHost(settings, resolve(folder), [...addresses, ...later, ...town.addresses])
+    outliveErrors()
     const address = `http://localhost:${host.port}`
     for (const note of town.notes(host)) console.log(note)
     console.log(`What happened in each session: ${host.traceLink()}`)
