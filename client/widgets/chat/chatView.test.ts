@@ -4,6 +4,10 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import type { Element } from '../../widget'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
 
 let browser: Browser
 beforeAll(async () => {
@@ -80,4 +84,21 @@ test('without a right nothing is read', async () => {
   await ask(page, 'nome.value')
   await expect.poll(() => told(page)).toContain('chat onMessage')
   expect(JSON.stringify(await heard(page))).not.toContain('getproperty')
+})
+
+test('the program gets what its user says', async () => {
+  const page = await open()
+  // The phone's answers come to the element that has registered for them.
+  await page.evaluate(() => {
+    const answers: Record<string, unknown> = { hasPermission: true, startListening: ['una pizza'] }
+    const chat = fixture.client.eleMap.get('chat') as Element
+    fixture.device.processRequest = ({ id, cbId }) =>
+      chat.handleRegisteredEvent({ id: `${id}CB`, content: { result: answers[id], cbId } })
+  })
+  await chatFrame(page)!.evaluate(() =>
+    (window as never as { say(msg: object): void }).say({ chatEventId: 'onStartListening' }),
+  )
+  await expect
+    .poll(() => heard(page))
+    .toContainEqual(['listeningresult', { text: 'una pizza', cancel: false }])
 })

@@ -35,9 +35,7 @@ export class ChatView extends Element {
   private readonly frame = document.createElement('iframe')
   private readonly settings: Record<string, unknown> = { microphone: true }
   private readonly leaving = new AbortController()
-  private readonly voice = new Voice(this.client, this.id, (command, parameters) =>
-    this.command(command, parameters),
-  )
+  private readonly voice = new Voice(this, (command, parameters) => this.command(command, parameters))
 
   override get commands(): ReadonlySet<string> {
     return commands
@@ -66,6 +64,10 @@ export class ChatView extends Element {
     this.leaving.abort()
     this.voice.close()
     super.close(firstLevel, triggerAnimation)
+  }
+
+  override handleRegisteredEvent(message: { id: string; content?: unknown }): void {
+    this.voice.hear(message)
   }
 
   /** The address of the server may stand after `enabled`. */

@@ -1,25 +1,24 @@
 import { expect, test, vi } from 'vitest'
-import type { Client } from '../../widget'
+import type { Element } from '../../widget'
 import { Voice } from './voice'
 
-interface Hearer {
-  handleRegisteredEvent(message: { id: string; content?: unknown }): void
-}
-
 function open(operatingSystem: string) {
-  let hearer: Hearer | undefined
   const asked: string[] = []
   const told: unknown[] = []
+  let last = ''
   const device = {
     operatingSystem,
-    processRequest: ({ id, cnt }: { id: string; cnt: { msg?: { text: string } } }) =>
-      asked.push(cnt.msg ? `${id} ${cnt.msg.text}` : id),
-    registerElement: (one: Hearer) => (hearer = one),
+    processRequest({ id, cbId, cnt }: { id: string; cbId: string; cnt: { msg?: { text: string } } }) {
+      asked.push(cnt.msg ? `${id} ${cnt.msg.text}` : id)
+      last = cbId
+    },
   }
-  const voice = new Voice({ mainFrame: { device } } as unknown as Client, 'chat', (command, parameters) =>
+  const element = { id: 'chat', client: { mainFrame: { device } } } as unknown as Element
+  const voice = new Voice(element, (command, parameters) =>
     told.push(parameters ? [command, parameters] : command),
   )
-  const answer = (id: string, content?: unknown): void => hearer?.handleRegisteredEvent({ id, content })
+  const answer = (id: string, result?: unknown, cbId = last): void =>
+    voice.hear({ id, content: { result, cbId } })
   return { answer, asked, told, voice }
 }
 
@@ -50,17 +49,28 @@ test.each([
 ])('the answer %j of a phone ends what the user says', (result, heard) => {
   const { answer, told, voice } = open('android')
   voice.listen()
-  answer('startListeningCB', { result })
+  answer('hasPermissionCB', true)
+  answer('startListeningCB', result)
   expect(told).toEqual([['listeningresult', heard]])
+})
+
+test('the microphone stays off when the conversation has ended meanwhile, or the app has asked for itself', () => {
+  const { answer, asked, voice } = open('android')
+  answer('hasPermissionCB', true, 'another')
+  voice.listen()
+  answer('hasPermissionCB', false)
+  voice.stop()
+  answer('requestPermissionCB', true)
+  expect(asked).not.toContain('startListening')
 })
 
 test('on an iPhone a silence ends what the user says', () => {
   vi.useFakeTimers()
-  const { answer, told, voice } = open('ios')
+  const { told, voice } = open('ios')
   voice.listen()
-  answer('onSpeechRecognized', ['una'])
+  voice.hear({ id: 'onSpeechRecognized', content: ['una'] })
   vi.advanceTimersByTime(900)
-  answer('onSpeechRecognized', ['una pizza'])
+  voice.hear({ id: 'onSpeechRecognized', content: ['una pizza'] })
   vi.advanceTimersByTime(1000)
   vi.useRealTimers()
   expect(told.at(-1)).toEqual(['listeningresult', { text: 'una pizza', cancel: false }])

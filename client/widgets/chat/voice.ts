@@ -2,7 +2,7 @@
 
 import { plainText } from '../../../common/texts'
 import { asRecord, isRecord } from '../../../common/values'
-import type { Client } from '../../widget'
+import type { Element } from '../../widget'
 
 const ANSWERS = [
   'hasPermissionCB',
@@ -23,23 +23,21 @@ export class Voice {
   private isSpeaking = false
   private isListening = false
   private silence: ReturnType<typeof setTimeout> | undefined
-  private readonly hearer
+  private count = 0
+  /** The id of the last question, by the name of its answer. Whoever else speaks or listens has others. */
+  private readonly asked = new Map<string, string>()
 
+  /** `element`: passes on to `hear` what it gets of the phone. */
   constructor(
-    private readonly client: Client,
-    id: string,
+    private readonly element: Element,
     private readonly tell: Tell,
   ) {
-    this.hearer = {
-      id,
-      handleRegisteredEvent: (message: { id: string; content?: unknown }) => this.hear(message),
-    }
-    client.mainFrame.device.registerElement?.(this.hearer, ANSWERS)
+    this.device.registerElement?.(element, ANSWERS)
   }
 
   close(): void {
     clearTimeout(this.silence)
-    this.client.mainFrame.device.unregisterElement?.(this.hearer)
+    this.device.unregisterElement?.(this.element)
   }
 
   /** Without a text, whatever is said ends. */
@@ -63,16 +61,32 @@ export class Voice {
     this.ask('stopListening', {})
   }
 
+  hear({ id, content }: { id: string; content?: unknown }): void {
+    const { cbId, result } = asRecord(content)
+    if (Array.isArray(content)) {
+      if (this.isListening) this.follow(content)
+    } else if (cbId === undefined || cbId !== this.asked.get(id)) return
+    else if (id === 'speakCB') this.next()
+    else if (!this.isListening) return
+    else if (id === 'hasPermissionCB')
+      this.ask(result ? 'startListening' : 'requestPermission', this.wanted())
+    else if (id === 'requestPermissionCB' && result) this.ask('startListening', this.wanted())
+    else if (id === 'startListeningCB' && !this.isIos && result !== undefined)
+      this.finish(plainText((Array.isArray(result) ? result[0] : result) ?? ''))
+  }
+
+  private get device(): Element['client']['mainFrame']['device'] {
+    return this.element.client.mainFrame.device
+  }
+
   private get isIos(): boolean {
-    return this.client.mainFrame.device.operatingSystem === 'ios'
+    return this.device.operatingSystem === 'ios'
   }
 
   private ask(id: string, cnt: object): void {
-    this.client.mainFrame.device.processRequest({
-      obj: 'device-speech',
-      id,
-      cnt: { options: {}, ...cnt, cbId: `chat-${id}` },
-    })
+    const cbId = `${this.element.id}-${++this.count}`
+    this.asked.set(`${id}CB`, cbId)
+    this.device.processRequest({ obj: 'device-speech', id, cbId, cnt: { options: {}, ...cnt } })
   }
 
   private next(isSilenced = false): void {
@@ -82,17 +96,6 @@ export class Voice {
       this.ask('speak', { msg: { text: text ?? '', rate, locale: this.language } })
     if (text === undefined && this.isSpeaking && !isSilenced) this.tell('startlistening')
     this.isSpeaking = text !== undefined
-  }
-
-  private hear({ id, content }: { id: string; content?: unknown }): void {
-    const { result } = asRecord(content)
-    if (id === 'speakCB') this.next()
-    else if (id === 'hasPermissionCB')
-      this.ask(result ? 'startListening' : 'requestPermission', this.wanted())
-    else if (id === 'requestPermissionCB' && result) this.ask('startListening', this.wanted())
-    else if (id === 'startListeningCB' && !this.isIos && result !== undefined)
-      this.finish(plainText((Array.isArray(result) ? result[0] : result) ?? ''))
-    else if (id === 'onSpeechRecognized' && Array.isArray(content)) this.follow(content)
   }
 
   private wanted(): object {
