@@ -63,7 +63,13 @@ export class MDInput extends Input {
   }
 }
 
+const sliderProperties = declareProperties(rowProperties(materialWidgets.MDSlider))
+
 export class MDSlider extends Input {
+  override get properties(): PropertyTable {
+    return sliderProperties
+  }
+
   protected override createNode(): HTMLElement {
     const node = super.createNode({ id: this.id, type: 'range' })
     node.className = 'mdl-slider'
