@@ -52,6 +52,13 @@ test('an element that is dropped on a place is told with it', async () => {
   expect(await left(page)).toBeGreaterThan(250)
 })
 
+test('an element is drawn to a place that is near', async () => {
+  const page = await open({ dragAcceptedElements: 'food', dropAcceptedElements: 'place', dragType: 'drag' })
+  await drag(page, [60, 90], [310, 100])
+  await page.mouse.up()
+  expect(await left(page)).toBe(300)
+})
+
 test('a finger drags an element and not the page', async () => {
   const gestures = { class: 'Interactable', id: 'gestures', dragAcceptedElements: 'food' }
   const page = await openWidgets(browser, [box('pizza', 20, 'food'), gestures], {

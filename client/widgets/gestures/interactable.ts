@@ -47,6 +47,8 @@ const sharers = new WeakMap<Target, Set<Interactable>>()
 export class Interactable extends Container {
   private readonly settings: Settings = {}
   private readonly targets = new Set<Target>()
+  /** The places where elements can be dropped. */
+  private zones: Target | undefined
   private isWaiting = false
   /** Where the last drag began, on the screen. */
   private start = { left: 0, top: 0 }
@@ -118,7 +120,10 @@ export class Interactable extends Container {
     this.release()
     const { dragAcceptedElements, dragAxis, dropAcceptedElements, resizeAcceptedElements } = this.settings
     this.fingers.replaceSync('')
-    if (dropAcceptedElements) this.hold(this.makeDropZones(this.find('droppable', dropAcceptedElements)))
+    this.zones = dropAcceptedElements
+      ? this.makeDropZones(this.find('droppable', dropAcceptedElements))
+      : undefined
+    if (this.zones) this.hold(this.zones)
     if (dragAcceptedElements)
       this.hold(
         this.makeDraggable(this.find('draggable', dragAcceptedElements)),
@@ -262,10 +267,13 @@ export class Interactable extends Container {
 
   /** The upper left corner of the place that is nearest to the dragged element. */
   private nearestZone(): { x: number; y: number; range: number } | undefined {
-    if (!this.drag) return undefined
+    if (!this.drag || !this.zones) return undefined
     const node = nodeOf(this.drag)
     const dragged = node.getBoundingClientRect()
-    const zones = [...document.querySelectorAll('.interact-droppable-element')]
+    const { target } = this.zones
+    const zones = (
+      typeof target === 'string' ? [...document.querySelectorAll(target)] : [target as HTMLElement]
+    )
       .filter((zone) => zone !== node)
       .map((zone) => zone.getBoundingClientRect())
     const far = ({ left, top }: DOMRect): number => Math.hypot(left - dragged.left, top - dragged.top)
