@@ -31,7 +31,12 @@ window.google = {
       setOptions(options) { this.options = options }
       setDataTable(table) { this.table = table }
       draw() { this.container.textContent = this.type + ' ' + JSON.stringify([this.options, this.table]) }
-      getChart() { return { getSelection: () => [{ row: 0, column: 1 }] } }
+      getChart() {
+        return {
+          getSelection: () => [{ row: 0, column: 1 }],
+          clearChart: () => this.container.replaceChildren(),
+        }
+      }
     },
   },
 }`
@@ -71,7 +76,11 @@ test('rows that come before the service are drawn, and a tap names one', async (
   expect(await told(page)).toEqual(['chart onSelect'])
   await update(page, 'chart', { material: true, seriesNames: ['Giorno', 'Pizze'] })
   const newer = [{ chart: { title: 'Ordini' } }, [['Giorno', 'Pizze'], data[1]]]
-  await page.getByText(`Bar ${JSON.stringify(newer)}`).waitFor()
+  const drawn = page.getByText(`Bar ${JSON.stringify(newer)}`)
+  await drawn.waitFor()
+  // The last row leaves.
+  await update(page, 'chart', { data: { pos: 0 } })
+  await drawn.waitFor({ state: 'detached' })
 })
 
 test('without a service the app is told', async () => {

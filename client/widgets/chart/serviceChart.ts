@@ -34,7 +34,13 @@ interface Wrapper {
   setDataTable(table: object): void
   setOptions(options: object): void
   draw(): void
-  getChart(): { getSelection(): { row?: number; column?: number }[]; setSelection?(none: []): void } | null
+  getChart(): ServiceChart | null
+}
+
+interface ServiceChart {
+  getSelection(): { row?: number; column?: number }[]
+  setSelection?(none: []): void
+  clearChart(): void
 }
 
 interface Settings {
@@ -97,7 +103,11 @@ class Drawing {
   /** A chart without rows is drawn when the first ones come. */
   draw(): void {
     const { material, options = {}, rows, type = 'LineChart' } = this.settings
-    if (!this.wrapper || !rows || rows.rows.length === 0) return
+    if (!this.wrapper || !rows) return
+    if (rows.rows.length === 0) {
+      this.wrapper.getChart()?.clearChart()
+      return
+    }
     try {
       const { charts, visualization } = serviceOf()
       const newer = material ? NEWER[type] : undefined

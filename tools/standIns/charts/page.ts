@@ -56,6 +56,7 @@ class ChartWrapper {
     return {
       getSelection: () => this.selection,
       setSelection: (selection: Place[]) => (this.selection = selection),
+      clearChart: () => this.container.replaceChildren(),
     }
   }
 
