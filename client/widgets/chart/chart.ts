@@ -26,7 +26,7 @@ export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, Cha
         const chart = createChart(node, {
           type: type === 'horizontalBar' ? 'bar' : type,
           data: styled(dataOf(type, rows), options),
-          options: { ...(type === 'horizontalBar' && { indexAxis: 'y' }), ...withoutSeries(options) },
+          options: { ...(type === 'horizontalBar' && { indexAxis: 'y' }), ...chartOptions(type, options) },
           isStill: wantsLessMotion(),
           onClick: (event, dataset, pos) => tell(element, type, { event, dataset, pos }),
         })
@@ -75,19 +75,20 @@ function tell(element: Wrapped, type: string, { event, dataset, pos }: Hit): voi
 
 /** Screens may write settings under the library's earlier names. */
 function readOptions(given: Readonly<Record<string, unknown>> = {}): SentOptions {
-  const { defaultFontColor, defaultFontFamily, defaultFontSize, defaultFontStyle, scale, ...options } = given
+  const { defaultFontColor, defaultFontFamily, defaultFontSize, defaultFontStyle, ...options } = given
   const font = { family: defaultFontFamily, size: defaultFontSize, style: defaultFontStyle }
   const named = Object.entries(font).filter(([, value]) => value)
   return {
     ...(defaultFontColor ? { color: defaultFontColor } : {}),
     ...(named.length > 0 && { font: Object.fromEntries(named) }),
-    ...(scale ? { scales: { r: scale } } : {}),
     ...options,
   }
 }
 
-function withoutSeries(options: SentOptions): ChartOptions {
-  const others = { ...options }
-  delete others.datasets
-  return others
+/** Charts whose only scale goes from the middle to the edge. The library can't draw others with it. */
+const ROUND = new Set(['polarArea', 'radar'])
+
+function chartOptions(type: string, sent: SentOptions): ChartOptions {
+  const { datasets: _, scale, ...options } = sent
+  return { ...(scale && ROUND.has(type) ? { scales: { r: scale } } : {}), ...options }
 }

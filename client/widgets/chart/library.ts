@@ -12,8 +12,8 @@ Chart.defaults.scale.ticks.font = fontOf
 Chart.defaults.scale.ticks.color = ({ chart }) => chart.options.color as Color
 Chart.defaults.plugins.legend.labels.font = fontOf
 
-/** The library's settings, and those of each series. */
-export type SentOptions = ChartOptions & { datasets?: unknown }
+/** The library's settings, those of each series, and those of the only scale. */
+export type SentOptions = ChartOptions & { datasets?: unknown; scale?: object }
 
 interface ChartParts {
   type: ChartType
