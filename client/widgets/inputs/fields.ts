@@ -1,6 +1,6 @@
 // Fields that the browser draws well enough: a time of day, and what is on or off.
 
-import { isRecord } from '../../../common/values'
+import { asRecord } from '../../../common/values'
 import { inputWidgets } from '../../../common/widgets/inputs'
 import type { SwitchLook } from '../../../common/widgets/inputs'
 import { declareProperties } from '../../widget'
@@ -35,8 +35,8 @@ const SIZES: ReadonlyMap<unknown, string> = new Map([
 
 const properties = declareProperties<Switch>({
   ...rowProperties(inputWidgets.Switch),
-  options({ domObj }, look: unknown) {
-    if (!isRecord(look)) return
+  options({ domObj }, given: unknown) {
+    const look = asRecord(given)
     for (const [name, property] of Object.entries(LOOKS)) {
       const value = name === 'size' ? SIZES.get(look.size) : look[name]
       if (typeof value === 'string') domObj.style.setProperty(property, value)

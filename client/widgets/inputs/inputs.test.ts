@@ -46,7 +46,11 @@ test('a slider tells what the user has chosen, not what the app has set', async 
   await last.press('ArrowRight')
   expect(await told(page)).toEqual([['field.value', ['10.00', '25.00']], 'field onChange'])
   await update(page, 'field', { value: [0, 50] })
-  await expect.poll(() => last.getAttribute('aria-valuenow')).toBe('50.0')
+  const shown = (): Promise<string | null> => last.getAttribute('aria-valuenow')
+  await expect.poll(shown).toBe('50.0')
+  // The next row has no value.
+  await update(page, 'field', { value: null })
+  await expect.poll(shown).toBe('20.0')
   expect(await told(page)).toEqual([])
 })
 

@@ -78,7 +78,8 @@ export class Picker {
   change({ disabled, value, ...others }: PickerSettings): boolean {
     if (Object.keys(others).length > 0) return false
     if (disabled !== undefined) this.picker[disabled ? 'disable' : 'enable']()
-    if (value) this.show(value)
+    // A row without a colour doesn't keep that of the row before.
+    if (value !== undefined) this.show(value || FIRST)
     return true
   }
 

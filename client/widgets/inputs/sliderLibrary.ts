@@ -11,7 +11,7 @@ addSheet(css)
 
 export interface SliderSettings {
   options?: Partial<Options>
-  value?: SliderValue
+  value?: SliderValue | null
   disabled?: boolean
 }
 
@@ -21,6 +21,8 @@ const ENDS = ['da', 'a']
 
 export class Slider {
   private readonly slider: API
+  /** What a row without a value shows. */
+  private readonly first: SliderValue
   private waiting: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -28,7 +30,8 @@ export class Slider {
     { options, value, disabled }: SliderSettings,
     private readonly element: Wrapped,
   ) {
-    const start = value ?? options?.start ?? 0
+    this.first = (options?.start ?? 0) as SliderValue
+    const start = value ?? this.first
     const name = element.domObj.ariaLabel ?? 'Valore'
     const handles = Array.isArray(start) && start.length > 1 ? start.map((_, at) => ENDS[at]) : ['']
     const place = document.createElement('div')
@@ -48,7 +51,7 @@ export class Slider {
   change({ options, value, disabled }: SliderSettings): boolean {
     if (options && ('orientation' in options || 'direction' in options)) return false
     if (options) this.slider.updateOptions(options, false)
-    if (value !== undefined) this.set(value)
+    if (value !== undefined) this.set(value ?? this.first)
     if (disabled !== undefined) this.slider[disabled ? 'disable' : 'enable']()
     return true
   }
