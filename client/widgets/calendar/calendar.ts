@@ -80,6 +80,7 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       goToDate: (calendar, date) => calendar.gotoDate(date),
       getDate: (calendar) => local(calendar.formatIso(calendar.getDate())),
       addEvent(calendar, id, title, start, end, more) {
+        if (!id || !title || !start) return
         const event = { id, title, start, end, ...more }
         if (calendar.addEvent(readEvent(event), true)) tell(this, 'insert', id, event)
       },
@@ -107,7 +108,7 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
       select: (calendar, range) => calendar.select(range),
       unselect: (calendar) => calendar.unselect(),
       scrollToTime: (calendar, duration) => calendar.scrollToTime(duration),
-      changeView: (calendar, view) => calendar.changeView(view),
+      changeView: (calendar, view) => view && calendar.changeView(view),
       changeTheme: (calendar, theme) => showTheme(calendar.el, theme),
       updateSize: (calendar) => calendar.render(),
       render: (calendar) => calendar.render(),
