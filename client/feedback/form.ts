@@ -3,7 +3,7 @@
 
 import type { FeedbackAnswer, FeedbackOptions, FiledTicket, FormPart, Styles } from '../../common/feedback'
 import { PICTURE_UPLOAD } from '../../common/feedback'
-import { htmlEscape } from '../../common/texts'
+import { htmlEscape, unCamelCase } from '../../common/texts'
 import { asRecord, isRecord, parseJson } from '../../common/values'
 import { safeHtml } from '../browser/safeHtml'
 import { siteStorage } from '../browser/storage'
@@ -213,8 +213,10 @@ function captionOf(part: FormPart | undefined): string {
   return (isRecord(part) ? part.caption : part) ?? ''
 }
 
+/** Screens write "backgroundColor" or "background-color". */
 function styleOf(part: FormPart | undefined): Styles {
-  return (isRecord(part) && part.style) || {}
+  const { style = {} } = isRecord(part) ? part : {}
+  return Object.fromEntries(Object.entries(style).map(([name, value]) => [unCamelCase(name), value]))
 }
 
 function lay({ style }: HTMLElement, styles: Styles): void {

@@ -103,10 +103,13 @@ test('an app elsewhere leaves its tickets here over HTTP, and no file but pictur
       author: 'Carla',
       description: 'Da lontano',
       screenshot: { checked: true },
+      submit: { style: { textTransform: 'uppercase' } },
       successMessage: 'Thank <b>you</b>!',
     })
   })
-  await page.getByRole('button', { name: 'Add feedback' }).click()
+  const send = page.getByRole('button', { name: 'Add feedback' })
+  expect(await send.evaluate(({ style }) => style.textTransform)).toBe('uppercase')
+  await send.click()
   await page.getByText('Your number is').getByText('you', { exact: true }).waitFor()
   const answer = await page.evaluate(async () => {
     const { session } = (window as unknown as { Client: { proxy: { session: Session } } }).Client.proxy
@@ -120,16 +123,16 @@ test('an app elsewhere leaves its tickets here over HTTP, and no file but pictur
   const [filed] = await readTickets()
   expect(filed).toMatchObject({ authorname: 'Carla', buildformat: 'MOB', screenshot: expect.any(String) })
 
-  const send = async (msgType: string, body: FormData | string): Promise<unknown> =>
+  const post = async (msgType: string, body: FormData | string): Promise<unknown> =>
     (await fetch(`${server.origin}/?mode=rest&msgType=${msgType}`, { method: 'POST', body })).json()
   const form = new FormData()
   form.append('file', new File(['<script>'], 'screen.jpg'))
   const jpeg = new Uint8Array([0xff, 0xd8, 0xff])
   form.append('file', new File([jpeg, '<h1>Chiamate questo numero'], 'screen.html'))
-  expect(await send('feedback-screenshot', form)).toEqual([])
-  expect(await send('feedback', JSON.stringify({ op: 'gettickets' }))).toHaveProperty('err')
+  expect(await post('feedback-screenshot', form)).toEqual([])
+  expect(await post('feedback', JSON.stringify({ op: 'gettickets' }))).toHaveProperty('err')
   const appinfo = { id: 'other', name: 'Another app' }
   const other = { op: 'addticket', screenshot: 'https://evil.example/x.jpg', appinfo }
-  expect(await send('feedback', JSON.stringify(other))).toHaveProperty('res.fid')
+  expect(await post('feedback', JSON.stringify(other))).toHaveProperty('res.fid')
   expect((await readTickets())[0]).toMatchObject({ screenshot: null, applicationjsonid: 'other', code: 1 })
 })
