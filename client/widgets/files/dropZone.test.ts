@@ -33,10 +33,14 @@ test('a chosen file is sent for its zone, one of another type is refused', async
   expect(await told(page)).toEqual(['zone onAddFile', 'zone onSuccess'])
   expect(sent[0]).toContain('msgType=dropzone&objId=zone')
   expect(sent[1]).toContain('Pane')
-  await input.setInputFiles({ name: 'listino.pdf', mimeType: 'application/pdf', buffer: Buffer.from('x') })
+  const other = { name: 'listino.pdf', mimeType: 'application/pdf', buffer: Buffer.from('Listino') }
+  await input.setInputFiles(other)
   await page.locator('.dz-error').waitFor()
   expect(await told(page)).toEqual(['zone onAddFile', 'zone onError'])
   expect(sent).toHaveLength(2)
+  await update(page, 'zone', { acceptedFiles: null })
+  await input.setInputFiles(other)
+  await expect.poll(() => sent.at(-1)).toContain('Listino')
 })
 
 test('a zone takes taps and another address from the moment when the app allows them', async () => {

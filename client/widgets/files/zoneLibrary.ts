@@ -45,6 +45,9 @@ const OWN = '/'
 /** Texts that the library takes as markup. */
 const MARKUP: ReadonlySet<string> = new Set(['cancelUploadText', 'defaultMessage', 'removeFileText'])
 
+/** The library takes all files without them. */
+const LIMITS = ['acceptedFiles', 'maxFiles'] as const
+
 /** What is told of a file, by the library's names. */
 const FILE_EVENTS = [
   ['processing', 'onProcessingFile', 'file'],
@@ -97,9 +100,10 @@ export class Zone {
   /** Only these can change while the zone stands. Others need a new one, which would forget its files. */
   change(changes: ZoneSettings): true {
     const { acceptedFiles, clickable, defaultMessage } = changes
-    Object.assign(this.zone.options, this.optionsOf(changes))
-    const input = this.zone.hiddenFileInput
-    if (input && acceptedFiles) input.accept = acceptedFiles
+    const { hiddenFileInput: input, options } = this.zone
+    Object.assign(options, this.optionsOf(changes))
+    for (const name of LIMITS) if (changes[name] === null) Object.assign(options, { [name]: null })
+    if (input && acceptedFiles !== undefined) input.accept = acceptedFiles ?? ''
     this.allowTaps(clickable)
     const message = this.zone.element.querySelector('.dz-message button')
     if (message && defaultMessage) message.innerHTML = this.safe(defaultMessage)
@@ -230,11 +234,12 @@ export class Zone {
         progress(100)
         return zone._finished(wanted(), answer, undefined)
       },
-      (error: unknown) =>
-        zone._errorProcessing(
-          wanted(),
-          error instanceof Error ? error.message : zone.options.dictResponseError,
-        ),
+      (error: unknown) => {
+        const { dictResponseError: text } = zone.options
+        // The screen's own words come before those of the server.
+        const isUsual = text === texts.dictResponseError
+        return zone._errorProcessing(wanted(), isUsual && error instanceof Error ? error.message : text)
+      },
     )
   }
 }
