@@ -30,6 +30,14 @@ test('a saved colour is told, and the panel closes', async () => {
   await page.getByRole('dialog', { name: 'Scelta del colore' }).waitFor({ state: 'hidden' })
 })
 
+test('a colour that the app sets is not told', async () => {
+  const page = await open({ class: 'ColorPicker', events: ['onInput'] })
+  await update(page, 'field', { value: '#00ff00' })
+  const button = page.getByRole('button', { name: 'Scegli un colore' })
+  await expect.poll(() => button.getAttribute('style')).toContain('0, 255, 0')
+  expect(await told(page)).toEqual([])
+})
+
 test('a picker on a tab that nobody has opened yet answers with its colour', async () => {
   const picker = { class: 'ColorPicker', id: 'field', value: '#123456' }
   const tab = { class: 'Container', id: 'tab', visible: false, children: [picker] }

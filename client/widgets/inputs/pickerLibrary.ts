@@ -25,6 +25,8 @@ const texts = {
 
 export class Picker {
   private readonly picker: Pickr
+  /** The app sets the colour, which the library tells like the user's own change. */
+  private isSetting = false
 
   constructor(
     node: HTMLElement,
@@ -71,7 +73,7 @@ export class Picker {
       if (!isInline) this.picker.hide()
     })
     this.picker.on('change', (colour: Pickr.HSVaColor) => {
-      if (element.asked.has('onInput')) this.tell(colour, 'onInput')
+      if (!this.isSetting && element.asked.has('onInput')) this.tell(colour, 'onInput')
     })
   }
 
@@ -97,8 +99,10 @@ export class Picker {
   }
 
   private show(colour: string): void {
+    this.isSetting = true
     this.picker.setColor(colour, true)
     this.picker.applyColor(true)
+    this.isSetting = false
   }
 
   private tell(colour: Pickr.HSVaColor | null, event: string): void {
