@@ -47,6 +47,8 @@ test('codes become emojis, and the cursor stays behind them', async () => {
   const page = await open({ class: 'HtmlEditor', value: 'Alle 12:30:00 :pizza:', events: ['onInput'] })
   const text = page.getByRole('textbox', { name: 'Testo' })
   await expect.poll(() => text.innerText()).toBe('Alle 12:30:00 🍕')
+  await update(page, 'text', { autogrow: true })
+  await page.evaluate(() => new Promise(requestAnimationFrame))
   expect(await told(page)).toEqual([])
   await text.press('End')
   await page.keyboard.type(' e :beer:')

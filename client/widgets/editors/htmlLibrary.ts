@@ -74,10 +74,13 @@ export class TextEditor {
       this.isChanged = false
     }
     const { autogrow, autogrowOnEnter, resetCss } = this.settings
-    this.area.classList.toggle('html-editor__text--grows', Boolean(autogrow || autogrowOnEnter))
-    this.area.classList.toggle('html-editor__text--plain', resetCss === true)
+    // The library would take this for something that the user has written.
+    this.editor.modifyDocument(() => {
+      this.area.classList.toggle('html-editor__text--grows', Boolean(autogrow || autogrowOnEnter))
+      this.area.classList.toggle('html-editor__text--plain', resetCss === true)
+      if (disabled !== undefined) this.area.contentEditable = String(!disabled)
+    })
     if (disabled !== undefined) {
-      this.area.contentEditable = String(!disabled)
       this.source.readOnly = disabled === true
       this.drawBar()
     }
