@@ -80,6 +80,11 @@ export class Tooltip {
     this.bubble = undefined
   }
 
+  moveTo(node: HTMLElement): Tooltip {
+    this.destroy()
+    return new Tooltip(this.client, node, this.options)
+  }
+
   destroy(): void {
     this.listening.abort()
     this.hide()

@@ -414,12 +414,13 @@ export abstract class Element implements ClientObject {
     return getDefaultProp(this.domObj)
   }
 
-  /** Replaces the node by one of another tag, with its children, attributes and handlers. */
+  /** Replaces the node by one of another tag, with its children, attributes, handlers and tooltip. */
   changeTag(tag: string): void {
     const before = this.domObj
     this.domObj = changeTag(before, tag)
     if (this.domObj === before) return
     for (const name of this.pageHandlers ?? []) Reflect.set(this.domObj, name, Reflect.get(before, name))
+    this.tooltip = this.tooltip?.moveTo(this.domObj)
   }
 
   getBoundingClientRect(cbId: unknown): void {

@@ -18,8 +18,8 @@ export class LinkButton extends Element {
     return linkProperties
   }
 
-  protected override createNode(_description: ElementDescription): HTMLElement {
-    return create('button')
+  protected override createNode({ href }: ElementDescription): HTMLElement {
+    return create(href ? 'a' : 'button')
   }
 }
 
