@@ -290,6 +290,9 @@ test('a mailbox is read and answered, and a strict reader understands the answer
   const mailbox = new Gmail(session, { clientId, clientSecret })
   const back = await agree(mailbox.generateAuthURL())
   await mailbox.generateToken(back.get('code')!, back.get('state')!)
+  // Whoever turns pages knows no token for the first one.
+  await mailbox.listMessages({ q: 'aperti', pageToken: undefined })
+  expect(google.requests.at(-1)!.query.toString()).toBe('q=aperti')
   const message = await mailbox.getMessage('m1')
   expect(message).toMatchObject({ from: 'perla@example.com', subject: 'Siete aperti?' })
   expect(message.htmlBody).toContain(

@@ -1,5 +1,6 @@
 // The mailbox of a Google user who has agreed: its labels, drafts, messages and threads.
 
+import { plainText } from '../../../common/texts'
 import { asRecord } from '../../../common/values'
 import type { Session } from '../../session/session'
 import { servicesOf } from '../request'
@@ -32,7 +33,7 @@ export class Gmail extends GoogleClient {
   ): Promise<WholeAnswer> {
     const { googleApiUrl } = servicesOf(this.app.application)
     const parameters = Object.entries(query).flatMap(([name, value]) =>
-      (Array.isArray(value) ? value : [value]).map((one): [string, string] => [name, String(one)]),
+      [value ?? []].flat().map((one): [string, string] => [name, plainText(one)]),
     )
     const address = `${googleApiUrl}/gmail/v1/users/me/${path}`
     const { status, json } = await explained(API_ERROR, () =>
