@@ -238,6 +238,10 @@ test('elements on one topic hear each other, not themselves, and a silent server
     await one.sendMessage({ pizza: 2 })
     await vi.waitFor(() => expect(heard).toEqual([[true, { pizza: 2 }]]), PATIENCE)
     await expect(new Pubsub(place, { id: 'p3', ...at, password: 'wrong' }).connect()).rejects.toThrow()
+    await program.stop()
+    const late = expect(one.sendMessage('troppo tardi')).rejects.toThrow()
+    await one.close()
+    await late
   } finally {
     await Promise.allSettled([one.close(), other.close()])
     await program.stop()

@@ -120,7 +120,7 @@ export class Pubsub {
   private async disconnect(): Promise<void> {
     const { clients } = this
     this.clients = undefined
-    if (clients) await Promise.all([clients.subscriber.close(), clients.publisher.close()])
+    if (clients) await Promise.all([end(clients.subscriber), end(clients.publisher)])
   }
 
   private readonly hear = (text: string): void => {
@@ -132,6 +132,12 @@ export class Pubsub {
   private warn(error: unknown): void {
     this.app.dttobj.addWarning(this.id, `Messages of the topic: ${toError(error).message}`)
   }
+}
+
+/** A message that is still on its way gets its time. Without a server it would keep the connection open for ever. */
+async function end(client: RedisClientType): Promise<void> {
+  if (client.isReady) await inTime(client.close()).catch(() => undefined)
+  client.destroy()
 }
 
 /** Without a limit, the first connection would be tried for ever. */
