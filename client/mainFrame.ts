@@ -158,7 +158,7 @@ export class MainFrame {
     return this.gestures.enabled
   }
 
-  getGestureManager(): Promise<GestureManager> {
+  getGestureManager(): GestureManager {
     return this.gestures.manager
   }
 

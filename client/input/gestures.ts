@@ -1,28 +1,38 @@
 // Touch gestures. The whole page has one recogniser for each kind. A gesture belongs to the innermost element under the
 // finger that listens to it. So elements need no handlers of their own, which could outlive them.
 
-import { loadScripts } from '../../common/lostScripts'
+import Hammer from 'hammerjs'
 import type { Client } from '../client'
 import type { Element } from '../element/element'
 import { recordOf } from '../element/events'
 import type { SavedEvent } from '../element/events'
-import type { Recogniser } from './recognisers.later'
 
 export type GestureManager = Pick<HammerManager, 'on' | 'off' | 'add' | 'get'>
 
 interface Gesture {
-  recogniser: Recogniser
+  recogniser: string
+  create: () => Recognizer
   /** With a mouse, the page's own event is used. */
   touchOnly?: boolean
 }
 
-const GESTURES: ReadonlyMap<string, Gesture> = new Map<string, Gesture>([
-  ['onDblclick', { recogniser: 'doubleTap', touchOnly: true }],
-  ['onContextmenu', { recogniser: 'press', touchOnly: true }],
-  ['onSwipe', { recogniser: 'swipe' }],
-  ['onPinch', { recogniser: 'pinch' }],
-  ['onRotate', { recogniser: 'rotate' }],
-  ['onPan', { recogniser: 'pan' }],
+const GESTURES: ReadonlyMap<string, Gesture> = new Map([
+  [
+    'onDblclick',
+    {
+      recogniser: 'doubleTap',
+      create: () => new Hammer.Tap({ event: 'doubleTap', taps: 2 }),
+      touchOnly: true,
+    },
+  ],
+  [
+    'onContextmenu',
+    { recogniser: 'press', create: () => new Hammer.Press({ event: 'press' }), touchOnly: true },
+  ],
+  ['onSwipe', { recogniser: 'swipe', create: () => new Hammer.Swipe({ event: 'swipe', velocity: 0.1 }) }],
+  ['onPinch', { recogniser: 'pinch', create: () => new Hammer.Pinch({ event: 'pinch' }) }],
+  ['onRotate', { recogniser: 'rotate', create: () => new Hammer.Rotate({ event: 'rotate' }) }],
+  ['onPan', { recogniser: 'pan', create: () => new Hammer.Pan({ event: 'pan' }) }],
 ])
 
 /** Fields of a gesture that aren't sent: nodes, lists of pointers and functions. */
@@ -41,13 +51,12 @@ const INERT: GestureManager = { on() {}, off() {}, add: () => undefined!, get: (
 export class Gestures {
   /** False once gestures turned out not to work on this device. */
   enabled = true
-  private shared: Promise<GestureManager> | undefined
-  private readonly recognised = new Set<Recogniser>()
+  private shared: GestureManager | undefined
 
   constructor(private readonly client: Client) {}
 
   /** The page's only manager. Widgets may add recognisers to it. */
-  get manager(): Promise<GestureManager> {
+  get manager(): GestureManager {
     return (this.shared ??= this.createManager())
   }
 
@@ -58,29 +67,30 @@ export class Gestures {
     const gesture = GESTURES.get(eventName)
     if (!gesture || !this.enabled) return false
     if (gesture.touchOnly && !this.client.mainFrame.device.isMobile) return false
-    const { recogniser } = gesture
-    ;(element.touchEventsList ??= []).push(recogniser)
-    this.recognise(recogniser, (input) => this.onGesture(eventName, recogniser, input)).catch(reportError)
+    this.addRecogniser(eventName, gesture)
+    ;(element.touchEventsList ??= []).push(gesture.recogniser)
     return true
   }
 
-  /** Acts on each gesture of this kind, anywhere in the page. Only the first one who asks for a kind is told. */
-  async recognise(recogniser: Recogniser, act: (input: HammerInput) => void): Promise<void> {
-    if (this.recognised.has(recogniser)) return
-    this.recognised.add(recogniser)
-    const manager = await this.manager
-    const { RECOGNISERS } = await loadLibrary()
-    manager.add(RECOGNISERS[recogniser]())
-    manager.on(recogniser, act)
-  }
-
-  private async createManager(): Promise<GestureManager> {
+  private createManager(): GestureManager {
     const { operatingSystem, operatingSystemVersion } = this.client.mainFrame.device
     if (operatingSystem === 'ios' && operatingSystemVersion.trim() === '9.2') {
       this.enabled = false
       return INERT
     }
-    return (await loadLibrary()).createManager(this.client.root)
+    return new Hammer.Manager(this.client.root, {
+      // The recognisers only watch. The page still scrolls, and texts can be selected.
+      touchAction: 'auto',
+      cssProps: {} as CssProps,
+      // Pointer events end when the browser begins to scroll. Touch events don't.
+      inputClass: Hammer.TouchMouseInput,
+    })
+  }
+
+  private addRecogniser(eventName: string, { recogniser, create }: Gesture): void {
+    if (this.manager.get(recogniser)) return
+    this.manager.add(create())
+    this.manager.on(recogniser, (input) => this.onGesture(eventName, recogniser, input))
   }
 
   private onGesture(eventName: string, recogniser: string, input: HammerInput): void {
@@ -102,8 +112,6 @@ export class Gestures {
     return undefined
   }
 }
-
-const loadLibrary = () => loadScripts(() => import('./recognisers.later'))
 
 /** The last page event of the gesture, with the measures of the gesture. */
 export function saveTouchEvent(input: HammerInput, saved: SavedEvent): SavedEvent {

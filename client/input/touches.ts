@@ -1,5 +1,6 @@
 // Tells taps from scrolls, and notices swipes that begin at a side of the screen.
 
+import Hammer from 'hammerjs'
 import type { MainFrame, ScrollRecord } from '../mainFrame'
 import { terminate } from '../session/termination'
 
@@ -86,8 +87,17 @@ function timeOf({ timeStamp }: Event): number {
 
 /** Two fingers that move down the screen end an app that the launcher has started, but not the launcher's first app. */
 function addExitGesture(frame: MainFrame): void {
-  const exit = (): void => {
+  const manager = frame.getGestureManager()
+  manager.add(
+    new Hammer.Swipe({
+      event: 'exitswipe',
+      pointers: 2,
+      direction: Hammer.DIRECTION_DOWN,
+      threshold: 10,
+      velocity: 0.3,
+    }),
+  )
+  manager.on('exitswipe', () => {
     if (!frame.device.rootApp) terminate(frame)
-  }
-  frame.gestures.recognise('exitswipe', exit).catch(reportError)
+  })
 }

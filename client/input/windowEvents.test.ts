@@ -23,15 +23,13 @@ afterAll(() => browser.close())
 
 async function openPhone(elements: object[]): Promise<Page> {
   const page = await openRendererPage(browser, PHONE)
-  await page.evaluate(async (given) => {
+  await page.evaluate((given) => {
     const started = kit.startClient({}, { isMobile: true, insideShell: true })
     const edges: string[] = []
     started.client.mainFrame.edgeGesture = (side) => edges.push(side)
     started.run([{ id: 'openView', cnt: { id: 'view', elements: given } }])
     started.sent.length = 0
     Object.assign(window, { fixture: { ...started, edges } })
-    // What recognises gestures is loaded after the screen.
-    await started.client.mainFrame.getGestureManager()
   }, elements)
   return page
 }

@@ -50,8 +50,6 @@ test('it starts with no module of the runtime that only screens need which are l
       .match(/^runtime\/.*/gm)!
       .toSorted()
   expect(modules(withScreens)).toEqual(modules(files))
-  // Somebody imports such a file by a statement, and not by `import()`.
-  expect(withScreens.map(modulesOf).join('\n')).not.toMatch(/\.later\.ts$/m)
 })
 
 test('packages find the default exports of their parts that are loaded later', () => {

@@ -21,7 +21,7 @@ export interface WholePage {
   /** Files that the page reads itself, relative to `client/`. */
   reads: readonly string[]
   fonts: readonly string[]
-  /** The module with the screens that are loaded after the first one. Files named `*.later.ts` are listed with them. */
+  /** The module with the screens that are loaded after the first one. */
   otherScreens: string
   /** Browsers may keep the app for times without a network. */
   isKept: boolean
@@ -74,21 +74,14 @@ async function writePage(
   if (!found) return
   const [script, { cssBundle }] = found
   const chunks = importsOf(script, outputs)
-  const isLater = (module = ''): boolean =>
-    module === `${LATER}:${otherScreens}` || module.endsWith('.later.ts')
-  const others = Object.keys(outputs).filter((path) => isLater(outputs[path]!.entryPoint))
-  const later = new Set(others.flatMap((path) => [path, ...importsOf(path, outputs)]))
+  const others = Object.keys(outputs).find((path) => outputs[path]!.entryPoint === `${LATER}:${otherScreens}`)
+  const later = others ? [others, ...importsOf(others, outputs)].filter((path) => !chunks.has(path)) : []
   const bySize = [...chunks].sort((a, b) => outputs[b]!.bytes - outputs[a]!.bytes)
   const [preloader, recorder] = await Promise.all(
     ['preloader', 'recorder'].map((name) => bundled(`client/firstLook/${name}.ts`)),
   )
   const engine = databaseEngine([script, ...chunks], outputs)
-  const lists = {
-    app: [script],
-    parts: bySize,
-    others: [...later].filter((path) => !chunks.has(path)),
-    ...(engine.length > 0 && { kept: engine }),
-  }
+  const lists = { app: [script], parts: bySize, others: later, ...(engine.length > 0 && { kept: engine }) }
   const addresses = Object.entries(lists).map(
     ([name, paths]) => `data-${name}="${paths.map(address).join(' ')}"`,
   )
