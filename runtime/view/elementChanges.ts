@@ -7,7 +7,7 @@ import { nextTurn } from '../../common/turns'
 import type { Session } from './session'
 import { takeEchoes } from './clientChanges'
 import { sentStyle } from './elementStyle'
-import { styleEntries } from './elementWrapper'
+import { styleEntries, WHOLE_STYLE } from './elementWrapper'
 import type { RemElem } from './remElem'
 import { sentValue } from './sentForm'
 
@@ -75,6 +75,7 @@ function updateCommand(element: RemElem, change: ElementChange): ClientCommand |
 function changedStyle(element: RemElem, names: Set<string>, online: boolean): unknown {
   const style = styleEntries(element)
   if (!style) return element.style
-  const entries = [...names].map((name) => [name, style[name] ?? ''] as const)
+  const changed = names.has(WHOLE_STYLE) ? [WHOLE_STYLE, ...Object.keys(style)] : [...names]
+  const entries = changed.map((name) => [name, style[name] ?? ''] as const)
   return sentStyle(element.app, Object.fromEntries(entries), online)
 }

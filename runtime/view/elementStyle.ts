@@ -1,14 +1,14 @@
 // Translates an element's style from what the app writes to what the renderer of this device gets.
 
 import { camelCase } from '../../common/texts'
-import { isRecord, parseJson } from '../../common/values'
+import { isNull, isRecord, parseJson } from '../../common/values'
 import type { Session } from './session'
 import { firstStatementValue } from './styleStatements'
 import type { StyleRecord } from './description'
 
-/** A record or its JSON text. Null for any other text, which is CSS text. */
+/** A record or its JSON text. Nothing is an empty style. Null for any other text, which is CSS text. */
 export function readStyle(value: unknown): StyleRecord | null {
-  const record = value === '' ? {} : typeof value === 'string' ? parseJson(value) : value
+  const record = isNull(value) || value === '' ? {} : typeof value === 'string' ? parseJson(value) : value
   if (!isRecord(record)) return null
   const entries = Object.entries(record) as [string, string | number][]
   return Object.fromEntries(entries.map(([name, entry]) => [styleName(name), entry]))

@@ -8,6 +8,9 @@ import { TreeNode } from './treeNode'
 
 const INNER = Symbol('inner')
 
+/** The node's whole inline style, as browsers name it. An empty one clears what came as CSS text. */
+export const WHOLE_STYLE = 'cssText'
+
 /** The wrapper, through which all other code uses the element. */
 export function wrapElement<E extends RemElem>(element: E): E {
   writeStyle(element, element.style)
@@ -61,7 +64,7 @@ function replaceStyle(element: RemElem, value: unknown): void {
   writeStyle(element, value)
   if (!element.obs) return
   // Entries that the new style lacks must be cleared on the page.
-  const names = [...Object.keys(old ?? {}), ...Object.keys(styleEntries(element) ?? {})]
+  const names = [...(old ? Object.keys(old) : [WHOLE_STYLE]), ...Object.keys(styleEntries(element) ?? {})]
   element.app.elementChanges.add(element, 'style', names)
 }
 

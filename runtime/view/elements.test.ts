@@ -114,6 +114,18 @@ test('what a new style no longer has leaves the page', async () => {
   expect({ ...page.style }).toEqual({ color: 'red' })
 })
 
+test('a column with styles may hold CSS text, a record, or nothing', async () => {
+  const { page, sent } = await openShop()
+  for (const [value, style] of [
+    ['top: 1px', 'top: 1px'],
+    ['{"color":"red"}', { cssText: '', color: 'red' }],
+    [null, { color: '' }],
+  ]) {
+    page.set('style', value)
+    expect(await sent()).toEqual([update(page, { style })])
+  }
+})
+
 test('many changed elements keep their order', async () => {
   const { page, sent } = await openShop()
   const copies = Array.from({ length: 250 }, () => page.row.clone())
