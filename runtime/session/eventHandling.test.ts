@@ -205,6 +205,17 @@ describe('events', () => {
     expect(handle).toHaveBeenCalledTimes(1)
   })
 
+  test('bring messages of other pages to the app as they were sent', () => {
+    const heard: unknown[] = []
+    test1.session.onCommand = ({ query, body }) => heard.push([query?.page, body])
+    const messages = ['refresh', { page: 'news', shops: [1, 2] }]
+    send(messages.map((query) => ({ id: 'onCommand', content: { query } })))
+    expect(heard).toEqual([
+      [undefined, 'refresh'],
+      ['news', { page: 'news', shops: [1, 2] }],
+    ])
+  })
+
   test('close the line to the cloud while nobody sees the page, and not when it only loses the focus', () => {
     const told: string[] = []
     const sync = { onPause: () => told.push('away'), onResume: () => told.push('back') }

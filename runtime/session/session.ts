@@ -138,7 +138,10 @@ export class Session {
   onConnectingClient?(settings: ClientSettings): void
   /** The user went back in the browser's history to this state. */
   onHistoryPop?(state: unknown): unknown
-  /** A request from outside the app: parameters from the native shell, or an HTTP request on the cloud. */
+  /**
+   * A request from outside the app: parameters from the native shell, an HTTP request on the cloud, or a message of another
+   * page, which is the `body`.
+   */
   onCommand?(request: AppRequest): unknown
   /** A handler of this session has failed. */
   onError?(options: FailureOptions): unknown

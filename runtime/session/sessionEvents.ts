@@ -25,10 +25,7 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ['onPause', pause],
   ['onResume', resume],
   ['onVisibilityChange', changeVisibility],
-  [
-    'onCommand',
-    (session, content) => session.onCommand?.({ query: texts(asRecord(content).query), files: [] }),
-  ],
+  ['onCommand', command],
   ['onUpdateElementError', reportRendererError],
   ['onChangeViewport', changeViewport],
   ['onSetDeviceProperties', ({ device }, content) => device.setProp(asRecord(asRecord(content).properties))],
@@ -41,6 +38,12 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
 
 /** Only the native shell around the phone's page sends these. */
 export const PHONE_EVENTS: ReadonlySet<string> = new Set(['handleChangedAppParamOffline'])
+
+function command(session: Session, content: unknown): unknown {
+  const { query } = asRecord(content)
+  // Another page may send more than texts under names.
+  return session.onCommand?.({ query: texts(query), body: query, files: [] })
+}
 
 function pause(session: Session, content: unknown): unknown {
   const result = session.onPause?.(content)
