@@ -16,6 +16,12 @@ test.each<[string, ClientCommand[], ClientCommand[], ClientCommand[]]>([
     [update('A', { value: 3 })],
     [update('A', { style: 2 }), update('B', { value: 1 })],
   ],
+  [
+    'of a style only the entries set again are dropped',
+    [update('A', { style: { color: 'red', top: 0 } }), update('B', { style: { top: 0 } })],
+    [update('A', { style: { top: 1 } }), update('B', { style: 'top: 1px' })],
+    [update('A', { style: { color: 'red' } })],
+  ],
   ['an update without properties goes', [update('A', { value: 1 })], [update('A', { value: 2 })], []],
   [
     'the echo of an edit stays whole',

@@ -92,7 +92,17 @@ function isEmptyUpdate(command: ClientCommand): boolean {
 /** The sender may still use the record, so the command gets a new one. */
 function withoutProperties(command: ClientCommand, newer: unknown): ClientCommand {
   if (!isRecord(newer) || !isRecord(command.cnt)) return command
-  // "data" holds changes to the rows of a list. Each of them is needed.
-  const left = Object.entries(command.cnt).filter(([name]) => name === 'data' || !Object.hasOwn(newer, name))
-  return { ...command, cnt: Object.fromEntries(left) }
+  const left = Object.entries(command.cnt).flatMap(([name, value]) => {
+    // "data" holds changes to the rows of a list. Each of them is needed.
+    if (name === 'data' || !Object.hasOwn(newer, name)) return [[name, value]]
+    return name === 'style' ? withoutStyles(value, newer.style) : []
+  })
+  return { ...command, cnt: Object.fromEntries(left) as object }
+}
+
+/** A record has only the styles that have changed, so those that the newer one lacks are still needed. */
+function withoutStyles(styles: unknown, newer: unknown): [name: string, value: object][] {
+  if (!isRecord(styles) || !isRecord(newer)) return []
+  const left = Object.entries(styles).filter(([name]) => !Object.hasOwn(newer, name))
+  return left.length > 0 ? [['style', Object.fromEntries(left)]] : []
 }
