@@ -195,6 +195,12 @@ test('files that are missing, silent or of no known type keep no screen closed, 
   ])
   expect(await fixture.evaluate(({ client }) => client.eleMap.has('1'))).toBe(true)
   expect(asked.filter((name) => name === 'missing.js')).toHaveLength(3)
+  await fixture.evaluate(({ run }) => {
+    const req = { 'odd.file': { type: 'odd' } }
+    run([{ id: 'openView', cnt: { id: 'odd', req, elements: [{ id: '3', c: 'Box' }] } }])
+  })
+  await page.clock.runFor(100)
+  expect(await fixture.evaluate(({ client }) => client.eleMap.has('3'))).toBe(true)
   // Another visit doesn't wait for the silent one again.
   const isThere = await fixture.evaluate(({ client, run }) => {
     const req = { 'silent.js?callback=a': { type: 'jc' } }

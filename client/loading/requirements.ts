@@ -94,11 +94,8 @@ export class Requirements {
   }
 
   private start(file: RequiredFile): void {
-    const load = LOADERS.get(file.type)
-    if (!load) {
-      this.fail(file, `unknown type "${file.type}"`)
-      return
-    }
+    // Nothing may be settled at once: the command that needs the file only waits once it has returned.
+    const load = LOADERS.get(file.type) ?? (() => Promise.reject(new Error(`unknown type "${file.type}"`)))
     file.state = 'loading'
     const limit = this.client.requirementTimeout
     file.timer = setTimeout(() => this.fail(file, `not ready after ${limit} ms`), limit)
