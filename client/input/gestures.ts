@@ -88,9 +88,16 @@ export class Gestures {
   }
 
   private addRecogniser(eventName: string, { recogniser, create }: Gesture): void {
-    if (this.manager.get(recogniser)) return
-    this.manager.add(create())
-    this.manager.on(recogniser, (input) => this.onGesture(eventName, recogniser, input))
+    const { manager } = this
+    if (manager.get(recogniser)) return
+    const added = create()
+    manager.add(added)
+    // Elements anywhere on the page may listen to the others. The first to see its gesture would stop them.
+    for (const { recogniser: name } of GESTURES.values()) {
+      const other = manager.get(name)
+      if (other && other !== added) added.recognizeWith(other)
+    }
+    manager.on(recogniser, (input) => this.onGesture(eventName, recogniser, input))
   }
 
   private onGesture(eventName: string, recogniser: string, input: HammerInput): void {

@@ -58,7 +58,7 @@ async function swipe(page: Page, points: readonly (readonly [number, number])[],
 
 const sent = (page: Page): Promise<ClientEvent[]> => page.evaluate(() => fixture.sent.splice(0))
 
-test('a swipe belongs to the innermost element that listens to it, and to none that has closed', async () => {
+test('a swipe belongs to the innermost open element that listens to it, whatever others listen to', async () => {
   const row = (id: string): object => ({
     id,
     c: 'Box',
@@ -68,6 +68,7 @@ test('a swipe belongs to the innermost element that listens to it, and to none t
   })
   const page = await openPhone([
     { id: 'list', c: 'Box', events: ['onSwipe', 'onContextmenu'], children: [row('1'), row('2')] },
+    { id: 'map', c: 'Box', events: ['onPan'] },
   ])
   const across = (y: number): [number, number][] => [300, 250, 200, 150, 100].map((x) => [x, y])
   await swipe(page, across(50))
