@@ -102,6 +102,22 @@ test('failing commands are reported once and hold nobody up; members that are no
   ])
 })
 
+test('a screen that breaks off shows what there is of it, and leaves nothing behind', async () => {
+  const page = await openRendererPage(browser)
+  const seen = await page.evaluate(() => {
+    const { client, run } = kit.startClient()
+    const children = [
+      { id: '2', c: 'Box', t: 'Shops' },
+      { id: '3', c: 'None' },
+    ]
+    run([{ id: 'openView', cnt: { id: 'view', elements: [{ id: '1', c: 'Box', children }] } }])
+    const text = client.root.innerText
+    run([{ id: 'closeView', cnt: { id: 'view' } }])
+    return [text, client.root.innerHTML]
+  })
+  expect(seen).toEqual(['Shops', ''])
+})
+
 test('a running app gets its commands frame by frame, and a list that ends the app brings nothing else', async () => {
   const page = await openRendererPage(browser)
   const texts = await page.evaluate(async () => {

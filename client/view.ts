@@ -55,17 +55,12 @@ export class View implements ClientObject {
     parent: ElementParent,
     view: View,
   ): TreeNode {
-    if (isViewDescription(description)) {
-      const subview = new View(this.client, description, parent)
-      subview.build(description)
-      return subview
-    }
+    if (isViewDescription(description))
+      return buildChild(new View(this.client, description, parent), description, parent)
     const name = description.class ?? description.c
     const Widget = this.client.widgets.get(name)
     if (!Widget) throw new Error(`Class ${name} not found`)
-    const element = new Widget(description, parent, view)
-    element.build(description)
-    return element
+    return buildChild(new Widget(description, parent, view), description, parent)
   }
 
   insertBefore(entry: InsertEntry): TreeNode | undefined {
@@ -215,6 +210,21 @@ export class View implements ClientObject {
     if (!this.client.mainFrame.feedbackEnabled) return
     postToPreview({ type: 'viewChanged', ...(viewId && { viewId }) })
   }
+}
+
+/** When a child fails, what there is of it stays on the page. It must go with its parent. */
+function buildChild<D>(
+  child: TreeNode & { build: (description: D) => void },
+  description: D,
+  parent: ElementParent,
+): TreeNode {
+  try {
+    child.build(description)
+  } catch (error) {
+    if (child.domObj) (parent.elements ??= []).push(child)
+    throw error
+  }
+  return child
 }
 
 /** An element with an enter animation is hidden at first. It is shown with {`visible`: true}. */
