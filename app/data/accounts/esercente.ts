@@ -7,10 +7,8 @@ import { dataClass } from '../base/dataClass'
 import { checkProfile, LOGIN_FIELDS, withLogin } from './profile'
 
 export class Esercente extends dataClass(table, {
-  memory: {
-    ...LOGIN_FIELDS,
-    NomeNegozio: { type: 'vc' },
-  },
+  memory: LOGIN_FIELDS,
+  derived: { NomeNegozio: { type: 'vc', relation: 'Fk_Esercente_Negozio', column: 'Nome' } },
   query: () => withLogin(table, { table: Negozio, by: 'IDNegozio', as: 'NomeNegozio' }),
 }) {
   override onValidate(reason: ValidationReason): void {

@@ -7,7 +7,8 @@ import { dataClass } from '../base/dataClass'
 import { checkProfile, LOGIN_FIELDS, withLogin } from './profile'
 
 export class SubAgente extends dataClass(table, {
-  memory: { ...LOGIN_FIELDS, NomeAgenzia: { type: 'vc' } },
+  memory: LOGIN_FIELDS,
+  derived: { NomeAgenzia: { type: 'vc', relation: 'Fk_SubAgente_Agenzia', column: 'Nome' } },
   query: () => withLogin(table, { table: Agenzia, by: 'IDAgenzia', as: 'NomeAgenzia' }),
 }) {
   override onValidate(reason: ValidationReason): void {

@@ -220,8 +220,12 @@ test('a new app gets the next code, its languages and a manager; a module that e
 test('people and news of the app are listed page by page', async () => {
   expect([...(await getCollCliente(session, 10, 0, 'ADA'))].map(({ Username }) => Username)).toContain('ada')
   expect((await getCollCliente(session, 10, 0, 'nobody at all')).length).toBe(0)
-  const merchants = await getCollEsercente(session)
-  expect([...merchants][0]!.NomeNegozio).toBeTruthy()
+  const merchant = [...(await getCollEsercente(session))][0]!
+  expect(merchant.NomeNegozio).toBeTruthy()
+  const shops = await Negozio.loadCollection(session, {})
+  const next = [...shops].find(({ Nome }) => Nome !== merchant.NomeNegozio)!
+  merchant.IDNegozio = next.Codice
+  await expect.poll(() => merchant.NomeNegozio).toBe(next.Nome)
   const news = await getCollNews(session)
   expect(news.length).toBeGreaterThan(1)
   expect([...(await getCollNews(session, 1, 1))][0]!.Codice).toBe([...news][1]!.Codice)
