@@ -28,6 +28,8 @@ export function valueToText(value: unknown, { locale }: Session): string {
   if (isNull(value)) return NULL
   if (value instanceof Date) return locale.moment(value).format(DATE_TIME)
   if (typeof value === 'boolean') return value ? '-1' : '0'
+  if (value instanceof ArrayBuffer || ArrayBuffer.isView(value))
+    return plainText(locale.convertValue(value, { srcDT: 'bl', dstDT: 'vc' }))
   return plainText(value)
 }
 

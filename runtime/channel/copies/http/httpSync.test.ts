@@ -32,6 +32,7 @@ class Shop extends documentClass(
       Name: { type: 'vc', required: true },
       Rating: { type: 'd' },
       Opened: { type: 'dt' },
+      Logo: { type: 'bl' },
     },
     services: ['synchronization'],
   }),
@@ -280,6 +281,15 @@ test('what a phone keeps to itself stays there, and changes of a class that come
   secret.suspendSync = false
   secret.Code = crypto.randomUUID().toUpperCase()
   expect(await secret.save()).toBe(false)
+})
+
+test('a picture comes back as it has left', async () => {
+  const Logo = Uint8Array.of(1, 0, 255)
+  const shop = await insert({ Name: 'Col logo', Logo })
+  expect(await sync.synchronize()).toBe(true)
+  const dna = nameOf(shop.Code!)
+  await sync.processAndSave({ do: { ...shops.get(dna), ss_id: '9', ss_dna: dna, ss_stt: 'U' } })
+  expect(await Shop.loadByKey(session, shop.Code)).toMatchObject({ Logo })
 })
 
 test('values that somebody has changed here stay when documents come in another way', async () => {
