@@ -30,7 +30,13 @@ export class DocumentNotices {
       fromProxy: true,
     }
     const { sync } = this.plugin
-    if (allSessions && !sync.app.runsLocally()) sync.run(() => sync.sendMessage({ ...message }))
+    const send = (): void => sync.run(() => sync.sendMessage({ ...message }))
+    const { dataStore } = document
+    if (allSessions && !sync.app.runsLocally()) {
+      // Nobody else hears of it before it is stored.
+      if (dataStore?.isInTransaction()) dataStore.onTransactionEnd((isStored) => isStored && send())
+      else send()
+    }
     this.take(message)
   }
 

@@ -969,6 +969,32 @@ test('a save within a transaction doesn’t wait for the cloud, which can’t kn
   switchOff(phone)
 })
 
+test('the cloud’s other sessions hear of a change once it is stored, and never of one that is undone', async () => {
+  const phone = await openPhone('olga', () => 1)
+  const [office, desk] = ['office', 'desk'].map((id) => phone.link.cloud.createSession(id)) as [
+    Session,
+    Session,
+  ]
+  office.sync!.DO.notifyDocUpdates = true
+  const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: 'Uno', Owner: 'olga' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  const shown = (await Copied.loadByKey(desk, shop.Code))!
+  Object.assign(desk, { shown })
+  const undone = shop.dataStore!.transaction(async () => {
+    shop.Name = 'Due'
+    expect(await shop.save()).toBe(true)
+    await desk.sleep(20)
+    throw new Error('Undone')
+  })
+  await expect(undone).rejects.toThrow('Undone')
+  expect(shown.Name).toBe('Uno')
+  shop.Name = 'Tre'
+  expect(await shop.save()).toBe(true)
+  await expect.poll(() => shown.Name).toBe('Tre')
+  switchOff(phone)
+})
+
 test('a change that the phone has stored counts as saved, also when its database has said nothing of that', async () => {
   let risks = 0
   const phone = await openPhone('ivo', () => (++risks === 2 ? 0 : 1))
