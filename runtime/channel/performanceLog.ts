@@ -195,7 +195,6 @@ function applyDelta(record: LogRecord, delta: LogRecord): void {
   for (const [name, value] of Object.entries(delta)) {
     if (name === '__proto__') continue
     if (name.endsWith('TS')) record[name] = new Date(value as string | Date)
-    else if (value instanceof Error) record[name] = serializeError(value)
     else if (isRecord(value)) applyDelta(child(record, name), value)
     else record[name] = value
   }

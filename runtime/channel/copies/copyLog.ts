@@ -6,6 +6,7 @@ import type { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { DocumentJson } from '../../documents/json/documentJson'
 import { parseDNA } from '../../documents/dna'
+import { serializeError } from '../errors'
 import type { ChangesProgress, SyncDO } from '../syncDO'
 import type { Changes } from './copyKeeper'
 
@@ -107,7 +108,7 @@ export class CopyLog {
     const error = failure === undefined ? undefined : toError(failure)
     const status = error ? 'error' : 'completed'
     if (this.isLoading) {
-      this.note({ endTS: new Date(this.now()), ...(error && { error }) })
+      this.note({ endTS: new Date(this.now()), ...(error && { error: serializeError(error) }) })
       this.tell({ status, full: true, error })
     }
     if (this.isAsking) {

@@ -682,6 +682,8 @@ test('a class comes in pieces, goes on where it was broken off, and later only b
   }
   const copies = copiesOf(session)
   await expect(copies.reload()).rejects.toThrow('no network')
+  const cloudLog = (): string => JSON.stringify(phone.link.cloudSession().sync!.perfLog.log)
+  await expect.poll(cloudLog).toContain('no network')
   expect(await copiesOn(phone)).toHaveLength(1000)
   most = Infinity
   await copies.exchange()
