@@ -166,6 +166,13 @@ test('the heading is counted as on a compass', async () => {
   await expect
     .poll(() => page.evaluate(() => kit.sent.filter(({ id }) => id === 'onHeading')))
     .toMatchObject([{ obj: 'device-compass', content: { magneticHeading: 90 } }])
+
+  await page.evaluate(() => {
+    kit.sent.splice(0)
+    for (const id of ['watchHeading', 'clearWatch']) kit.device.processRequest({ obj: 'device-compass', id })
+  })
+  await ask(page, 'compass', 'getCurrentHeading')
+  expect(await page.evaluate(() => kit.sent.map(({ id }) => id))).not.toContain('onHeading')
 })
 
 test('whoever is followed is found again behind a tunnel', async () => {

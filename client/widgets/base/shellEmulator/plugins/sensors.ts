@@ -26,6 +26,9 @@ class Sensor {
   async watch(request: PluginRequest, eventName: string): Promise<void> {
     if (!this.emulator.isNotSlave) return
     this.end()
+    // The app may stop it while the user is asked.
+    const watch = new AbortController()
+    this.stopWatch = () => watch.abort()
     await askUser(this.event)
     const interval = Number(request.params.frequency) || INTERVAL
     let last = -Infinity
@@ -35,8 +38,7 @@ class Sensor {
       last = event.timeStamp
       request.event(eventName, content)
     }
-    addEventListener(this.event, hear)
-    this.stopWatch = () => removeEventListener(this.event, hear)
+    addEventListener(this.event, hear, watch)
   }
 
   end(): void {
