@@ -200,7 +200,7 @@ function placesOf(documents: readonly Document[]): (readonly [string, readonly [
 /** Whether the cloud has to hear of what has changed in the document, if anything has. */
 export function concernsCloud(document: Document): boolean {
   const { inserted, deleted, originalValues, schema } = document
-  if (!document.isModified(0)) return false
+  if (!document.isModified(0) || !document.syncChanges) return false
   if (inserted || deleted || schema.apart.size === 0) return true
   return [...(originalValues?.keys() ?? [])].some((name) => !schema.apart.has(name))
 }

@@ -1081,6 +1081,11 @@ test('what only the phone has of a document stays there, whatever comes of the o
   const send = vi.spyOn(session.sync!.DO, 'sendCommand')
   copy.Rating = 5
   expect(await copy.save()).toBe(true)
+  const own = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Mio', Owner: 'ugo' })
+  Object.assign(own, { inserted: true, syncChanges: false })
+  expect(await own.save()).toBe(true)
+  await exchangeAtLast(phone)
+  expect((await Copied.loadByKey(session, own.Code))?.Name).toBe('Mio')
   expect(send.mock.calls.filter(([{ id }]) => id === 'remoteSave')).toEqual([])
   copy.Rating = 4
   copy.Name = 'Due'
