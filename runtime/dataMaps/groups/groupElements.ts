@@ -122,7 +122,8 @@ function elementAfter(group: DataGroup): RemElem | undefined {
     if (first) return first
   }
   if (!owner) return undefined
-  if (owner.footer && map.footerTemplate?.parent === map.template?.parent) return owner.footer
+  if (owner.footer && map.footerTemplate?.parent === (map.template ?? map.headerTemplate)?.parent)
+    return owner.footer
   return nestedHeaders(map) ? undefined : elementAfter(owner)
 }
 
@@ -222,7 +223,8 @@ export function elementsToUpdate(row: DataRow): (RemElem | undefined)[] {
     if (map.headerTemplate && each.firstRow === row) elements.push(each.header)
     const hasFooter = each.expanded || !nestedFooters(map)
     if (map.footerTemplate && each.lastRow === row && hasFooter) elements.push(each.footer)
-    if (each === group && each.expanded) elements.push(row.hasElement() ? row.element : undefined)
+    if (map.template && each === group && each.expanded)
+      elements.push(row.hasElement() ? row.element : undefined)
     if (!each.expanded) break
   }
   return elements

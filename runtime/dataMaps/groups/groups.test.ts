@@ -42,9 +42,9 @@ class Grouped extends screenOf('Grouped', {
   }
 }
 
-async function open(groupBy: string, options: DataMapDefinition = {}): Promise<Grouped> {
+async function open(groupBy: string, options: DataMapDefinition = {}, Screen = Grouped): Promise<Grouped> {
   Grouped.options = { groupBy, orderBy: 'Nome', ...options }
-  const view = createView(Grouped, store.session)
+  const view = createView(Screen, store.session)
   view.show()
   await store.sent()
   onPage.set(
@@ -257,6 +257,29 @@ test('a load keeps what is closed and the elements that stay where they are', as
   expect(await shown(view)).toBe('3 d d2 = 2 2 = 2 1 a = 1')
   shops.groupBy = null
   expect([await shown(view), page.list.elements?.length]).toEqual(['a c c2 d d2', 7])
+  await view.close()
+})
+
+test('a list can show the headings and totals of its groups without the rows', async () => {
+  class Totals extends Grouped {
+    override onBuild(): void {
+      super.onBuild()
+      const { header, footer } = this.page.list
+      this.shops.onBind = () => {
+        this.shops.headerTemplate = header
+        this.shops.footerTemplate = footer
+        this.shops.linkElementToColumn('Voto', header)
+      }
+    }
+  }
+  const view = await open('Voto', { pageSize: 4 }, Totals)
+  const { shops, page } = view
+  fill(view, 'a1 b1 c2 d2 e3 f3')
+  expect(await shown(view)).toBe('1 = 2 2 = 2')
+  await page.list.fire('onNextPage', { pos: 100 })
+  shops.add({ Nome: 'g', Voto: 1 })
+  expect(await shown(view)).toBe('1 = 3 2 = 2 3 = 2')
+  expect(page.list.elements?.at(-1)).toBe(page.list.last)
   await view.close()
 })
 

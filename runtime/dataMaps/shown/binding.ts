@@ -46,8 +46,12 @@ export function takeTemplate(map: DataMap, template: RemElem): void {
 /** Takes the template for the headers or footers of groups. That of the headers must be declared first. */
 export function takeGroupTemplate(map: DataMap, template: RemElem): RemElem {
   const parent = boxOf(map, template)
+  // A list can consist of headings and totals alone.
+  const isList = !map.template && !(map.headerTemplate && template.isChildOf(map.headerTemplate))
+  if (isList) map.setListBox(parent)
   // This template marked the end of the rows. Now the element after it does.
-  if (map.templateSiblingID === template.id) map.templateSiblingID = followerOf(template, parent)
+  if (isList || map.templateSiblingID === template.id)
+    map.templateSiblingID = followerOf(template, parent)
   parent.removeChild(template)
   return parent
 }

@@ -21,7 +21,9 @@ export function askForUpdate(row: DataRow): void {
   // Maps outside a screen only hold rows.
   if (!datamap?.parentElement || datamap.isClosed) return
   datamap.fireOnDataChange()
-  if (!datamap.template && datamap.row !== row) return
+  const { template, headerTemplate, footerTemplate } = datamap
+  // Without a list, there are only elements that show the current row.
+  if (!template && !headerTemplate && !footerTemplate && datamap.row !== row) return
   const isSeen = isShown(row)
   if (isSeen) datamap.rowUpdates.add(row)
   if (row.group) askForGroupUpdates(row.group, isSeen ? row : undefined)

@@ -86,7 +86,9 @@ export class RowUpdates implements SlicedWork {
     if (row.datamap === map && row.position >= 0) {
       const { group } = row
       if (group) updateHeaderElements(row)
-      if (isShown(row) && group?.isVisible() !== false) this.show(row)
+      // A list can consist of headings and totals alone.
+      const hasOwnElements = map.template !== undefined || map.row === row
+      if (hasOwnElements && isShown(row) && group?.isVisible() !== false) this.show(row)
       if (group) updateFooterElements(row)
       if (!row.hasElement() && group?.isVisible() !== false) removeElementsAfter(map, row.position)
       // Of a collapsed group only the header and footer are shown, and the list may end with them.

@@ -100,7 +100,7 @@ function copyForRow(map: DataMap, source: DataMap, row: DataRow): DataMap {
 /** Places the list in the row's element, where the template has it. */
 function placeList(map: DataMap, copy: DataMap, row: DataRow): void {
   const declared = copy.templateDataMap?.listBox
-  if (!copy.template || !declared || !row.map) return
+  if (!declared || !row.map) return
   let box = row.map.get(declared.id)
   if (!box && copy.templateDataMap === map.templateDataMap) {
     box = declared.clone(row.map, map.view)
