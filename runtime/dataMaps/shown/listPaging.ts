@@ -18,6 +18,12 @@ export function showRows(map: DataMap, old: number): void {
   map.updateMoreRows()
 }
 
+/** From now on the list has no pages. */
+export function showAllRows(map: DataMap): void {
+  map.pageLimit = map.count
+  map.listBox?.set('moreRows', null)
+}
+
 /** Rows have gone, so the list needs fewer pages. */
 export function updatePageLimit(map: DataMap): void {
   const { pageSize } = map

@@ -147,6 +147,17 @@ test('a list that the app has filled itself ends with its last row', async () =>
   await view.close()
 })
 
+test('a long list shows all its rows once the app wants no pages', async () => {
+  const view = await open({ pageSize: 2 })
+  const { shops, page } = view
+  for (const Nome of ['a', 'b', 'c', 'd']) shops.add({ Nome })
+  await settled(view)
+  shops.pageSize = 0
+  await settled(view)
+  expect([titles(view), page.list.get('moreRows')]).toEqual([['a', 'b', 'c', 'd'], null])
+  await view.close()
+})
+
 test('a list shows its leading rows without a gap, and a form the current one, wherever it is', async () => {
   const names = await insertShops(9)
   await store.sql(`update "Negozio" set "Voto" = 8 where "Nome" = '${names[7]}'`)
