@@ -103,6 +103,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   listBox: RemElem | undefined = undefined
   /** The element that follows the template in its list. Rows are placed before it. */
   templateSiblingID: string | undefined = undefined
+  /** The same for the headers of groups, where they contain the rows. */
+  headerSiblingID: string | undefined = undefined
   outputElements: OutputElement[] = []
   /** These elements get no rows at present. */
   isDataHeld = false

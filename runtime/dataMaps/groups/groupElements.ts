@@ -106,12 +106,10 @@ function insert(element: RemElem, box: RemElem | undefined, follower: RemElem | 
  * The element that follows the last row: in the header around the rows, in the row around a nested list, or in the
  * screen.
  */
-function endOfRows(
-  { templateSiblingID: id, parent }: DataMap,
-  holder: DataGroup | undefined,
-): string | undefined {
+export function endOfRows(map: DataMap, holder?: DataGroup): string | undefined {
+  const id = holder || !nestedHeaders(map) ? map.templateSiblingID : map.headerSiblingID
   if (id === undefined) return undefined
-  return (holder?.map.get(id) ?? parent?.map?.get(id))?.id ?? id
+  return (holder?.map.get(id) ?? map.parent?.map?.get(id))?.id ?? id
 }
 
 /** The first element after the group and everything that belongs to it. */

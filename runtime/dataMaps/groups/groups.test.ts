@@ -159,6 +159,7 @@ test('rows and footer can stand inside the header', async () => {
             header: box({
               children: { title: box(), rows: box({ children: { row: box() } }), footer: box() },
             }),
+            last: box(),
           },
         }),
       },
@@ -183,6 +184,7 @@ test('rows and footer can stand inside the header', async () => {
   const view = createView(Nested, store.session)
   view.show()
   await store.sent()
+  onPage.set(view.page.list, [view.page.list.last.id])
   fill(view, 'a1- b1+ c2+ d2+')
   expect(await shown(view)).toBe('1 1 a = 1 1 b = 1 = 2 2 2 c d = 2 = 2')
   view.shops.groups[0]!.expanded = false
@@ -190,6 +192,7 @@ test('rows and footer can stand inside the header', async () => {
   expect(await shown(view)).toBe('1 = 2 2 2 c c2 d = 3 = 3')
   view.shops.add({ Nome: 'e', Voto: 1, Attivo: true })
   expect(await shown(view)).toBe('1 = 3 2 2 c c2 d = 3 = 3')
+  expect(view.page.list.elements?.at(-1)).toBe(view.page.list.last)
   await view.close()
 })
 

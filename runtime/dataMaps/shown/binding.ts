@@ -38,7 +38,9 @@ const STYLE_PREFIX = 'style.'
 export function takeTemplate(map: DataMap, template: RemElem): void {
   const { headerTemplate, headerBox } = map
   const parent = boxOf(map, template)
-  map.setListBox(headerBox && template.isChildOf(headerTemplate!) ? headerBox : parent)
+  const isInHeader = headerTemplate !== undefined && template.isChildOf(headerTemplate)
+  map.setListBox(isInHeader && headerBox ? headerBox : parent)
+  if (isInHeader) map.headerSiblingID = map.templateSiblingID
   map.templateSiblingID = followerOf(template, parent)
   parent.removeChild(template)
 }
@@ -46,12 +48,15 @@ export function takeTemplate(map: DataMap, template: RemElem): void {
 /** Takes the template for the headers or footers of groups. That of the headers must be declared first. */
 export function takeGroupTemplate(map: DataMap, template: RemElem): RemElem {
   const parent = boxOf(map, template)
+  const follower = followerOf(template, parent)
   // A list can consist of headings and totals alone.
-  const isList = !map.template && !(map.headerTemplate && template.isChildOf(map.headerTemplate))
-  if (isList) map.setListBox(parent)
-  // This template marked the end of the rows. Now the element after it does.
-  if (isList || map.templateSiblingID === template.id)
-    map.templateSiblingID = followerOf(template, parent)
+  if (!map.template && !(map.headerTemplate && template.isChildOf(map.headerTemplate))) {
+    map.setListBox(parent)
+    map.templateSiblingID = follower
+  }
+  // This template marked the end of the list. Now the element after it does.
+  if (map.templateSiblingID === template.id) map.templateSiblingID = follower
+  if (map.headerSiblingID === template.id) map.headerSiblingID = follower
   parent.removeChild(template)
   return parent
 }

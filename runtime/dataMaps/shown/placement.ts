@@ -3,7 +3,7 @@
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { moveElement } from './listWindow'
-import { askForGroupUpdates, placeRowElement } from '../groups/groupElements'
+import { askForGroupUpdates, endOfRows, placeRowElement } from '../groups/groupElements'
 
 export function placeElement(map: DataMap, row: DataRow): void {
   const { listBox } = map
@@ -18,7 +18,7 @@ export function placeElement(map: DataMap, row: DataRow): void {
     placeRowElement(row, group)
     return
   }
-  const end = siblingOfTemplate(map)
+  const end = endOfRows(map)
   const siblings = listBox.elements ?? []
   const last = end === undefined ? siblings.at(-1) : siblings[siblings.findIndex(({ id }) => id === end) - 1]
   // Most rows come one after the other. For them the search below would find nothing.
@@ -42,9 +42,4 @@ function nextElement(map: DataMap, position: number): string | undefined {
     if (next?.hasElement()) return next.element?.id
   }
   return undefined
-}
-
-/** The element that follows the template of a nested list. The row around the list has its own copy of it. */
-function siblingOfTemplate({ templateSiblingID: id, parent }: DataMap): string | undefined {
-  return id === undefined ? undefined : (parent?.map?.get(id)?.id ?? id)
 }
