@@ -258,8 +258,13 @@ test('a load keeps what is closed and the elements that stay where they are', as
   expect(shops.groups.map(({ header }) => header)).toEqual(headers)
   shops.groupBy = 'Voto desc'
   expect(await shown(view)).toBe('3 d d2 = 2 2 = 2 1 a = 1')
-  shops.groupBy = null
-  expect([await shown(view), page.list.elements?.length]).toEqual(['a c c2 d d2', 7])
+  for (const order of ['Nome', null]) {
+    shops.orderBy = order
+    shops.groupBy = 'Voto'
+    await shown(view)
+    shops.groupBy = null
+    expect([await shown(view), page.list.elements?.length]).toEqual(['a c c2 d d2', 7])
+  }
   await view.close()
 })
 

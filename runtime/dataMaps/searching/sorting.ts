@@ -75,7 +75,8 @@ export function getSortConditions(map: RowSet, sortBy: readonly SortCriterion[])
 }
 
 export function sort(map: DataMap, force: boolean): void {
-  if (map.uiRows.length === 0 || map.sortBy.length === 0) return
+  // Also without criteria: the rows may still stand in groups.
+  if (map.uiRows.length === 0 || (map.sortBy.length === 0 && map.groups.length === 0)) return
   // The order is made in a copy, because elements are still taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
   const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i])
