@@ -173,6 +173,16 @@ describe('a list that shows the documents of another', () => {
     expect(shown(sorted)).toEqual(['a', 'b', 'c', 'd'])
   })
 
+  test('has no gap when the list between them has another order', () => {
+    screen.orderBy = 'Text'
+    const far = new Collection(town.session, Tag)
+    far.orderBy = 'Text desc'
+    far.collection = screen
+    for (const row of far.rows.slice(0, 2)) row!.hidden = true
+    far.insert({ Text: 'd' }, { index: 3 })
+    expect(shown(far)).toEqual(['c', 'd'])
+  })
+
   test('hides a row for itself alone, and all when the document hides', () => {
     screen.rows[0]!.hidden = true
     expect([shown(cart), shown(screen)]).toEqual([

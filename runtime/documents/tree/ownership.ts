@@ -198,13 +198,14 @@ function addRow(collection: Collection, row: Document, place: AddOptions, caller
  * own.
  */
 function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller): AddOptions {
-  const { index } = place
+  const { position: placeAbove, ...own } = place
+  const { index } = own
   // What is added at the end comes last in every list.
   if (caller.position === undefined && index === undefined) return place
   const isSame = isSameOrder(map.sortBy, caller.map.sortBy)
   const isByValue = !isSame && map.sortBy.length > 0
-  const wanted = isByValue ? map.findRowPosition(row) : isSame ? caller.position : place.position
-  if (wanted === undefined) return place
+  const wanted = isByValue ? map.findRowPosition(row) : isSame ? caller.position : placeAbove
+  if (wanted === undefined) return own
   // Each list may have its own hidden rows, so that places differ.
   const position = Math.min(wanted, map.count)
   if (isByValue || (index === undefined && position < map.count)) map.isInLoadOrder = false
