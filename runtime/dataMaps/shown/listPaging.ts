@@ -53,7 +53,7 @@ export async function nextPage(map: DataMap): Promise<void> {
   const isPaged = map.dataPagingMode !== none
   const page = pageOfPosition(map, limit)
   try {
-    if (isPaged) await map.loadPage(page)
+    if (isPaged) await loadUpTo(map, page)
   } catch (error) {
     askAgain(map)
     throw error
@@ -63,6 +63,13 @@ export async function nextPage(map: DataMap): Promise<void> {
   map.pageLimit = limitAfter(map, limit, next.increment)
   // Loads the next page ahead of the next scroll. If that fails, the scroll asks again.
   if (isPaged) await map.loadPage(page + 1).catch(() => undefined)
+}
+
+/** The pages of the data may be shorter than those of the list, so that others are missing before this one. */
+async function loadUpTo(map: DataMap, page: number): Promise<void> {
+  let first = page
+  while (first > 0 && !map.isPageLoaded(first - 1)) first--
+  await map.loadPages(first, page)
 }
 
 export function reuseElements(map: DataMap): void {

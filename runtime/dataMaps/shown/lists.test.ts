@@ -136,6 +136,21 @@ test.each([
   await view.close()
 })
 
+test.each([true, false])('a list may need many pages of data for its own; counted: %s', async (isCounted) => {
+  const names = await insertShops(12)
+  const paging = { dataPagingMode: 1, dataPageSize: 2, dataPagingPreCount: isCounted } as const
+  const view = await open({ pageSize: 7, ...paging })
+  await view.shops.load()
+  await settled(view)
+  const { list } = view.page
+  while (list.get('moreRows')) {
+    await list.fire('onNextPage', { pos: 100 })
+    await settled(view)
+  }
+  expect(titles(view)).toEqual(names)
+  await view.close()
+})
+
 test('a list that the app has filled itself ends with its last row', async () => {
   const view = await open({ pageSize: 2 })
   for (const Nome of ['a', 'b', 'c']) view.shops.add({ Nome })

@@ -91,8 +91,8 @@ export class RowUpdates implements SlicedWork {
       if (hasOwnElements && isShown(row) && group?.isVisible() !== false) this.show(row)
       if (group) updateFooterElements(row)
       if (!row.hasElement() && group?.isVisible() !== false) removeElementsAfter(map, row.position)
-      // Of a collapsed group only the header and footer are shown, and the list may end with them.
-      if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
+      // The list may end with the header and footer of a collapsed group, or where the loaded rows do.
+      if (row.position === map.pageLimit - 1 || !map.uiRows[row.position + 1]) map.updateMoreRows()
     }
     this.noteEnd()
   }
