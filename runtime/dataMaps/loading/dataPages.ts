@@ -43,6 +43,11 @@ export class DataPages {
     return this.loading.get(page)
   }
 
+  /** Whether single pages are being loaded. */
+  get areComing(): boolean {
+    return this.loading.size > 0
+  }
+
   noteLoading(page: number, load: Promise<void>): Promise<void> {
     const loading = load.finally(() => {
       if (this.loading.get(page) === loading) this.loading.delete(page)

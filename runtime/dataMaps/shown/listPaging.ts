@@ -77,7 +77,8 @@ export function reuseElements(map: DataMap): void {
     map.listWindow.reuseElements()
     return
   }
-  if (map.pageSize > 0) map.pageLimit = map.pageSize
+  // The rows of a further page only come among those that the user sees.
+  if (map.pageSize > 0 && (map.loadingData || !map.pages.areComing)) map.pageLimit = map.pageSize
   // Elements that an earlier load hasn't used stay at the end.
   map.uiRecycleBin.unshift(...map.uiRows.flatMap((row) => row?.detachElement() ?? []))
   map.rowGroups.setAside()

@@ -136,18 +136,24 @@ test.each([
   await view.close()
 })
 
-test.each([true, false])('a list may need many pages of data for its own; counted: %s', async (isCounted) => {
-  const names = await insertShops(12)
-  const paging = { dataPagingMode: 1, dataPageSize: 2, dataPagingPreCount: isCounted } as const
-  const view = await open({ pageSize: 7, ...paging })
+test.each([
+  [{ dataPageSize: 2, dataPagingPreCount: true }, 'Nome'],
+  [{ dataPageSize: 2 }, 'Nome'],
+  [{ dataPageSize: 10 }, 'Nome desc'],
+])('a list grows to its end with pages of data like %j, also when sorted by %s', async (paging, order) => {
+  const names = await insertShops(30)
+  const view = await open({ pageSize: 7, dataPagingMode: 1, ...paging })
   await view.shops.load()
+  view.shops.orderBy = order
   await settled(view)
   const { list } = view.page
   while (list.get('moreRows')) {
+    const { length } = titles(view)
     await list.fire('onNextPage', { pos: 100 })
     await settled(view)
+    expect(titles(view).length).toBeGreaterThan(length)
   }
-  expect(titles(view)).toEqual(names)
+  expect(titles(view)).toEqual(order === 'Nome' ? names : names.toReversed())
   await view.close()
 })
 
