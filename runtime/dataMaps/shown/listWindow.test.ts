@@ -106,6 +106,13 @@ test('elements pass from row to row, and only the pages around the screen are lo
   expect(people.uiRows[24_005]?.getColumn('Nome')).toBe('Zoe')
 })
 
+test('a screen may show more rows than a few pages have', async () => {
+  people.dataPageSize = 7
+  await people.reload()
+  await view.scroll(5000, 5040)
+  expect(view.numbers).toEqual(numbers(5000, 5040))
+})
+
 test('rows that come and go above the screen move those on it', async () => {
   await view.scroll(1000, 1040)
   people.delete(people.rows[1005])

@@ -100,21 +100,25 @@ export class ListWindow {
     for (const { element } of free) if (element.visible) element.visible = false
   }
 
-  /** The rows that are loaded. Those on the screen come first, because a slow phone shows them one after another. */
+  /** The rows that are loaded. */
   private rows(): DataRow[] {
-    const { map, range } = this
-    const seen = Number(map.listBox?.get('firstRec')) || 0
-    const from = this.has(seen) ? seen : range.start
     const rows: DataRow[] = []
-    const add = (position: number): void => {
-      const row = map.uiRows[position]
-      if (!row) return
+    for (const position of this.places()) {
+      const row = this.map.uiRows[position]
+      if (!row) continue
       row.uiProps.lastPosition = position
       rows.push(row)
     }
-    for (let position = from; position < range.end; position++) add(position)
-    for (let position = from - 1; position >= range.start; position--) add(position)
     return rows
+  }
+
+  /** Those on the screen come first, because a slow phone shows their rows one after another. */
+  private *places(): Generator<number> {
+    const { map, range } = this
+    const seen = Number(map.listBox?.get('firstRec')) || 0
+    const from = this.has(seen) ? seen : range.start
+    for (let position = from; position < range.end; position++) yield position
+    for (let position = from - 1; position >= range.start; position--) yield position
   }
 
   // --- Data pages ---
@@ -143,11 +147,9 @@ export class ListWindow {
   /** The first page that the window needs, or that the user would need next. */
   private missingPage(): number | undefined {
     const { map, range } = this
-    const seen = Number(map.listBox?.get('firstRec')) || 0
-    const wanted = [this.has(seen) ? seen : range.start, range.end - 1, range.start]
     const ahead = [range.end - 1 + map.dataPageSize, range.start - map.dataPageSize]
-    for (const position of [...wanted, ...ahead]) {
-      if (position < 0 || position >= map.count) continue
+    for (const position of [...this.places(), ...ahead]) {
+      if (position < 0 || position >= map.count || map.uiRows[position]) continue
       const page = pageOfPosition(map, position)
       if (!map.isPageLoaded(page)) return page
     }
