@@ -157,6 +157,23 @@ test.each([
   await view.close()
 })
 
+test('a new row that isn’t stored yet keeps no other from coming, wherever the user scrolls', async () => {
+  const names = await insertShops(60)
+  const paging = { dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true } as const
+  const view = await open({ useWindow: true, ...paging })
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  shops.insert({ Nome: 'new' }, { position: 0 })
+  for (const start of [45, 25]) {
+    await page.list.fire('onMissingRecord', { start, end: start + 16 })
+    await until(() => shops.uiRows.slice(start, start + 16).every((row) => row))
+  }
+  await until(() => shops.uiRows.every((row) => row))
+  expect(shops.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['new', ...names])
+  await view.close()
+})
+
 test('a list that the app has filled itself ends with its last row', async () => {
   const view = await open({ pageSize: 2 })
   for (const Nome of ['a', 'b', 'c']) view.shops.add({ Nome })
