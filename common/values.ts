@@ -59,6 +59,6 @@ export function compareValues(a: unknown, b: unknown): boolean {
   return JSON.stringify(a) === JSON.stringify(b)
 }
 
-function isBuffer(value: object): value is Bytes {
+export function isBuffer(value: unknown): value is Bytes {
   return value instanceof ArrayBuffer || ArrayBuffer.isView(value)
 }

@@ -5,7 +5,7 @@ import type { Bytes } from '../../../common/buffers'
 import { isGuid } from '../../../common/ids'
 import { moment } from '../../../common/moment'
 import { plainText } from '../../../common/texts'
-import { isNull } from '../../../common/values'
+import { isBuffer, isNull } from '../../../common/values'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataType } from '../../values/convert'
 import { Locale } from '../../values/locale'
@@ -138,7 +138,7 @@ export abstract class Values {
       const items = value.map((item: unknown) => this.toSql(item, dataType, maxLength, scale))
       return `(${items.join(',') || 'null'})`
     }
-    if (dataType === 'bl' && !isNull(value)) return this.quoteBytes(value as Bytes)
+    if (isBytes(value, dataType)) return this.quoteBytes(value)
     const prepared = this.forSql(value, dataType)
     if (typeof prepared === 'string') return this.quoteText(prepared)
     if (typeof prepared === 'number' && dataType === 'd' && scale !== undefined)
@@ -154,7 +154,7 @@ export abstract class Values {
   forSql(value: unknown, dataType?: DataType): unknown {
     if (isNull(value) || (typeof value === 'number' && !Number.isFinite(value))) return null
     if (value instanceof Date || moment.isMoment(value)) return this.dateForSql(value, dataType)
-    if (dataType === 'bl') return toBytes(value as Bytes).slice()
+    if (isBytes(value, dataType)) return toBytes(value).slice()
     if (dataType === 'j' || typeof value === 'object') return toJson(value)
     if (dataType === 'b' || (this.dialect.countsTruth && typeof value === 'boolean')) return value ? 1 : 0
     return dataType && DATA_TYPE_CLASSES[dataType] === 'text' ? plainText(value) : value
@@ -224,6 +224,11 @@ export abstract class Values {
 /** The text as a literal. */
 export function quoteString(text: string): string {
   return `'${text.replaceAll("'", "''")}'`
+}
+
+/** Whether the value goes into the database as bytes. Nobody has to name their type. */
+export function isBytes(value: unknown, dataType?: DataType): value is Bytes {
+  return dataType ? dataType === 'bl' && !isNull(value) : isBuffer(value)
 }
 
 /** Whether the value needs no conversion. Most values don't, and there are many of them. */

@@ -5,6 +5,7 @@ import type { DataType } from '../../values/convert'
 import { Compiler } from '../sql/compiler'
 import { pointInTime } from '../sql/pointInTime'
 import { applyColumnTypes, applyWrittenType } from '../sql/columnTypes'
+import { isBytes } from '../sql/sqlValues'
 import { fn, op, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { SQLITE } from './dialect'
@@ -50,7 +51,7 @@ export class SqliteCompiler extends Compiler {
 
   /** The native shell takes only texts and numbers, so bytes stand in the statement itself. */
   protected override defineQueryParameter(token: QueryToken): string {
-    return token.dt === 'bl' ? this.toSql(token.value, 'bl') : super.defineQueryParameter(token)
+    return isBytes(token.value, token.dt) ? this.toSql(token.value, 'bl') : super.defineQueryParameter(token)
   }
 
   protected override createSqlExpression(token: QueryToken, selected = false): string {

@@ -329,8 +329,9 @@ test('bytes come back as they were stored, also in a row that replaces another',
     })
   const read = (): Promise<readonly Row[]> =>
     run(database, { type: 's', select: [field('Data')], from: [table('Photo')] }, { Data: 'bl' })
-  for (const bytes of [new Uint8Array([0, 39, 255]), new Uint8Array(), null]) {
-    await write(param(bytes, 'bl'))
-    expect(await read()).toEqual([{ Data: bytes }])
-  }
+  for (const bytes of [new Uint8Array([0, 39, 255]), new Uint8Array(), null])
+    for (const token of [param(bytes, 'bl'), param(bytes), value(bytes)]) {
+      await write(token)
+      expect(await read()).toEqual([{ Data: bytes }])
+    }
 })
