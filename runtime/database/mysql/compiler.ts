@@ -1,6 +1,6 @@
 // What MySQL wants otherwise in its statements than other databases.
 
-import type { QueryObject } from '../query'
+import type { QueryObject, QueryToken } from '../query'
 import { UtcCompiler } from '../sql/utcCompiler'
 import { MYSQL } from './dialect'
 
@@ -17,7 +17,12 @@ export class MysqlCompiler extends UtcCompiler {
     return `${text}\non duplicate key update ${columns.map((name) => `${name} = values(${name})`).join(', ')}`
   }
 
-  protected override isEmpty(text: string): string {
-    return `${text} is null`
+  /** Here the name of an aggregate can't be part of an expression, so the aggregate is written once more. */
+  protected override isEmpty(text: string, { expr, from }: QueryToken): string {
+    const { select, union } = this.compilation.queries.at(-1) ?? {}
+    const named =
+      from || union ? undefined : select?.find(({ alias }) => alias !== undefined && alias === expr)
+    const isAggregate = named !== undefined && this.useAggregateFunctions(named)
+    return `${isAggregate ? this.createSqlExpression(named) : text} is null`
   }
 }

@@ -70,6 +70,7 @@ export const MYSQL: Dialect = {
       trunc: 'TRUNCATE(@1, @2)',
       log10: 'LOG10(@1)',
       exactText: 'CAST(@1 AS CHAR)',
+      length: 'CHAR_LENGTH(@1)',
       left: 'LEFT(@1, @2)',
       right: 'RIGHT(@1, @2)',
       substr: 'SUBSTRING(@1, @2, @3)',

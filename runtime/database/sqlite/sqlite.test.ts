@@ -178,6 +178,16 @@ test('all databases group and add up alike', async () => {
     where: [op('>', fn('count', sql('*')), value(1))],
   })
   expect(await inBoth(query, { Tipo: 'vc', total: 'd', n: 'i' })).toEqual([{ Tipo: 'F', total: 10.3, n: 2 }])
+  const largest = (): QueryObject => ({
+    type: 's',
+    select: [field('Tipo'), as(fn('max', field('Posizione')), 'x')],
+    from: [table('Prodotto')],
+    order: [desc(sql('x'))],
+  })
+  expect(await inBoth(largest, { Tipo: 'vc', x: 'i' })).toEqual([
+    { Tipo: 'F', x: 2 },
+    { Tipo: 'V', x: 1 },
+  ])
   const over = (name: string, column: string): QueryObject => ({
     type: 's',
     select: [as(fn(name, field(column)), 'x')],
@@ -209,6 +219,7 @@ test('all databases have the same functions', async () => {
   expect(await evaluate(fn('toDate', value(2024), value(2), value(9)), 'da')).toContainEqual(
     new Date('2024-02-09'),
   )
+  expect(await evaluate(fn('length', value('perché')), 'i')).toEqual([6, 6, 6])
   expect(await evaluate(fn('sign', op('-', price, value(5))), 'i')).toEqual([1, -1, 0])
 })
 
