@@ -215,7 +215,7 @@ export abstract class Values {
     return this.app.locale.convertValue(value, {
       dstDT: 'vc',
       // Texts have milliseconds. A column that holds days gets the day in the session's zone.
-      ...(dataType ? { srcDT: dataType } : { format: 'YYYY-MM-DDTHH:mm:ss.SSSZ' }),
+      ...(dataType ? { srcDT: dataType } : { format: 'YYYY-MM-DD HH:mm:ss.SSSZ' }),
       ...(zone ? { moment: zone.moment, withoutTimeZone: true } : {}),
     })
   }

@@ -10,6 +10,8 @@ import { fn, op, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { SQLITE } from './dialect'
 
+const TIME = /^(\d\d:\d\d)(?::(\d\d)(?:\.(\d{1,3})\d*)?)?$/
+
 export class SqliteCompiler extends Compiler {
   override readonly dialect = SQLITE
 
@@ -37,7 +39,8 @@ export class SqliteCompiler extends Compiler {
 
   override forSql(value: unknown, dataType?: DataType): unknown {
     // SQLite keeps dates as texts. Texts can only be compared when all have the same form.
-    const prepared = pointInTime(value, dataType) ?? super.forSql(value, dataType)
+    const prepared =
+      pointInTime(value, dataType) ?? timeOfDay(value, dataType) ?? super.forSql(value, dataType)
     // A statement would end at this character. The cloud's database can't hold it either.
     return typeof prepared === 'string' ? prepared.replaceAll('\0', '') : prepared
   }
@@ -75,6 +78,12 @@ export class SqliteCompiler extends Compiler {
   private isBlob(token: QueryToken): boolean {
     return this.findColumn(token)?.datatype === 'bl'
   }
+}
+
+/** A text such as "12:30" in the form of all stored times. */
+function timeOfDay(value: unknown, dataType: DataType | undefined): string | undefined {
+  const time = dataType === 'ti' && typeof value === 'string' && TIME.exec(value)
+  return time ? `${time[1]}:${time[2] ?? '00'}.${(time[3] ?? '').padEnd(3, '0')}` : undefined
 }
 
 /** Bytes are read as texts, too. */

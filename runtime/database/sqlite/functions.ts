@@ -5,6 +5,8 @@ import type { FunctionTexts } from '../sql/functions'
 
 const part = (format: string): string => `CAST(STRFTIME('%${format}', @1) as integer)`
 const twoDigits = (operand: string): string => `SUBSTR('0'||(${operand}),-2)`
+/** In the form of the stored points in time, with which it is compared as a text. */
+const NOW = "STRFTIME('%Y-%m-%dT%H:%M:%fZ','now')"
 /** The first character of the text, `count` times. The engine itself can repeat only zeros. */
 const repeat = (text: string, count: string): string =>
   `SUBSTR(REPLACE(HEX(ZEROBLOB((${count})/2+1)),'0',SUBSTR(${text},1,1)),1,${count})`
@@ -14,7 +16,8 @@ export const FUNCTIONS: FunctionTexts = {
     '%': '@1 % @2',
   },
   functions: {
-    now: "STRFTIME('%Y-%m-%dT%H:%M:%fZ','now')",
+    now: NOW,
+    nowts: NOW,
     today: "DATE('now','localtime')",
     time: "STRFTIME('%H:%M:%f','now','localtime')",
     toDate: `DATE((@1)||'-'||${twoDigits('@2')}||'-'||${twoDigits('@3')})`,

@@ -261,6 +261,40 @@ test('a day is written and found by a point in time', async () => {
   }
 })
 
+test('a time of day is written and found as a text or a point in time', async () => {
+  const noon = new Date('1970-01-01T12:30:00.000Z')
+  await inBoth(() => insert('App', { Codice: 'x', Nome: 'x', IDLinguaDefault: 'ITA' }))
+  for (const token of [value, param])
+    for (const time of ['12:30', noon]) {
+      await inBoth(() =>
+        insert('FasciaOraria', { Codice: id(1), IDApp: 'x', Dalle: time, Alle: noon }, token),
+      )
+      const query = (): QueryObject => ({
+        type: 's',
+        select: [field('Dalle')],
+        from: [table('FasciaOraria')],
+        where: [op('=', field('Dalle'), token(noon)), op('<=', field('Alle'), token('12:30'))],
+      })
+      expect(await inBoth(query, { Dalle: 'ti' })).toEqual([{ Dalle: noon }])
+      await inBoth(() => ({ type: 'd', table: 'FasciaOraria' }))
+    }
+})
+
+test('what happened a minute ago lies before now', async () => {
+  const where = (): QueryToken[] => [op('=', field('Codice'), value(id(1)))]
+  await inBoth(() => insert('LogTable', { Codice: id(1), DataCreazione: new Date(Date.now() - 60_000) }))
+  for (const now of ['now', 'nowts']) {
+    const query = (): QueryObject => ({
+      type: 's',
+      select: [field('Codice')],
+      from: [table('LogTable')],
+      where: [...where(), op('<', field('DataCreazione'), fn(now))],
+    })
+    expect(await inBoth(query, { Codice: 'id' }), now).toHaveLength(1)
+  }
+  await inBoth(() => ({ type: 'd', table: 'LogTable', where: where() }))
+})
+
 test('identifiers in any case and points in time', async () => {
   const elsewhere = new Date(since.getTime() + 7_200_000).toISOString().replace('Z', '+02:00')
   const query = (): QueryObject => ({
