@@ -14,8 +14,8 @@ export const FUNCTIONS: FunctionTexts = {
   },
   functions: {
     time: 'LOCALTIME',
-    toDate: "DATE '@1-@2-@3'",
-    toTime: "TIME '@1:@2:@3'",
+    toDate: 'MAKE_DATE(CAST(@1 AS INTEGER), CAST(@2 AS INTEGER), CAST(@3 AS INTEGER))',
+    toTime: 'MAKE_TIME(CAST(@1 AS INTEGER), CAST(@2 AS INTEGER), @3)',
     year: 'EXTRACT(YEAR FROM @1)',
     month: 'EXTRACT(MONTH FROM @1)',
     day: 'EXTRACT(DAY FROM @1)',
@@ -26,6 +26,7 @@ export const FUNCTIONS: FunctionTexts = {
     yearDay: 'EXTRACT(DOY FROM @1)',
     week: 'EXTRACT(WEEK FROM @1)',
     getDate: 'DATE(@1)',
+    getTime: 'CAST(@1 AS TIME)',
 
     int: 'TRUNC(@1)',
     ceil: 'CEILING(@1)',

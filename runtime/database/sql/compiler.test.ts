@@ -12,7 +12,7 @@ class PlainDatabase extends Compiler {
     typemap: new Map(),
     messageColumns: [],
     keywords: new Set(['ORDER']),
-    functions: functionTable({ functions: { toDate: "DATE '@1-@2-@3'", lpad: "LPAD(@1, @2, ' ')" } }),
+    functions: functionTable({ functions: { lpad: "LPAD(@1, @2, ' ')" } }),
   }
 
   protected override defineQueryParameter({ value, dt }: QueryToken): string {
@@ -97,7 +97,6 @@ test.each<[string, QueryToken, string]>([
   ['the order of a calculation', op('-', a, op('-', b, one)), 'a - (b - 1)'],
   ['a function without translation', fn('week', a, b), 'week(a, b)'],
   ['a synonym', fn('fillLeft', a, one), "LPAD(a, 1, ' ')"],
-  ['plain numbers in a literal', fn('toDate', value(2024), one, value(5)), "DATE '2024-1-5'"],
   ['a key word as a name', field('order'), '"order"'],
   ['a quote in a name', field('a"b'), '"a""b"'],
   ['a quote in a text', value("l'ora\\"), "'l''ora\\'"],
@@ -113,7 +112,6 @@ test.each<[string, QueryToken, string]>([
 })
 
 test('what would change the meaning of a statement is refused', () => {
-  expect(() => expression(fn('toDate', value("1'); drop table t"), one, one))).toThrow('plain numbers')
   expect(() => expression(op('=', a))).toThrow('2 operands')
   expect(() => compile({ type: 's', select: [field('a', 'x')], from: [table('t')] })).toThrow('no table x')
 })

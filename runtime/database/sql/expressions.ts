@@ -166,8 +166,6 @@ export abstract class Expressions extends Values {
     const texts = operands.map((operand, i) =>
       this.writeOperand(operand, known, CONNECTIVES.has(expr) || (expr === 'if' && i === 0)),
     )
-    if (known.digits && !texts.every((text) => /^\d+$/.test(text)))
-      throw new Error(`${expr} takes only plain numbers`)
     // "a and b and c" is one operator with many operands. A list may also hold a single condition.
     const chained =
       known.operandCount === 2 && (texts.length > 2 || known.binding === 0 || known.binding === 1)

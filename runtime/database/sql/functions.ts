@@ -19,8 +19,6 @@ export interface SqlFunction {
   readonly prefix: boolean
   /** How tightly an operator binds. Calls and the like have no value here: they never need brackets. */
   readonly binding: number | undefined
-  /** An operand stands inside a literal. Only digits are safe there. */
-  readonly digits: boolean
 }
 
 export type FunctionTable = ReadonlyMap<string, SqlFunction>
@@ -165,6 +163,5 @@ function sqlFunction(key: string, expr: string, kind: 'op' | 'aggr' | undefined)
     operandCount: Math.max(0, ...pieces.map((piece) => (typeof piece === 'number' ? piece + 1 : 0))),
     prefix: expr.startsWith(`${key} `),
     binding: loose >= 0 ? loose : expr.startsWith('@1 ') ? TIGHT : undefined,
-    digits: /^(?:[^']|'[^']*')*'[^']*@\d/.test(expr),
   }
 }

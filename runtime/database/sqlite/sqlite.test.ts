@@ -223,6 +223,21 @@ test('all databases have the same functions', async () => {
   expect(await evaluate(fn('sign', op('-', price, value(5))), 'i')).toEqual([1, -1, 0])
 })
 
+test('days can be put together from columns, and times taken from moments', async () => {
+  const day = fn('toDate', op('+', value(2022), field('Posizione')), value(2), value(9))
+  const query: QueryObject = {
+    type: 's',
+    select: [as(day, 'day'), as(fn('getTime', fn('now')), 'time')],
+    from: [table('Prodotto')],
+    order: [asc(field('Codice'))],
+  }
+  // What stands in for Oracle can't compute this.
+  for (const database of [cloud, phone]) {
+    const [row] = await run(database, query, { day: 'da', time: 'ti' })
+    expect(row).toEqual({ day: new Date('2024-02-09'), time: expect.any(Date) })
+  }
+})
+
 test('decimal numbers stay decimal, and are rounded as they are stored', async () => {
   const price = field('Prezzo')
   expect(await evaluate(op('/', price, value(2)), 'd')).toEqual([3.05, 2.1, 2.5])
