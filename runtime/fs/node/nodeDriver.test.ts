@@ -51,6 +51,23 @@ test('a file is read in blocks and lines, and goes on at its end', async () => {
   await file.close()
 })
 
+test.each([
+  ['utf-8', 'efbbbf4e6f6d653b'],
+  ['windows-1252', '4e6f6d653b80'],
+])('a list in %s is written and read as a spreadsheet does it', async (encoding, start) => {
+  const file = fs.file('list.csv')
+  await file.create(encoding)
+  await file.write('Nome;€\ncaffè;1')
+  await file.close()
+  expect((await readFile(join(root, 'files/list.csv'))).toString('hex')).toMatch(start)
+  expect(await file.readAll()).toBe('Nome;€\ncaffè;1')
+  await file.open()
+  const lines: string[] = []
+  await file.readLine((line) => lines.push(line))
+  await file.close()
+  expect(lines).toEqual(['Nome;€', 'caffè;1'])
+})
+
 test('no path leaves its place, and resources are only read', async () => {
   await writeFile(join(root, 'resources/logo.svg'), 'logo')
   await written('x.txt', 'secret', 'private')

@@ -17,7 +17,7 @@ import { OpenFiles } from '../openFiles'
 import type { Url } from '../url'
 import { appPlaces, TYPE_FOLDERS } from './paths'
 import type { Access, Places } from './paths'
-import { encodingOf, lines, putFile, textOf } from './pieces'
+import { bytesOf, encodingOf, lines, putFile, textOf } from './pieces'
 import { httpRequest } from './request'
 import { unzipInto, zipInto } from './zip'
 
@@ -112,7 +112,10 @@ export class NodeDriver implements FileDriver {
   readLine(file: File, onLine: (line: string) => void): Promise<void> {
     const encoding = encodingOf(file)
     const linesOf = ({ handle, position }: Opened): AsyncIterable<string> =>
-      lines(handle.createReadStream({ encoding, start: position, autoClose: false }) as AsyncIterable<string>)
+      lines(
+        file,
+        handle.createReadStream({ encoding, start: position, autoClose: false }) as AsyncIterable<string>,
+      )
     return this.openFiles.readLine(file, linesOf, onLine)
   }
 
@@ -137,7 +140,7 @@ export class NodeDriver implements FileDriver {
 
   readSync(file: File): string | Uint8Array {
     const path = this.allowed('read', file)
-    return file.encoding === null ? readFileSync(path) : readFileSync(path, encodingOf(file))
+    return file.encoding === null ? readFileSync(path) : textOf(file, readFileSync(path))
   }
 
   async write(
@@ -150,7 +153,7 @@ export class NodeDriver implements FileDriver {
     const writer = this.openFiles.writerOf(file)
     if (data === '') throw new Error('No data to write')
     const text = typeof data === 'string'
-    const bytes = text ? Buffer.from(data, encodingOf(file)) : selectedBytes(toBytes(data), offset, size)
+    const bytes = text ? bytesOf(file, data) : selectedBytes(toBytes(data), offset, size)
     if (!text && typeof position === 'number' && position >= 0) writer.position = position
     let written = 0
     while (written < bytes.length) {

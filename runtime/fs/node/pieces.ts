@@ -7,26 +7,53 @@ import type { File } from '../file'
 /** Bytes that are read at a time. */
 export const PIECE = 256 * 1024
 
-export function encodingOf(file: File): BufferEncoding {
-  const encoding = file.encoding ?? 'utf-8'
-  return Buffer.isEncoding(encoding) ? encoding : 'utf-8'
+/** Spreadsheets in Windows write these signs as the bytes from 128 on. */
+const OF_WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+
+export function encodingOf({ encoding }: File): BufferEncoding {
+  if (isOfWindows(encoding)) return 'latin1'
+  return encoding !== null && Buffer.isEncoding(encoding) ? encoding : 'utf-8'
 }
 
 /** The text of the file. A byte-order mark is no part of it. */
 export function textOf(file: File, bytes: Uint8Array): string {
-  const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString(encodingOf(file))
-  return text.startsWith('\uFEFF') ? text.slice(1) : text
+  return asText(
+    file,
+    Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString(encodingOf(file)),
+  )
+}
+
+/** The text as it stands in the file. */
+export function bytesOf(file: File, text: string): Uint8Array {
+  const written = isOfWindows(file.encoding)
+    ? text.replace(/[^\0-\x7f]/g, (sign) => {
+        const place = OF_WINDOWS.indexOf(sign)
+        return place < 0 ? sign : String.fromCharCode(128 + place)
+      })
+    : text
+  return Buffer.from(written, encodingOf(file))
 }
 
 /** The lines without their line breaks. The last one counts even without a break. */
-export async function* lines(pieces: AsyncIterable<string>): AsyncGenerator<string> {
+export async function* lines(file: File, pieces: AsyncIterable<string>): AsyncGenerator<string> {
   let rest = ''
   for await (const piece of pieces) {
-    const parts = (rest + piece).split('\n')
+    const parts = (rest + asText(file, piece)).split('\n')
     rest = parts.pop() ?? ''
     for (const line of parts) yield line.endsWith('\r') ? line.slice(0, -1) : line
   }
   if (rest !== '') yield rest
+}
+
+/** What Node.js has read, without the byte-order mark. */
+function asText({ encoding }: File, read: string): string {
+  if (isOfWindows(encoding))
+    return read.replace(/[\x80-\x9f]/g, (sign) => OF_WINDOWS[sign.charCodeAt(0) - 128]!)
+  return read.startsWith('\uFEFF') ? read.slice(1) : read
+}
+
+function isOfWindows(encoding: string | null): boolean {
+  return encoding !== null && /^(?:windows-1252|cp1252|iso-8859-1)$/i.test(encoding)
 }
 
 /** Copies the file to another one, which may belong to another driver. That one changes only when the copy is complete. */

@@ -12,7 +12,7 @@ import { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
 import type { UrlRequestOptions, UrlResponse } from '../http/types'
 import { Url } from '../url'
-import { encodingOf, lines, PIECE, putFile, textOf } from './pieces'
+import { bytesOf, encodingOf, lines, PIECE, putFile, textOf } from './pieces'
 
 /** Has the connector do this with the folder. */
 export type AskFolder = (operation: string, args: readonly unknown[]) => Promise<unknown>
@@ -39,7 +39,7 @@ export class RemoteDriver extends AskedDriver {
   async readLine(file: File, onLine: (line: string) => void): Promise<void> {
     this.stopped.delete(file)
     try {
-      for await (const line of lines(this.texts(file))) {
+      for await (const line of lines(file, this.texts(file))) {
         if (this.stopped.has(file)) break
         onLine(line)
       }
@@ -79,7 +79,7 @@ export class RemoteDriver extends AskedDriver {
   ): Promise<void> {
     if (data === '') throw new Error('No data to write')
     const isText = typeof data === 'string'
-    const bytes = isText ? Buffer.from(data, encodingOf(file)) : selectedBytes(toBytes(data), offset, size)
+    const bytes = isText ? bytesOf(file, data) : selectedBytes(toBytes(data), offset, size)
     for (let at = 0; at < bytes.length; at += PIECE)
       await this.ask(
         'write',
