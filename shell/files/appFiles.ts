@@ -231,7 +231,7 @@ export class AppFiles {
   }
 
   private keepOpen({ id = '', path, type }: NamedFile, state: Partial<OpenFile>): void {
-    this.open.set(id, { place: { path, type }, ...state })
+    this.open.set(id, { ...this.open.get(id), place: { path, type }, ...state })
   }
 
   private beside({ path, type }: NamedPlace, name: string): NamedPlace {

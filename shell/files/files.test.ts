@@ -69,6 +69,7 @@ test.each(Object.keys(PLACES))('an app keeps, changes and lists files: %s', asyn
     const file = fs.file('docs/a.txt')
     await file.create()
     await file.write('0123456789\nperché')
+    await file.open()
     await file.write(Uint8Array.of(65, 66, 67, 68), 1, 2, 0)
     await file.close()
     await file.open()

@@ -57,6 +57,7 @@ export class IndexedStore implements EntryStore {
   }
 
   async list(path: string): Promise<StoredEntry[]> {
+    if ((await this.kind(path)) !== 'directory') throw new Error(`There is no folder ${path}`)
     const folder = path && `${path}/`
     const below = await answerOf(this.entries('readonly').getAll(folder ? inside(folder) : null))
     return (below as Entry[])

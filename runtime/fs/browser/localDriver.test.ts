@@ -90,6 +90,10 @@ test.each(STORES)('failures are errors, and existence is never one: %s', async (
       await message(file.write('x')),
       await message(file.rename(fs.file('x.txt', 'private'))),
       await message(fs.directory('missing').remove()),
+      await fs
+        .directory('missing')
+        .list()
+        .catch(() => 'refused'),
       await fs.file('missing').exists(),
       await fs.directory('x.txt').exists(),
       await fs
@@ -108,6 +112,7 @@ test.each(STORES)('failures are errors, and existence is never one: %s', async (
     'File not open for write',
     'Unable to move file or directory between different file systems',
     'done',
+    'refused',
     false,
     false,
     true,
