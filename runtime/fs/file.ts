@@ -1,4 +1,5 @@
 import type { Bytes } from '../../common/buffers'
+import { isBuffer } from '../../common/values'
 import { Directory } from './directory'
 import type { WriteData } from './driver'
 import { decryptFile, encryptFile } from './encryptedFile'
@@ -153,12 +154,18 @@ export class File {
   }
 
   /**
-   * Writes to a file that was opened for writing. A text is written whole; of bytes, `offset` and `size` choose a part.
-   * Without a position it follows the last write.
+   * Writes to a file that was opened for writing. A text is written whole, and a record as JSON; of bytes, `offset` and
+   * `size` choose a part. Without a position it follows the last write.
    */
-  async write(data: WriteData, offset?: number, size?: number, position?: number | null): Promise<void> {
-    if (typeof data === 'string') this.encoding ??= 'utf-8'
-    await this.fs.driver.write(this, data, offset, size, position)
+  async write(
+    data: string | object,
+    offset?: number,
+    size?: number,
+    position?: number | null,
+  ): Promise<void> {
+    const content: WriteData = typeof data === 'string' || isBuffer(data) ? data : JSON.stringify(data)
+    if (typeof content === 'string') this.encoding ??= 'utf-8'
+    await this.fs.driver.write(this, content, offset, size, position)
     this.forgetSnapshot()
   }
 

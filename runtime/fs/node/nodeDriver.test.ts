@@ -49,6 +49,10 @@ test('a file is read in blocks and lines, and goes on at its end', async () => {
   expect(lines).toEqual(['BC23456789', 'perché', '', 'end'])
   await file.readLine(() => file.break())
   await file.close()
+  await file.create()
+  await file.write({ name: 'perché' })
+  await file.close()
+  expect(await file.readAll()).toBe('{"name":"perché"}')
 })
 
 test.each([
