@@ -81,7 +81,8 @@ describe("Rome's wall clock", () => {
 
   test('days and times', () => {
     expect(rome.convertValue('2026-03-29', { dstDT: 'da' })).toEqual(date('2026-03-28T23:00:00Z'))
-    expect(rome.convertValue('10:30', { dstDT: 'ti' })).toEqual(date('1970-01-01T09:30:00Z'))
+    for (const text of ['10:30', '2026-07-01T10:30', '2026-07-01T08:30:00Z', '1970-01-01T09:30:00.000Z'])
+      expect(rome.convertValue(text, { dstDT: 'ti' }), text).toEqual(date('1970-01-01T09:30:00Z'))
     expect(rome.convertValue(date('1970-01-01T09:30:00Z'), { srcDT: 'ti', dstDT: 'vc' })).toBe('10:30:00.000')
     expect(rome.moment('2026-01-05', 'YYYY-MM-DD').format('D MMMM')).toBe('5 gennaio')
   })

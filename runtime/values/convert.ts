@@ -251,19 +251,26 @@ function textToPoint(
     if (point) return point
   }
   const time = dstDT === 'ti'
+  const own = time ? withoutDay(text, factory) : text
   // With the day that is written before it, any text would be a time.
-  if (time && !/\d/.test(text)) return null
+  if (time && !/\d/.test(own)) return null
   let formats =
     options.format === undefined
       ? (databaseFormat(text, dstDT) ?? defaultFormats(dstDT, patterns))
       : [options.format].flat()
   if (time)
     formats = formats.map((format) => (format.startsWith('YYYY-MM-DD') ? format : `YYYY-MM-DD ${format}`))
-  const full = time && !text.startsWith('1970-01-01') ? `1970-01-01 ${text}` : text
+  const full = time ? `1970-01-01 ${own}` : text
   const strict = factory(full, formats, true)
   const value = strict.isValid() ? strict : factory(full, formats, false)
   if (!value.isValid()) return null
   return options.asMoment ? value : value.toDate()
+}
+
+/** The time of day in a text that may also have a day. With a zone it tells a moment, which is another time elsewhere. */
+function withoutDay(text: string, factory: MomentFactory): string {
+  const [, time, zone] = /^\d{4}-\d\d-\d\d(?:[T ](.*?)(Z|[+-]\d\d:?\d\d)?)?$/.exec(text) ?? [text, text]
+  return zone ? factory(text).format('HH:mm:ss.SSS') : (time ?? '')
 }
 
 /**
