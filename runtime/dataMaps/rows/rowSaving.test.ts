@@ -214,10 +214,13 @@ test('a statement that would reach every record is refused', async () => {
 })
 
 test('a row that nobody else has changed is found by its values, as exact as the database has them', async () => {
-  await store.sql(`update "Negozio" set "Aperto" = timestamptz '2026-01-01 10:00:00.123456', "Voto" = 0.1`)
+  const moment = "timestamptz '2026-01-01 10:00:00.123456'"
+  await store.sql(
+    `update "Negozio" set "Aperto" = ${moment}, "Voto" = case "Nome" when 'a' then 0.1 else 1.0 / 3 end`,
+  )
   const { map, events } = await open()
   map.optimisticLocking = true
-  map.rows[0]!.setValue('Nome', 'changed')
+  for (const row of map.rows) row!.setValue('Nome', 'changed')
   expect([await map.save(), events.at(-1)]).toEqual([true, 'afterSave'])
 })
 

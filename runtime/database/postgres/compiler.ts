@@ -5,12 +5,16 @@ import type { DataType } from '../../values/convert'
 import { Compiler } from '../sql/compiler'
 import { list, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
+import { floatType } from '../schema/ddl'
 import type { DataModelSchema } from '../schema/definition'
 import { POSTGRES } from './dialect'
 
 export class PostgresCompiler extends Compiler {
   override readonly dialect = POSTGRES
-  private floats: { readonly schema: DataModelSchema; readonly columns: ReadonlySet<string> } | undefined
+  /** The types of all float columns, by the names of table and column. */
+  private floats:
+    | { readonly schema: DataModelSchema; readonly types: ReadonlyMap<string, string> }
+    | undefined
 
   /** A float column of 0.1 is a little greater than the decimal number. A text becomes the same float. */
   override toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
@@ -38,28 +42,37 @@ export class PostgresCompiler extends Compiler {
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
     const { expr, p } = token
-    const comparesFloats = expr === '=' && p?.length === 2 && this.floatColumns().size > 0
-    return super.createSqlExpression(
-      comparesFloats ? { ...token, p: p.map((operand) => this.exactly(operand)) } : token,
-      selected,
+    const comparesFloats = expr === '=' && p?.length === 2 && this.floatTypes().size > 0
+    return super.createSqlExpression(comparesFloats ? { ...token, p: this.exactly(p) } : token, selected)
+  }
+
+  /**
+   * A float column only equals a decimal number when both are rounded to the same digits. The number takes the column's type
+   * first, which may have fewer.
+   */
+  private exactly(operands: QueryToken[]): QueryToken[] {
+    const types = operands.map(({ from, expr }) =>
+      from === undefined ? undefined : this.floatTypes().get(`${this.getTableFromAlias(from)}.${expr}`),
+    )
+    const type = types.find((found) => found !== undefined)
+    if (!type) return operands
+    return operands.map((operand, i) =>
+      types[i]
+        ? list(operand, sql('::numeric'))
+        : list(sql('cast('), operand, sql(`as ${type}`), sql(')'), sql('::numeric')),
     )
   }
 
-  /** A float column only equals a decimal number when it is rounded to the same digits. */
-  private exactly(operand: QueryToken): QueryToken {
-    if (operand.from === undefined) return operand
-    const table = this.getTableFromAlias(operand.from)
-    return this.floatColumns().has(`${table}.${operand.expr}`) ? list(operand, sql('::numeric')) : operand
-  }
-
-  private floatColumns(): ReadonlySet<string> {
+  private floatTypes(): ReadonlyMap<string, string> {
     const { schema } = this
     if (this.floats?.schema !== schema) {
-      const names = schema.tables.flatMap(({ name, fields }) =>
-        fields.filter(({ datatype }) => datatype === 'f').map((field) => `${name}.${field.name}`),
+      const types = schema.tables.flatMap(({ name, fields }) =>
+        fields
+          .filter(({ datatype }) => datatype === 'f')
+          .map((field) => [`${name}.${field.name}`, floatType(this.getFieldMaxLength(field))] as const),
       )
-      this.floats = { schema, columns: new Set(names) }
+      this.floats = { schema, types: new Map(types) }
     }
-    return this.floats.columns
+    return this.floats.types
   }
 }

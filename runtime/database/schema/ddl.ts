@@ -67,7 +67,7 @@ export abstract class Ddl {
       case 'i':
         return integerType(length)
       case 'f':
-        return length < 8 ? 'real' : 'double precision'
+        return floatType(length)
       case 'd':
         return `decimal(${length},${this.writer.getFieldScale(field)})`
       case 'vc':
@@ -208,6 +208,10 @@ export abstract class Ddl {
   private keyName(table: TableDefinition, key: ForeignKeyDefinition): string {
     return this.writer.quote(`${table.name}_${key.name}`.slice(0, this.longestName))
   }
+}
+
+export function floatType(length: number): string {
+  return length < 8 ? 'real' : 'double precision'
 }
 
 /** The integer type for numbers with that many decimal digits. */
