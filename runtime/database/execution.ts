@@ -50,7 +50,7 @@ export abstract class Execution implements ValueConverter {
     return this.compiler.toSql(value, dataType, maxLength, scale)
   }
 
-  convertValue(value: unknown, dataType?: DataType): unknown {
+  convertValue(value: unknown, dataType?: DataType, _column?: ResultColumn): unknown {
     return this.compiler.convertValue(value, dataType)
   }
 

@@ -18,7 +18,8 @@ export interface ColumnDefinition {
 export type RowReader = (row: Row) => Row
 
 export interface ValueConverter {
-  convertValue(value: unknown, dataType?: DataType): unknown
+  /** `column`: the result's, from which the value comes. */
+  convertValue(value: unknown, dataType?: DataType, column?: ResultColumn): unknown
   /** Whether all values of the column arrive in the wanted type. */
   isReady(column: ResultColumn, dataType?: DataType): boolean
 }
@@ -54,15 +55,15 @@ export function createRowReader(
     // Most queries ask for exactly these columns. Then only some values are converted, in the row itself.
     const converted = wanted.filter(({ column, datatype }) => !converter.isReady(column!, datatype))
     return (row) => {
-      for (const { name, datatype } of converted)
-        if (row[name] !== null) row[name] = converter.convertValue(row[name], datatype)
+      for (const { name, datatype, column } of converted)
+        if (row[name] !== null) row[name] = converter.convertValue(row[name], datatype, column)
       return row
     }
   }
   return (row) => {
     const read: Row = {}
     for (const { name, datatype, column } of wanted) {
-      read[name] = converter.convertValue(column && row[column.name], datatype)
+      read[name] = converter.convertValue(column && row[column.name], datatype, column)
     }
     return read
   }

@@ -3,6 +3,7 @@
 import { isNull } from '../../../common/values'
 import type { DataType } from '../../values/convert'
 import { Compiler } from '../sql/compiler'
+import { pointInTime } from '../sql/pointInTime'
 import { list, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { floatType } from '../schema/ddl'
@@ -24,6 +25,9 @@ export class PostgresCompiler extends Compiler {
 
   override forSql(value: unknown, dataType?: DataType): unknown {
     if (dataType === 'b' && !isNull(value)) return Boolean(value)
+    // With its distance from UTC, the time of a place fits columns with and without a zone.
+    const point = this.timeZone && pointInTime(value, dataType)
+    if (point) return this.storedTime(point, 'YYYY-MM-DD HH:mm:ss.SSSZ')
     const prepared = super.forSql(value, dataType)
     // PostgreSQL's texts can't hold this character.
     return typeof prepared === 'string' ? prepared.replaceAll('\0', '') : prepared

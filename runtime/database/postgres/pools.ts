@@ -11,6 +11,7 @@ import type { LockStatements } from '../namedLocks'
 import { LOCK_INSIDE, PostgresConnection } from './connection'
 import { PreparedTexts } from './preparedTexts'
 import { readMoment } from './readMoment'
+import { WITHOUT_ZONE } from './typemap'
 
 type Log = Pick<Application, 'log'>
 
@@ -26,6 +27,8 @@ const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, 
   [pg.types.builtins.TIME, asText],
   [pg.types.builtins.TIMETZ, asText],
   [pg.types.builtins.TIMESTAMPTZ, readMoment],
+  // The client library would read it in the zone of this machine.
+  [WITHOUT_ZONE, (text) => readMoment(/\d$/.test(text) ? `${text}+00` : text)],
   [pg.types.builtins.UUID, toUpperCase],
 ])
 

@@ -161,6 +161,24 @@ test('values keep their types', async () => {
   }
 })
 
+test("a company's times are those of its place, and others keep their zone", async () => {
+  const elsewhere = database.apart()
+  elsewhere.compiler.timeZone = 'Europe/Rome'
+  await elsewhere.executeSQL('create table booking (at timestamp, made timestamptz)', false)
+  await elsewhere.executeSQL("insert into booking values ('2026-07-01 20:00', '2026-07-01 18:00Z')", false)
+  const evening = new Date('2026-07-01T18:00:00Z')
+  for (const token of [value, param]) {
+    const parameters: unknown[] = []
+    const columns = [field('at'), field('made')]
+    const where = columns.map((column) => op('=', column, token(evening)))
+    const query: QueryObject = { type: 's', select: columns, from: [table('booking')], where }
+    const text = elsewhere.createSqlStatement(query, parameters)
+    const result = await elsewhere.executeSQL(text, true, parameters)
+    const types = new Map(['at', 'made'].map((name) => [name, { datatype: 'dt' as const }]))
+    expect(elsewhere.getRows(result, { columns: types })).toEqual([{ at: evening, made: evening }])
+  }
+})
+
 test('each write answers with its own result', async () => {
   const results = await Promise.all(['a', 'b', 'c'].map((name) => run(insert(name))))
   const ids = results.map(({ insertId }) => insertId)

@@ -11,7 +11,7 @@ import { PostgresCompiler } from './compiler'
 import type { PostgresPools } from './pools'
 import { PostgresDdl } from './postgresDdl'
 import { RollingUpdate } from './rollingUpdate'
-import { ARRIVE_AS_TEXT, TYPE_IDS } from './typemap'
+import { ARRIVE_AS_TEXT, TYPE_IDS, WITHOUT_ZONE } from './typemap'
 
 /** Milliseconds that the answer to an ended statement may take to arrive. */
 const ANSWER_TIME = 10_000
@@ -60,6 +60,11 @@ export abstract class Postgres extends RollingUpdate {
       arriving === dataType ||
       (arriving !== 'f' && DATA_TYPE_CLASSES[arriving] === DATA_TYPE_CLASSES[dataType])
     )
+  }
+
+  override convertValue(value: unknown, dataType?: DataType, column?: ResultColumn): unknown {
+    const read = column?.typeId === WITHOUT_ZONE ? this.compiler.inOwnZone(value, dataType) : value
+    return super.convertValue(read, dataType)
   }
 
   protected override readAddress(text: string): PoolConfig {

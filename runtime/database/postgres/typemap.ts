@@ -38,5 +38,8 @@ export const TYPE_IDS: ReadonlyMap<number, DataType> = new Map([
   [2950, 'id'],
 ])
 
+/** The number of points in time without a zone, which only the databases of companies have. */
+export const WITHOUT_ZONE = 1114
+
 /** Values of these types arrive as texts. They are converted when a reader names the type. */
 export const ARRIVE_AS_TEXT: ReadonlySet<DataType> = new Set(['d', 'da', 'ti'])

@@ -76,8 +76,14 @@ export abstract class Values {
   }
 
   /** What a column without a zone holds for the point in time. Both are written as "2026-12-24T18:30:00.000Z". */
-  protected storedTime(point: string): string {
-    return this.zone ? this.zone.moment(point).format('YYYY-MM-DDTHH:mm:ss.SSS[Z]') : point
+  protected storedTime(point: string, format = 'YYYY-MM-DDTHH:mm:ss.SSS[Z]'): string {
+    return this.zone ? this.zone.moment(point).format(format) : point
+  }
+
+  /** The value from such a column. Client libraries read all as if they were in UTC. */
+  inOwnZone(value: unknown, dataType?: DataType): unknown {
+    const isLocal = this.zone && dataType === 'dt' && value instanceof Date
+    return isLocal ? value.toISOString().replace(/T|Z/g, ' ').trim() : value
   }
 
   // --- Names ---

@@ -13,10 +13,8 @@ export abstract class UtcCompiler extends Compiler {
     return point ? this.storedTime(point).replace('Z', '') : super.forSql(value, dataType)
   }
 
-  /** The clients read all times as if they were in UTC. */
   override convertValue(value: unknown, dataType?: DataType): unknown {
-    const isLocal = this.timeZone && dataType === 'dt' && value instanceof Date
-    return super.convertValue(isLocal ? value.toISOString().replace(/T|Z/g, ' ').trim() : value, dataType)
+    return super.convertValue(this.inOwnZone(value, dataType), dataType)
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
