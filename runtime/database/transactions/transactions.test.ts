@@ -5,7 +5,7 @@ import { stores } from '../../../test/support/databases'
 import type { TestStore } from '../../../test/support/databases'
 import type { Database } from '../database'
 import type { Row } from '../driver'
-import { asc, field, fn, op, set, table, value } from '../query'
+import { asc, field, fn, op, param, set, table, value } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import type { DataModelSchema } from '../schema/definition'
 
@@ -87,13 +87,13 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
   })
 
   test('what comes last under a lock belongs to the transaction', async () => {
-    const add = (name: string, last: string): Promise<void> =>
+    const add = (name: string, last: QueryToken): Promise<void> =>
       database.transaction(() => insert(name), {
         lock: 'names',
-        statement: { type: 'i', table: 'Shop', select: [set('Name', value(last))] },
+        statement: { type: 'i', table: 'Shop', select: [set('Name', last)] },
       })
-    await add('a', "b's")
-    await expect(add('c', "b's")).rejects.toThrow()
+    await add('a', param("b's"))
+    await expect(add('c', value("b's"))).rejects.toThrow()
     expect(await names()).toEqual(['a', "b's"])
   })
 

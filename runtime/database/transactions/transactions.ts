@@ -50,17 +50,17 @@ export abstract class Transactions extends Execution {
       return this.runBefore(last, routine)
     }
     const transaction = await this.beginTransaction()
-    const isTogether = last !== undefined && transaction.canCommitUnderLock
     let result: T
-    let text = ''
+    let text: string | undefined
     try {
-      if (isTogether) text = this.createSqlStatement(last.statement, [])
-      result = await transaction.run(() => this.runBefore(isTogether ? undefined : last, routine))
+      if (last && transaction.canCommitUnderLock) text = this.withoutBoundValues(last.statement)
+      result = await transaction.run(() => this.runBefore(text ? undefined : last, routine))
     } catch (error) {
       await transaction.rollback()
       throw error
     }
-    const rows = isTogether ? await transaction.commitUnderLock(last.lock, text) : await transaction.commit()
+    const rows =
+      last && text ? await transaction.commitUnderLock(last.lock, text) : await transaction.commit()
     if (rows) last?.onRows?.(rows)
     return result
   }
@@ -141,6 +141,13 @@ export abstract class Transactions extends Execution {
   }
 
   protected abstract takeLock(name: string): Promise<void>
+
+  /** The text of a statement that can leave together with the commit. Undefined for one with bound values. */
+  private withoutBoundValues(statement: QueryObject): string | undefined {
+    const bound: unknown[] = []
+    const text = this.createSqlStatement(statement, bound)
+    return bound.length > 0 ? undefined : text
+  }
 
   private async runBefore<T>(last: LockedStatement | undefined, routine: () => Promise<T>): Promise<T> {
     const result = await routine()
