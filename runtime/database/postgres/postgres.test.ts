@@ -312,6 +312,19 @@ test('a selected expression with a bound value can be grouped', async () => {
   expect((await run({ type: 's', select, from: [table('shop')] })).rows).toEqual([{ open: false, n: 1 }])
 })
 
+test('the same bound value is compared with columns of several types', async () => {
+  await run({
+    type: 'i',
+    table: 'shop',
+    select: [set('since', value('2026-07-01')), set('seen', value('2026-07-01T10:00Z'))],
+  })
+  const noon = param(new Date('2026-07-01T12:00Z'))
+  const where = [op('<=', field('since'), noon), op('<', field('seen'), noon)]
+  expect(
+    (await run({ type: 's', select: [field('since')], from: [table('shop')], where })).rows,
+  ).toHaveLength(1)
+})
+
 test('a failed statement tells its reason, but its values appear in no log', async () => {
   const lines: string[] = []
   database.app!.application.logWriter = (entry) => void lines.push(JSON.stringify(entry))

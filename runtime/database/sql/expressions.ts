@@ -15,6 +15,11 @@ export interface Compilation {
   /** Values for the driver, in the order of their placeholders. */
   readonly parameters: unknown[]
   readonly placeholders: Map<QueryToken, string>
+  /**
+   * The place is a part of what a select gives, which may stand again in its grouping, with the same parameters. Elsewhere
+   * a value may be compared with columns of several types, so each place has a parameter of its own.
+   */
+  isRepeatable: boolean
   /** Indentation of the current line. */
   padding: string
   /** The text is only compared with another one. Its values are therefore written out. */
@@ -30,7 +35,8 @@ export abstract class Expressions extends Values {
    */
   protected defineQueryParameter(token: QueryToken): string {
     const { placeholder } = this.dialect
-    const known = placeholder && this.compilation.placeholders.get(token)
+    const { isRepeatable, placeholders } = this.compilation
+    const known = placeholder && isRepeatable && placeholders.get(token)
     if (known) return known
     const position = this.compilation.parameters.push(this.forSql(token.value, token.dt))
     return placeholder?.(position) ?? '?'
@@ -142,10 +148,10 @@ export abstract class Expressions extends Values {
   }
 
   private writeParameter(token: QueryToken): string {
-    const { comparing, placeholders } = this.compilation
+    const { comparing, isRepeatable, placeholders } = this.compilation
     if (comparing) return this.toSql(token.value, token.dt)
     const placeholder = this.defineQueryParameter(token)
-    placeholders.set(token, placeholder)
+    if (isRepeatable) placeholders.set(token, placeholder)
     return placeholder
   }
 
