@@ -13,6 +13,7 @@ import type {
 const KEY_TEXT = 255
 
 export class MysqlDdl extends Ddl {
+  override readonly keysHoldIndexes = true
   protected override readonly longestName = 64
   protected override readonly epoch = EPOCH_WITHOUT_ZONE
 

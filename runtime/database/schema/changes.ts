@@ -122,7 +122,14 @@ export function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: 
     return [ownId, typeOf(own), referred?.id, typeOf(referred)]
   })
   const primaryKey = target?.fields.filter(({ pk }) => pk).map(({ id }) => id)
-  return JSON.stringify([table.name, name, target?.id, primaryKey, columns, ur, dr])
+  const held = ddl.keysHoldIndexes ? indexesOn(table, Object.keys(refs)) : undefined
+  return JSON.stringify([table.name, name, target?.id, primaryKey, columns, ur, dr, held])
+}
+
+/** What tells whether the indexes with any of these columns stay as they are. */
+function indexesOn({ fields, indexes = [] }: TableDefinition, ids: readonly string[]): unknown[] {
+  const unique = fields.filter(({ id, uq }) => uq && ids.includes(id)).map(({ id }) => id)
+  return [unique, ...indexes.filter((index) => index.fields.some((id) => ids.includes(id))).map(indexMeaning)]
 }
 
 function indexedColumns({ table, part }: Part<IndexDefinition>, ddl: Ddl): string {

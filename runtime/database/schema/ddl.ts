@@ -49,6 +49,9 @@ export abstract class Ddl {
   /** One statement can change all columns of a table. */
   readonly changesAtOnce: boolean = true
 
+  /** No index can go while a foreign key has columns in it. */
+  readonly keysHoldIndexes: boolean = false
+
   constructor(protected readonly writer: SqlWriter) {}
 
   /** Whether the dialect can make the change only by building the table anew. */

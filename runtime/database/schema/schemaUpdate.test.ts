@@ -222,6 +222,14 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     }
   })
 
+  test('an index of a column that refers to another table comes, gets another name, and goes', async () => {
+    await fill()
+    for (const name of ['ByShop', 'OfShop', undefined]) {
+      const indexes = name === undefined ? [] : [{ id: 'byShop', name, fields: ['IDShop'] }]
+      expect(await store.open(model(shop, { ...product, indexes })).updateSchema()).toBe(true)
+    }
+  })
+
   test('updates at the same time leave one definition', async () => {
     const all = Array.from({ length: 4 }, () => store.open(model(shop, product)).updateSchema())
     expect((await Promise.all(all)).filter((hadToChange) => hadToChange)).toHaveLength(1)
