@@ -210,6 +210,13 @@ test('a finger pulls the knob of a range to the end', async () => {
   await expect.poll(() => page.locator('.range-knob-handle').getAttribute('aria-valuenow')).toBe('100')
 })
 
+test('pictures of the options behind a row are as small as icons', async () => {
+  const options = { class: 'IonSwipe', id: 'options', commands: [{ v: 1, src: 'svg:star' }] }
+  const page = await open([{ class: 'IonItem', children: [options] }])
+  await page.evaluate(() => fixture.run([{ obj: 'options', id: 'show', cnt: { params: [true] } }]))
+  expect((await page.locator('#options svg').boundingBox())!.width).toBe(24)
+})
+
 test('a box points to its element, with a whisker of the wanted size', async () => {
   const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
   const sizes: unknown[] = []
