@@ -115,8 +115,11 @@ export class ListSorter extends Element {
       handle: `.${HANDLE}, [${WHOLE_ROW}]`,
       delay: REST,
       delayOnTouchOnly: true,
-      // There `watchDrags` moves the rows. A list may hear only later how many it has.
-      filter: () => rowCountOf(list) > 0,
+      // In a long list `watchDrags` moves the rows. A list may hear only later how many it has.
+      filter: (_event, node) => {
+        const row = list.elements?.find((one) => nodeOf(one) === node)
+        return rowCountOf(list) > 0 || (row && sorterOf(row))?.visible === false
+      },
       preventOnFilter: false,
       onStart: () => haptic(this.client, { type: 'gestureSelection', style: 'start' }),
       onEnd: ({ item }) => {
@@ -141,7 +144,7 @@ export class ListSorter extends Element {
     this.stopDrags = onDrag(this.client, isWhole ? node : this.domObj, {
       axis: 'y',
       ...(isWhole && { rest: REST }),
-      start: () => rowCountOf(this.list()) > 0,
+      start: () => rowCountOf(this.list()) > 0 && this.visible !== false,
       move({ dy }) {
         style.translate = `0 ${dy}px`
         style.zIndex = '1'

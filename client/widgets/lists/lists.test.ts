@@ -20,7 +20,7 @@ const row = (name: string): object => ({
   style: { height: '50px', display: 'flex' },
   children: [
     { class: 'Container', id: `${name}-text`, innerText: name },
-    { class: 'ListSorter', id: `${name}-handle`, events: ['onReorder'] },
+    { class: 'ListSorter', id: `${name}-handle`, src: 'svg:lines', events: ['onReorder'] },
   ],
 })
 
@@ -60,6 +60,23 @@ test('a row goes where it is dragged, and the other clients put it there, too', 
   )
   expect(await order(page)).toEqual(['pane', 'uova', 'latte'])
   expect(await reports(page)).toEqual([])
+})
+
+test('rows that can be dragged anywhere stay where they are while the app hides their handles', async () => {
+  const page = await openList()
+  const drag = async (): Promise<void> => {
+    const { x, y } = (await page.locator('#uova').boundingBox())!
+    await page.mouse.move(x + 5, y + 25)
+    await page.mouse.down()
+    await page.mouse.move(x + 5, y - 40, { steps: 10 })
+    await page.mouse.up()
+  }
+  await update(page, 'uova-handle', { showIcon: false, visible: false })
+  await drag()
+  expect(await order(page)).toEqual(['pane', 'latte', 'uova'])
+  await update(page, 'uova-handle', { visible: true })
+  await drag()
+  expect(await order(page)).toEqual(['pane', 'uova', 'latte'])
 })
 
 test('a row of a long list tells its place among all rows, and waits there for its new number', async () => {
