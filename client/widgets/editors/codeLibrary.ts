@@ -2,7 +2,7 @@
 
 import { config, edit } from 'ace-code'
 import type { Ace } from 'ace-code'
-import 'ace-code/src/ext/language_tools'
+import { keyWordCompleter, snippetCompleter, textCompleter } from 'ace-code/src/ext/language_tools'
 import type { Completion } from '../../../common/widgets/editors'
 import { isOnDark } from '../kit/shownColour'
 import type { Wrapped } from '../kit/wrappedWidget'
@@ -166,6 +166,8 @@ for (const [kind, modules] of Object.entries(PARTS))
 /** For a dark page, unless the screen names another. */
 const DARK_THEME = 'github_dark'
 const PROPERTIES_OUT = '§§'
+/** Those of the library. An editor only has them once it offers completions. */
+const SOURCES = [snippetCompleter, textCompleter, keyWordCompleter]
 
 export class CodeEditor {
   private readonly editor: Ace.Editor
@@ -281,12 +283,11 @@ export class CodeEditor {
 
   /** The library's own completions come first, then those of the application side. */
   private askForCompletions(): void {
-    const own = [...(this.editor.completers ?? [])]
     this.editor.completers = [
       {
         getCompletions: (editor, session, pos, prefix, answer) => {
           const local: Ace.Completion[] = []
-          for (const source of own)
+          for (const source of SOURCES)
             source.getCompletions(editor, session, pos, prefix, (_error, found) =>
               local.push(...(found ?? []).filter((item) => this.isOffered(item))),
             )

@@ -140,6 +140,23 @@ test('code is told at each input, and gets completions of the app', async () => 
     .toMatchObject({ res: 'shop.nameOfShop' })
 })
 
+test('names of the code are offered beside those of the app, unless it leaves them out', async () => {
+  const page = await open({ class: 'AceEditor', basicAutocompletion: true, events: ['onCompleter'] })
+  const offered = async (localFilter: string): Promise<string[]> => {
+    await update(page, 'text', { value: 'apple\nap', localFilter })
+    await page.getByRole('textbox').first().press('Control+End')
+    await page.keyboard.press('Control+Space')
+    await call(page, 'text', 'setCompletionList', [{ value: 'apex' }, { value: 'apse' }])
+    const lines = page.locator('.ace_autocomplete .ace_line')
+    await lines.first().waitFor()
+    const names = await lines.allTextContents()
+    await page.keyboard.press('Escape')
+    return names.map((name) => name.slice(0, 5).trim())
+  }
+  expect((await offered('apple, pear')).sort()).toEqual(['apex', 'apple', 'apse'])
+  expect((await offered('pear')).sort()).toEqual(['apex', 'apse'])
+})
+
 test('code is searched with the usual keys, and short words become whole texts of its language', async () => {
   const page = await open({ class: 'AceEditor', mode: 'javascript', snippets: true })
   const code = page.getByRole('textbox').first()
