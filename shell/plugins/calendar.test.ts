@@ -63,6 +63,10 @@ test('events of the calendar are found by their texts, and dates may be written 
       { ids, span },
     ])
   }
+  const past = { title: 'Cena', startDate: '2020-01-01' }
+  await callPlugin(app, 'calendar', 'findEvent', { options: past })
+  const { to } = phone.asked.at(-1)!.options as { to: number }
+  expect(to).toBeGreaterThan(Date.now())
   const longer = { oldEvent: { title: 'Corso' }, newEvent: { endDate: '2026-01-01T02:00Z' } }
   await callPlugin(app, 'calendar', 'modifyEvent', longer)
   const changes = phone.asked.filter(({ call }) => call === 'CapacitorCalendar.modifyEvent').slice(1)

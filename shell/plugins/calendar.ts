@@ -98,7 +98,7 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
       if (system === 'android' && asRecord(recurrence).frequency) return createWithLength(event)
       return (await Calendar.createEvent(event)).id
     },
-    findEvent: ({ options }) => find(asRecord(options)),
+    findEvent: ({ options }) => find(asRecord(options), Date.now() + YEAR),
     deleteEvent: async ({ options }) => {
       const { calendarName, ...wanted } = asRecord(options)
       mustBeNamed(wanted)
@@ -207,10 +207,14 @@ function mustBeNamed(event: Parameters): void {
   if (!MARKS.some((name) => event[name])) throw new Error('No event is named')
 }
 
-/** Events that have all of these texts. Without dates those of the coming year. */
-async function find({ title, location, notes, startDate, endDate }: Parameters): Promise<CalendarEvent[]> {
+/** Events that have all of these texts. Without an end those of a year, and of all the time until `least`. */
+async function find(
+  { title, location, notes, startDate, endDate }: Parameters,
+  least = 0,
+): Promise<CalendarEvent[]> {
   const start = momentOf(startDate)
-  const found = await eventsBetween(start, endDate ? momentOf(endDate) : start + YEAR)
+  const end = endDate ? momentOf(endDate) : Math.max(start + YEAR, least)
+  const found = await eventsBetween(start, end)
   const has = (text: string | null, part: unknown): boolean => !part || (text ?? '').includes(plainText(part))
   return found.filter(
     (event) => has(event.title, title) && has(event.location, location) && has(event.description, notes),
