@@ -24,14 +24,19 @@ export function accelerometer(): AdapterOf<'accelerometer'> {
         return first.finally(stop)
       },
 
+      /** A failure is an event with an `error`. */
       watchAcceleration: ({ frequency }, call) =>
         watches.begin(call.app, async () => {
           let last = 0
           const interval = Number(frequency) || INTERVAL
-          return listen((acceleration) => {
+          const watching = listen((acceleration) => {
             if (Date.now() - last < interval) return
             last = Date.now()
             call.event('Acceleration', acceleration)
+          })
+          return watching.catch(() => {
+            call.event('Acceleration', { error: 'error' })
+            return () => undefined
           })
         }),
 

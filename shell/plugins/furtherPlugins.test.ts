@@ -151,6 +151,16 @@ test('a phone tells how it moves', async () => {
   expect(await asked).toMatchObject({ result: { x: 1, y: 2, z: 9 } })
 })
 
+test('an app hears when its user doesn’t let it know how his iPhone moves', async () => {
+  const { phone, app } = await open({}, 'ios')
+  await phone.page.evaluate(() =>
+    Object.assign(DeviceMotionEvent, { requestPermission: () => Promise.resolve('denied') }),
+  )
+  await callPlugin(app, 'accelerometer', 'watchAcceleration')
+  const refusal = { id: 'onAcceleration', content: { error: 'error' } }
+  expect(await heardBy(app, 'device-accelerometer')).toContainEqual(refusal)
+})
+
 test('a phone that shows its owner a notice follows him while he does something else', async () => {
   const { phone, app } = await open({ BackgroundGeolocation: { start: nothing, stop: nothing } })
   const options = { distanceFilter: 5 }
