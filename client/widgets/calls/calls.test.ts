@@ -4,9 +4,12 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { addModule } from '../../../test/support/page'
+import { openWidgets } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
 import type * as Calls from './calls.fixture'
 
 declare const kit: typeof Calls
+declare const fixture: Fixture
 
 /** Browsers have cameras only for pages that came safely. */
 const SITE = 'https://calls.test/'
@@ -97,4 +100,17 @@ test('a call that is made anew reaches the same side, whoever else waits meanwhi
   await mustShow(page, 'onStartCall', 'quiet', 'onIncomingCall')
   await page.evaluate(() => kit.tell(2, 'startCall'))
   await mustShow(page, talks, 'quiet', talks)
+})
+
+test('whoever shares a session can hang up, however flat the place of the call is', async () => {
+  const place = { class: 'Container', id: 'place', style: { position: 'relative', height: '100px' } }
+  const page = await openWidgets(browser, [place], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.evaluate(() => {
+    const settings = { guestStream: 'av', webRTCsettings: { parent: 'place' } }
+    fixture.run([{ id: 'setClientProperties', cnt: { client: 'guest', settings } }])
+  })
+  // As when the other side's picture comes.
+  await page.locator('.rtc-popup-custom').evaluate((box: HTMLElement) => (box.hidden = false))
+  const { y, height } = (await page.getByRole('button', { name: 'Chiudi la chiamata' }).boundingBox())!
+  expect(y + height).toBeLessThanOrEqual(100)
 })
