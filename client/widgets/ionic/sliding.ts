@@ -7,6 +7,7 @@ import type { Client, Drag } from '../../widget'
 import { haptic } from '../kit/haptic'
 import { showActionSheet } from './popups/actionSheet'
 import type { IonSwipe, Side } from './swipe'
+import { iconNameOf } from './swipeOptions'
 
 /** When the default option is about to be taken, and when no more. */
 const SNAP = { duration: 200 }
@@ -235,12 +236,13 @@ export class Sliding {
   private offer(options: readonly Offered[]): void {
     if (options.length === 0) return
     const buttons = options.map(({ strip, at }, index) => {
-      const { icon, label, style } = strip.options[at]!
+      const option = strip.options[at]!
+      const { label, style } = option
       const words = typeof style === 'string' && !style.includes(':') ? style : ''
       return {
         id: index + 1,
         text: label,
-        icon,
+        icon: iconNameOf(option),
         destructive: words.includes('danger'),
         ...(words && { cssClass: words }),
       }

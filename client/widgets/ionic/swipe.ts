@@ -14,14 +14,12 @@ import { platformOf } from '../kit/platform'
 import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
 import { Sliding } from './sliding'
-import { readOptions, wordsOf } from './swipeOptions'
+import { PICTURE, readOptions, wordsOf } from './swipeOptions'
 import type { SwipeOption } from './swipeOptions'
 
 export type Side = 'left' | 'right'
 
 const rows = new WeakMap<Element, Sliding>()
-/** Any other text is the name of an icon. */
-const PICTURE = /^(svg|cls|ion):|[./]/
 
 const commands = declareCommands<IonSwipe>(['show'], elementCommands)
 

@@ -39,6 +39,15 @@ function readOption(record: Record<string, unknown>): SwipeOption {
   }
 }
 
+/** Any other text is the name of an icon. */
+export const PICTURE = /^(svg|cls|ion):|[./]/
+
+/** The name of an option's icon, without its "ion:". A picture has none. */
+export function iconNameOf({ icon }: SwipeOption): string {
+  const name = icon.replace(/^ion:/, '')
+  return PICTURE.test(name) ? '' : name
+}
+
 /** The class words of an option's button. */
 export function wordsOf({ style }: SwipeOption): string[] {
   if (typeof style !== 'string' || style.includes(':')) return []
