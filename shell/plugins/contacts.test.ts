@@ -60,6 +60,14 @@ test('a contact is changed where it is, so that it keeps what the app doesn’t 
       ],
     },
   })
+  for (const birthday of ['1990-02-01', new Date(1990, 1, 1)]) {
+    await ask('update', { id: '7', info: { birthday } })
+    const rows = [{ data1: '1990-02-01', data2: '3' }]
+    expect(phone.asked.at(-1)?.options).toMatchObject({ changes: [{ rows }] })
+  }
+  expect(await ask('update', { id: '7', info: { birthday: 'in May' } })).toEqual({
+    error: 'invalid argument',
+  })
   // Android may join a new contact with one that is there already.
   expect(await ask('create', { info: { nickname: 'Ad' } })).toEqual({ result: 'success' })
   const added = { kind: kind('nickname'), rows: [{ data1: 'Ad' }], keepsOthers: true }

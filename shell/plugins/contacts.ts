@@ -194,11 +194,21 @@ function changesOf(known: Fields, info: Fields): Fields {
   const [organization] = entriesOf(info.organizations)
   if (organization)
     contact.organization = { ...asRecord(known.organization), ...translated(organization, ORGANIZATION) }
-  if (isRecord(info.birthday)) contact.birthday = info.birthday
+  if (info.birthday) contact.birthday = dayOf(info.birthday)
   const picture = entriesOf(info.photos)[0]?.value
   // The phone tells the kind of the picture before its data, but doesn't want to hear it.
   if (picture) contact.image = { base64String: plainText(picture).replace(/^data:.*?,/, '') }
   return contact
+}
+
+/** The day as the phone keeps it, which may have no year. Apps can also give a date, or its text. */
+function dayOf(given: unknown): Fields {
+  if (isRecord(given) && !(given instanceof Date)) return given
+  const text = given instanceof Date ? given.toISOString() : plainText(given)
+  // Without a time, it is the same day everywhere.
+  const date = new Date(text.length === 10 ? `${text}T00:00` : text)
+  if (Number.isNaN(date.getTime())) throw new Error('invalid argument')
+  return { day: date.getDate(), month: date.getMonth() + 1, year: date.getFullYear() }
 }
 
 /** The fields that the record has, by their other names. */
