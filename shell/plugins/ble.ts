@@ -112,10 +112,12 @@ export function ble({ system }: Launcher): AdapterOf<'ble'> {
       /** The phone asks when it begins to look for devices. */
       requestPermission: () => initialize().then(() => true),
       getAdapterInfo: async () => ({ isInitialized, isScanning, isEnabled: await isEnabled() }),
-      startScan(parameters, call) {
-        isScanning = true
+      async startScan(parameters, call) {
         const news = { event: 'Scan', status: 'scanStarted', source: 'onScanResult' }
-        return follow(call, news, () => BluetoothLe.requestLEScan!(optionsOf(parameters)), withAddress)
+        const begin = (): Promise<Result> => BluetoothLe.requestLEScan!(optionsOf(parameters))
+        const result = await follow(call, news, begin, withAddress)
+        isScanning = true
+        return result
       },
       async stopScan() {
         isScanning = false

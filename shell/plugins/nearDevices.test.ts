@@ -54,11 +54,15 @@ function bluetooth(): PhonePlugin {
 }
 
 test('an app that looks for devices twice hears of each once, and of lost connections', async () => {
-  const { phone, app } = await open({
-    BluetoothLe: { ...bluetooth(), requestLEScan: nothing, connect: nothing },
-  })
+  let isAllowed = false
+  const requestLEScan = (): void => {
+    if (!isAllowed) throw new Error('Permission denied.')
+  }
+  const { phone, app } = await open({ BluetoothLe: { ...bluetooth(), requestLEScan, connect: nothing } })
   const ask = (method: string, params = {}): Promise<unknown> => callPlugin(app, 'ble', method, { params })
-  expect(await ask('isEnabled')).toEqual({ result: false })
+  expect(await ask('startScan')).toHaveProperty('error')
+  expect([await ask('isScanning'), await ask('isEnabled')]).toEqual([{ result: false }, { result: false }])
+  isAllowed = true
   await ask('requestPermission')
   expect([await ask('hasPermission'), await ask('isEnabled')]).toEqual([{ result: true }, { result: true }])
   await ask('startScan')
