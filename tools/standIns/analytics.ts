@@ -41,7 +41,7 @@ export class Statistics {
 table{border-collapse:collapse;width:100%}td,th{border-bottom:1px solid #ddd;padding:.5em;text-align:left}</style>
 <h1>Use of the app</h1><p>What the owner’s statistics server would have got. Nobody outside this machine has it.</p>
 <table><tr><th>Screen<th>Opened<th>Taps<th>Last screen<th>Where people stop</tr>${rows.join('')}</table>
-${rows.length === 0 ? '<p>Nothing yet. The app sends its records when it goes to the background, and every half minute.</p>' : ''}`
+${rows.length === 0 ? '<p>Nothing yet. The app sends its records when it goes to the background, and every five minutes.</p>' : ''}`
   }
 
   /** The screens by their names, the most used first. */
