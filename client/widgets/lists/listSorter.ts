@@ -17,6 +17,8 @@ const HANDLE = 'listhandle'
 const WHOLE_ROW = 'data-sorts'
 /** Milliseconds that a finger rests on such a row before it drags it. Otherwise it scrolls the list. */
 const REST = 200
+/** Pixels by which even a resting finger moves. */
+const TREMOR = 8
 
 const commands = declareCommands<ListSorter>(['cancel', 'onReorder'], elementCommands)
 const properties = declareProperties<ListSorter>({
@@ -113,11 +115,14 @@ export class ListSorter extends Element {
     return SortableList.create(list.domObj, {
       animation: 150,
       handle: `.${HANDLE}, [${WHOLE_ROW}]`,
-      delay: REST,
       delayOnTouchOnly: true,
-      // In a long list `watchDrags` moves the rows. A list may hear only later how many it has.
-      filter: (_event, node) => {
+      touchStartThreshold: TREMOR,
+      filter: ({ target }, node, sortable) => {
+        // Who touches a handle doesn't want to scroll.
+        const isByHandle = target instanceof globalThis.Element && target.closest(`.${HANDLE}`) !== null
+        sortable.option('delay', isByHandle ? 0 : REST)
         const row = list.elements?.find((one) => nodeOf(one) === node)
+        // In a long list `watchDrags` moves the rows. A list may hear only later how many it has.
         return rowCountOf(list) > 0 || (row && sorterOf(row))?.visible === false
       },
       preventOnFilter: false,

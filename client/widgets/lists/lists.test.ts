@@ -62,6 +62,35 @@ test('a row goes where it is dragged, and the other clients put it there, too', 
   expect(await reports(page)).toEqual([])
 })
 
+test('a finger drags a row by its handle at once, and one without a handle after it has rested there', async () => {
+  const list = { class: 'Container', id: 'list', children: ['pane', 'latte', 'uova'].map(row) }
+  const page = await openWidgets(browser, [list], {
+    fixture: 'client/widgets/others.fixture.ts',
+    hasTouch: true,
+    userAgent: 'Android Chrome',
+  })
+  await update(page, 'uova-handle', { showIcon: false })
+  const finger = await page.context().newCDPSession(page)
+  const drag = async (id: string, down: number, rest = 0): Promise<void> => {
+    const { x, y } = (await page.locator(id).boundingBox())!
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ways: number[]): Promise<unknown> =>
+      finger.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: ways.map((way) => ({ x: x + 9, y: y + 9 + way })),
+      })
+    await touch('touchStart', 0)
+    // Fingers tremble.
+    if (rest) await touch('touchMove', 3)
+    await page.waitForTimeout(rest)
+    for (let part = 1; part <= 10; part++) await touch('touchMove', (part * down) / 10)
+    await touch('touchEnd')
+  }
+  await drag('#pane-handle', 50)
+  expect(await order(page)).toEqual(['latte', 'pane', 'uova'])
+  await drag('#uova', -50, 300)
+  expect(await order(page)).toEqual(['latte', 'uova', 'pane'])
+})
+
 test('rows that can be dragged anywhere stay where they are while the app hides their handles', async () => {
   const page = await openList()
   const drag = async (): Promise<void> => {
