@@ -116,6 +116,16 @@ test('a menu beside the page leaves it most of the room, and needs no button', a
   expect(await page.locator('.bar-button-menutoggle').isVisible()).toBe(false)
 })
 
+test('choices end where the keyboard begins, also if it opens after them', async () => {
+  const list = Array.from({ length: 9 }, (_, v) => ({ v, n: `Via ${v}` }))
+  const field = { class: 'IonAutoComplete', id: 'street', list }
+  const page = await open([{ class: 'IonPage', children: [{ class: 'IonContent', children: [field] }] }])
+  await page.locator('#street').fill('via')
+  expect((await edges(page, '[role=listbox]'))[3]).toBeLessThan(500)
+  await page.evaluate(() => fixture.client.root.style.setProperty('--keyboard-height', '500px'))
+  await expect.poll(async () => (await edges(page, '[role=listbox]'))[3]).toBe(500)
+})
+
 test('the button of a toast and the choice that keys have reached can be seen', async () => {
   const page = await open([])
   await run(page, 'popup', { options: { type: 'toast', message: 'Salvato', showCloseButton: true } })

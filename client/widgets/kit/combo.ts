@@ -38,6 +38,12 @@ export class Combo {
   private entries: readonly ComboEntry[] = []
   private selected = -1
   private isAbove = false
+  /** A phone's keyboard may open after the list. The observer also reports the size that the page has at first. */
+  private readonly room = new ResizeObserver(() => {
+    if (this.isPlaced) this.place()
+    this.isPlaced = true
+  })
+  private isPlaced = false
 
   constructor(
     private readonly client: Client,
@@ -70,13 +76,16 @@ export class Combo {
   show(entries: readonly ComboEntry[], selected = -1): void {
     this.entries = entries
     this.list.replaceChildren(...entries.map((entry, at) => this.draw(entry, at)))
-    const box = this.options.anchor.closest<HTMLElement>('ion-page, ion-modal') ?? this.client.root
+    const { box } = this
     for (const node of [this.node, this.otherSide]) if (node) box.append(node)
-    this.place(box)
+    this.isPlaced = false
+    this.room.observe(box)
+    this.place()
     this.select(selected)
   }
 
   hide(): void {
+    this.room.disconnect()
     this.node.remove()
     this.otherSide?.remove()
     this.tell()
@@ -139,14 +148,24 @@ export class Combo {
     return [picture]
   }
 
-  /** The list takes all the room on its side of the field. A phone's keyboard may cover the lower part of the page. */
-  private place(box: HTMLElement): void {
+  /** Contains the list. */
+  private get box(): HTMLElement {
+    return this.options.anchor.closest<HTMLElement>('ion-page, ion-modal') ?? this.client.root
+  }
+
+  /**
+   * The list takes all the room on its side of the field. A phone's keyboard may cover the lower part of the page, which
+   * in the launcher only the page's padding tells.
+   */
+  private place(): void {
+    const { box } = this
     const field = this.options.anchor.getBoundingClientRect()
     const around = box.getBoundingClientRect()
     const { offsetTop = 0, height = innerHeight } = visualViewport ?? {}
+    const end = Math.min(around.bottom - parseFloat(getComputedStyle(box).paddingBottom), offsetTop + height)
     const above = { top: 0, height: Math.max(0, field.top - around.top - GAP) }
     const top = field.bottom - around.top + GAP
-    const below = { top, height: Math.max(0, Math.min(around.bottom, offsetTop + height) - around.top - top) }
+    const below = { top, height: Math.max(0, end - around.top - top) }
     const wanted = this.list.scrollHeight
     this.isAbove = wanted > below.height && above.height > below.height
     this.node.classList.toggle('is-above', this.isAbove)
