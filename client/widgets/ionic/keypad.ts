@@ -88,7 +88,10 @@ export function openKeypad(client: Client, field: HTMLInputElement, options: Key
     dims: false,
     dismiss: close,
   })
-  if (panel.isSheet) showKeyboard(client, body.offsetHeight)
+  if (panel.isSheet) {
+    showKeyboard(client, body.offsetHeight)
+    anchor.scrollIntoView({ block: 'nearest' })
+  }
   body.focus({ preventScroll: true })
   return close
 }
