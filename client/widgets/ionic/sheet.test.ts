@@ -13,6 +13,7 @@ import type { Fixture } from '../../client.fixture'
 declare const fixture: Fixture
 
 const [WIDTH, HEIGHT] = [390, 844]
+const LONG = 'Un testo che non sta in una riga di un telefono, e nemmeno in due'
 
 let browser: Browser
 let sheet: string
@@ -145,6 +146,25 @@ test('on a phone, number keys leave their field in sight, and a date with its ti
   await page.locator('#date').click()
   expect((await edges(page, '.picker-col:first-child'))[0]).toBeGreaterThanOrEqual(0)
   expect((await edges(page, '.picker-col:last-child'))[2]).toBeGreaterThanOrEqual(0)
+})
+
+test.each([
+  [
+    'the value of a field',
+    { class: 'IonSelect', label: LONG, list: [{ v: 1, n: 'Sì' }], value: 1 },
+    '.select-text',
+  ],
+  [
+    'the button that takes a choice away',
+    { class: 'IonSelect', multiple: true, useChips: true, list: [{ v: 1, n: LONG }], value: 1 },
+    'ion-chip .button',
+  ],
+  ['the bar of a range', { class: 'IonRange', leftLabel: LONG }, '.range-slider'],
+])('a long text leaves room for %s', async (_, element, part) => {
+  const page = await open([{ class: 'IonItem', children: [element] }])
+  const [left, , right] = (await edges(page, part)) as [number, number, number]
+  expect(right).toBeGreaterThanOrEqual(0)
+  expect(WIDTH - left - right).toBeGreaterThan(40)
 })
 
 test('the button of a toast and the choice that keys have reached can be seen', async () => {
