@@ -97,7 +97,7 @@ export class Field {
   showError(message = ''): void {
     const { control, errorLine, root } = this
     errorLine.textContent = message
-    control.setAttribute('aria-invalid', String(message !== ''))
+    control.setAttribute('aria-invalid', String(Boolean(message)))
     if (message) {
       root.append(errorLine)
       control.setAttribute('aria-describedby', errorLine.id)
