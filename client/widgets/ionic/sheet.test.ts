@@ -117,6 +117,31 @@ test('a menu beside the page leaves it most of the room, and needs no button', a
   expect(await page.locator('.bar-button-menutoggle').isVisible()).toBe(false)
 })
 
+test.each([
+  ['the bar below a page', (page: object) => page],
+  [
+    'a row of tabs',
+    (page: object) => ({
+      class: 'IonTabs',
+      placement: 'bottom',
+      children: [{ class: 'IonTab', title: 'Casa', children: [page] }],
+    }),
+  ],
+])('on a phone held sideways, %s leaves its room to the field that is typed in', async (_, around) => {
+  const bar = { class: 'IonFooter', style: { height: '60px' } }
+  const content = { class: 'IonContent', id: 'text', children: [{ class: 'IonInput', id: 'field' }] }
+  const page = await open([around({ class: 'IonPage', children: [bar, content] })], {
+    viewport: { width: HEIGHT, height: WIDTH },
+  })
+  await page.locator('#field').focus()
+  await page.evaluate(() => {
+    const { root } = fixture.client
+    root.classList.add('keyboard-open')
+    root.style.setProperty('--keyboard-height', '250px')
+  })
+  expect((await edges(page, '#text')).at(-1)).toBe(250)
+})
+
 test('choices end where the keyboard begins, also if it opens after them', async () => {
   const list = Array.from({ length: 9 }, (_, v) => ({ v, n: `Via ${v}` }))
   const field = { class: 'IonAutoComplete', id: 'street', list }
