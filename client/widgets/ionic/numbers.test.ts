@@ -97,8 +97,12 @@ test('a press on the bar brings the knob there, and each step on its way is told
     ['one.value', 10],
     'one onChange',
   ])
-  await knob('Valore').press('ArrowLeft')
-  expect(await told(page)).toEqual([['one.value', 9], 'one onInput', 'one onChange'])
+  for (const value of [9, 8]) {
+    await page.keyboard.press('ArrowLeft')
+    expect(await told(page)).toEqual([['one.value', value], 'one onInput', 'one onChange'])
+    // The app may show the value beside the bar.
+    await update(page, 'one', { color: 'danger' })
+  }
 })
 
 test('of two knobs the nearer one follows the finger and hands over to the other', async () => {

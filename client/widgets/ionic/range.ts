@@ -11,6 +11,7 @@ import { goOnWithEnter } from '../kit/focusChain'
 import { haptic } from '../kit/haptic'
 import { setIcon } from '../kit/icons'
 import { ownWords } from '../kit/ownWords'
+import { keepFocus } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
 
 type End = 'lower' | 'upper'
@@ -69,7 +70,10 @@ export class IonRange extends Element {
     const { icons, labels, slider, knobs } = this
     for (const part of [labels.left, icons.left]) part.toggleAttribute('range-left', true)
     for (const part of [labels.right, icons.right]) part.toggleAttribute('range-right', true)
+    slider.append(create('div', 'range-bar'), this.active, knobs.upper)
     const node = create('ion-range', '', labels.left, icons.left, slider, icons.right, labels.right)
+    // A press beside the knob gives it the focus.
+    keepFocus(node)
     node.addEventListener('pointerdown', (event) => this.press(event))
     node.addEventListener('pointermove', (event) => this.move(event))
     for (const type of ['pointerup', 'pointercancel'] as const)
@@ -215,13 +219,16 @@ export class IonRange extends Element {
   private drawScale(): void {
     const { hasTwo, knobs, min, max, slider, snaps, step } = this
     const count = snaps ? Math.max(0, Math.floor((max - min) / step) + 1) : 0
+    for (const tick of this.ticks) tick.remove()
     this.ticks = Array.from({ length: count }, (_, at) => {
       const tick = create('div', 'range-tick')
       tick.style.left = this.placeOf(min + at * step)
       return tick
     })
-    const shown = hasTwo ? [knobs.lower, knobs.upper] : [knobs.upper]
-    slider.replaceChildren(...this.ticks, create('div', 'range-bar'), this.active, ...shown)
+    slider.prepend(...this.ticks)
+    // A knob that is placed anew loses the focus.
+    if (!hasTwo) knobs.lower.remove()
+    else if (!knobs.lower.parentNode) knobs.upper.before(knobs.lower)
   }
 
   private draw(isFelt = false): void {
