@@ -453,6 +453,27 @@ test('an order that was loaded with its parts can be deleted', async () => {
   expect(await rows('select from "OrdineDettaglio"')).toEqual([])
 })
 
+test('an order that a back office saves gets the next number of its town', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  const session = (await cloud.connect({ launcher: TOWN_LAUNCHER })).cloudSession()
+  const placed = (await Ordine.loadByKey(session, { Codice }))!
+  const { IDApp, IDUtente, Importo, ImportoCoupon, CostoConsegna, Totale, Regalo } = placed
+  const typed = new Ordine(session, {
+    IDApp,
+    IDUtente,
+    Importo,
+    ImportoCoupon,
+    CostoConsegna,
+    Totale,
+    Regalo,
+  })
+  typed.inserted = true
+  const orders = [typed, placed.duplicate()]
+  for (const ordine of orders) expect([await ordine.save(), ordine.getDocErrors()]).toEqual([true, ''])
+  expect(orders.map(({ Numero }) => Numero!.slice(2))).toEqual(['000002', '000003'])
+})
+
 test('a receipt has the columns and commands of the printer, and none that somebody has typed', async () => {
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   const { Codice } = await Ordine.inviaOrdine(phone, await checkout())

@@ -7,6 +7,7 @@ import { openOrder } from './openOrder.cloud'
 import { OPEN_STATES, IN_PROGRESS, listOpenOrders, listOrders, listSortedOrders } from './orderLists.cloud'
 import { cercaInviato, inviaOrdine } from './checkout/inviaOrdine.cloud'
 import { VModPagameto } from './checkout/modalitaPagamento'
+import { numberSaved } from './checkout/orderNumber.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
 import { cambiaStato, followState } from './ordineNegozio.cloud'
@@ -36,6 +37,7 @@ const bodyOf = (mail: OrderMail) => (session: Session, codOrdine: unknown, codNe
 
 export const orderRights: readonly CloudPart[] = [
   cloudPart(Ordine, {
+    onSave: numberSaved,
     call: {
       calcolaTotali: {
         by: 'everybody',

@@ -32,10 +32,14 @@ export interface OrderInput {
   readonly VersioneApp: string
 }
 
+/** Stands for the number until the commit, which brings it. */
+export const NUMBERED_LATER = '-'
+
 export function composeOrder(session: Session, input: OrderInput): Ordine {
   const { Codice, scelte, cliente, amounts, isReservation, TipoConsegna } = input
   const ordine = fill(new Ordine(session), {
     Codice,
+    Numero: NUMBERED_LATER,
     IDApp: input.IDApp,
     IDUtente: input.IDUtente,
     StatoAttuale: isReservation ? vlStatoOrdine.PrenotazioneAperta : vlStatoOrdine.Nuovo,
