@@ -69,8 +69,9 @@ test('a view is stored as master and text, both or none', async () => {
   view.inserted = true
   expect([await salva(view), await stored()]).toEqual([false, []])
   view.Descrizione = 'Fritti'
-  expect([await salva(view), await stored()]).toEqual([
+  expect([await salva(view), view.getDocErrors(), await stored()]).toEqual([
     true,
+    '',
     [{ Attivo: true, Posizione: 77, Descrizione: 'Fritti' }],
   ])
   const again = (await VCategoriaProdotto.loadByKey(session, view.Codice))!

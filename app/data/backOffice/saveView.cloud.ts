@@ -30,6 +30,8 @@ export async function salva(view: Document): Promise<boolean> {
     const Codice = await dbVyk(view.app).transaction(() => store(view))
     view.assignValue('Codice', Codice)
     view.setOriginal({ childLevel: 0 })
+    // What an earlier try has lacked.
+    view.setError('')
     return true
   } catch (error) {
     if (!(error instanceof NotStored)) throw error
