@@ -265,8 +265,9 @@ test('a new text has the language of its writer, and documents lead to those tha
   expect(text.IDLingua).toBe('ITA')
 })
 
-test('stored carts tell whose they are, unless a guest has filled them', async () => {
+test('stored carts tell their shop and whose they are, unless a guest has filled them', async () => {
   const { Codice, IDNegozio } = (await Prodotto.loadCollection(session, { Attivo: true })).rows[0]!
+  const shop = (await Negozio.loadByKey(session, { Codice: IDNegozio }))!.Nome
   await rows(
     `insert into "Carrello" ("Codice", "IDUtente", "IDApp", "IDNegozio", "IDProdotto", "Quantita", "Prezzo", "Totale", "Sconto", "Assemblato", "Tipo")
        select gen_random_uuid(), code, $1, $2, $3, 1, 5, 5, 0, false, 2
@@ -274,13 +275,14 @@ test('stored carts tell whose they are, unless a guest has filled them', async (
     [TENANT, IDNegozio, Codice],
   )
   const lines = Array.from(await getCollCarrello(session), (line) => [
+    line.NomeNegozio,
     line.UsernameUte,
     line.CognomeNomeUte,
     Boolean(line.TelefonoUte),
   ])
   expect(lines).toHaveLength(2)
-  expect(lines).toContainEqual(['ada', expect.stringContaining('Ada'), true])
-  expect(lines).toContainEqual([null, null, false])
+  expect(lines).toContainEqual([shop, 'ada', expect.stringContaining('Ada'), true])
+  expect(lines).toContainEqual([shop, null, null, false])
 })
 
 test('a merchant signs in with the names that his profile has by now, unless they are those of others', async () => {

@@ -1,7 +1,7 @@
 // Lists for the back office, with a search and with pages: the people and the news of an app. Visitors can't call them.
 
 import { sameKey } from '../../../common/ids'
-import { asc, columnsIn, desc, op, source, tableOf, value } from '../../../runtime'
+import { asc, desc, op, source, value } from '../../../runtime'
 import type {
   Collection,
   Document,
@@ -12,7 +12,6 @@ import type {
   TableDefinition,
 } from '../../../runtime'
 import * as accounts from '../../tables/accountTables'
-import { Carrello as CarrelloTable } from '../../tables/orderTables'
 import { Negozio } from '../../tables/shopTables'
 import { Agenzia } from '../../tables/tenantTables'
 import { Cliente } from '../accounts/cliente'
@@ -26,7 +25,7 @@ import { VBanner } from '../promotions/banner'
 import { VNews } from '../promotions/news'
 import { VNotifica } from '../promotions/notifica'
 import { VOfferta } from '../promotions/offerta'
-import { containing, loadSelected, narrowed, pageOf, select } from '../base/queries'
+import { containing, loadSelected, narrowed, pageOf } from '../base/queries'
 
 type ListOperation<D extends Document> = (
   session: Session,
@@ -67,17 +66,10 @@ export async function getCollCarrello(
   maxResults?: number,
   numOffset?: number,
 ): Promise<Collection<Carrello>> {
-  const riga = source(CarrelloTable, 'R')
-  const lines = await loadSelected(
+  const lines = await Carrello.loadCollection(
     session,
-    Carrello,
-    select({
-      select: columnsIn(riga),
-      from: [tableOf(riga)],
-      where: [ofTheApp(session, riga.IDApp)],
-      order: [desc(riga.DataCreazione), asc(riga.Codice)],
-      ...pageOf(maxResults, numOffset),
-    }),
+    { IDApp: session.appAttiva?.Codice ?? null },
+    { orderBy: 'DataCreazione desc, Codice', maxRows: maxResults, offset: numOffset },
   )
   const keysOf = (keys: Iterable<string | null>): string[] => [
     ...new Set([...keys].filter((key) => key !== null)),
