@@ -1,5 +1,5 @@
-// Draws icons by their names. They are letters of the icon font, or symbols of the newer icon set if the theme asks for
-// it.
+// Draws icons by their names. They are letters of the icon font, or symbols of the newer icon set if the theme or the name
+// asks for it.
 
 import { createSvg, loadSvg } from '../../widget'
 import type { Client } from '../../widget'
@@ -59,8 +59,8 @@ function loadNewerSet(client: Client): void {
 function symbolOf(client: Client, name: string): string | undefined {
   const { theme = {} } = client.mainFrame
   const isNewer = hasNewerIcons(client)
-  if (isNewer) loadNewerSet(client)
   let symbol = name.startsWith(SYMBOL) ? name.slice(SYMBOL.length) : undefined
+  if (isNewer || symbol !== undefined) loadNewerSet(client)
   if (symbol === undefined && isNewer && name !== '' && !name.includes(' ')) {
     const swapped = theme[`icon-${name}`]
     const wanted = typeof swapped === 'string' && swapped !== '' ? swapped : name
