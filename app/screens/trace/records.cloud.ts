@@ -147,7 +147,7 @@ function messageOf(item: TraceItem): string {
       return escaped(second?._v)
     case vlTypeReq.RisultatoQr: {
       const rows = typeof second?._v === 'string' ? (JSON.parse(second._v) as unknown[]) : []
-      return `${escaped(first?._n)}: ${escaped(first?._v)}<br>${rows.map((row) => `${escaped(row)}<br>`).join('')}`
+      return `${escaped(first?._n)}: ${escaped(String(first?._v))}<br>${rows.map((row) => `${escaped(row)}<br>`).join('')}`
     }
     case vlTypeReq.Error:
       return `ERRORE:  --- ${escaped(item)}`
