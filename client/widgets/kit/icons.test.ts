@@ -1,6 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../../client.fixture'
+import { openMobileWidgets, update } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
 
 test('a symbol of the newer set is drawn whatever icons the theme has', async () => {
   const browser = await launchBrowser()
@@ -11,4 +14,12 @@ test('a symbol of the newer set is drawn whatever icons the theme has', async ()
   })
   const drawn = page.locator('#icon use')
   await expect.poll(() => drawn.evaluate((use: SVGUseElement) => use.getBBox().width)).toBe(9)
+  await page.evaluate(() => (fixture.client.mainFrame.theme = { ionIcons: '5', iconSet: 'sharp' }))
+  for (const [icon, symbol] of [
+    ['home', '#home-sharp'],
+    ['logo-twitter', '#logo-twitter'],
+  ]) {
+    await update(page, 'icon', { icon })
+    expect(await drawn.getAttribute('href')).toBe(symbol)
+  }
 })

@@ -66,7 +66,8 @@ function symbolOf(client: Client, name: string): string | undefined {
     const wanted = typeof swapped === 'string' && swapped !== '' ? swapped : name
     symbol = newNames.get(wanted) ?? wanted
   }
-  if (!symbol || /-(sharp|outline)$/.test(symbol)) return symbol
+  // Logos have only one form.
+  if (!symbol || /^logo-|-(sharp|outline)$/.test(symbol)) return symbol
   const set = getIconSet(client)
   return set === 'md' || set === 'ios' ? symbol : `${symbol}-${set}`
 }
