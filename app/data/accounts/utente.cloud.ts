@@ -2,7 +2,7 @@
 
 import { cloudPart, inBackground } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { forNetwork, mayUse } from '../../../runtime/cloud'
+import { forNetwork, inTurnOfVisitor, mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
@@ -142,13 +142,15 @@ async function usaLingua(session: Session, wanted: string): Promise<string> {
   const before = session.utente?.IDLinguaApp
   setLanguage(session, language)
   const { user: code } = session.visitor
-  const user = code === undefined ? null : await Utente.loadByKey(session, { Codice: code })
-  if (user && language === wanted) {
+  if (code === undefined || language !== wanted) return language
+  await inTurnOfVisitor(session, async () => {
+    const user = await Utente.loadByKey(session, { Codice: code })
+    if (!user) return
     user.IDLingua = language
     if (!(await user.save())) throw new Error(user.getDocErrors())
     // Phones also say the language at each start.
     if (language !== before) await translateCart(session)
-  }
+  })
   return language
 }
 

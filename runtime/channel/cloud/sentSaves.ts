@@ -122,7 +122,7 @@ async function saveOnce(
   const store = storeOf(session, first)
   const pieces = Math.ceil((JSON.stringify(sent)?.length ?? 0) / PIECE)
   if (store) await mustHaveRoom(session, store, Math.max(sent.length, pieces))
-  return inTurn(session, async () => {
+  return inTurnOfVisitor(session, async () => {
     if (!store || !isRequestId(key)) return { result: (await save()).result }
     const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
       const { result, isStored } = await save()
@@ -132,7 +132,8 @@ async function saveOnce(
   })
 }
 
-async function inTurn<T>(session: Session, save: () => Promise<T>): Promise<T> {
+/** For work that writes rows of the visitor, whatever phones he has. */
+export async function inTurnOfVisitor<T>(session: Session, save: () => Promise<T>): Promise<T> {
   const name = session.application.userOf?.(session.visitor) ?? nameOf(session)
   const own = running.get(name) ?? { places: new WorkPlaces(MOST_AT_ONCE), count: 0 }
   running.set(name, own)

@@ -11,6 +11,7 @@ import { isTooMuch } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { vlTipoCarrello } from '../../../valueLists/app'
 import { readOrderChoices } from '../checkout/orderRequest'
+import { Utente } from '../../accounts/utente'
 import { Ordine } from '../ordine'
 import { Carrello } from './carrello'
 
@@ -236,5 +237,19 @@ test('phones of one customer that wait for each other leave the database to othe
   const { rowCount } = await cloud.sql.query(waiting)
   await cloud.sql.query('select pg_advisory_unlock(hashtextextended($1, 0))', cart)
   await Promise.all(added)
+  expect(rowCount).toBe(2)
+})
+
+test('phones of one customer that change his language at once leave the database to others', async () => {
+  const phones = await Promise.all([1, 2, 3, 4].map(() => signIn(cloud)))
+  const user = [phones[0]!.phone.utente!.Codice]
+  await cloud.sql.query('begin')
+  await cloud.sql.query('select from "Utente" where "Codice" = $1 for update', user)
+  const changed = phones.map(({ phone }) => Utente.usaLingua(phone, 'ENG'))
+  await delay(500)
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  const { rowCount } = await cloud.sql.query(waiting)
+  await cloud.sql.query('commit')
+  await Promise.all(changed)
   expect(rowCount).toBe(2)
 })
