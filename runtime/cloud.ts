@@ -1,7 +1,7 @@
 // The runtime's second door, for what only the cloud has. Files named `*.cloud.ts` may use it.
 
+export { FairPlaces } from './application/fairPlaces'
 export { inOwnSession } from './application/serverSessions'
-export { WorkPlaces } from './application/workPlaces'
 export { keepCopies } from './channel/copies/cloudCopies'
 export { callPass } from './channel/cloud/callLines'
 export type { CallRights } from './channel/cloud/callLines'

@@ -1,8 +1,9 @@
 // Limits what strangers may try and write. They can open any number of connections, so their network is counted.
 
+import { blockOf } from '../../common/networks'
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
-import { forNetwork, giveBack, mayUse, WorkPlaces } from '../../runtime/cloud'
+import { FairPlaces, forNetwork, giveBack, mayUse } from '../../runtime/cloud'
 import { dbVyk } from '../tables/dbVyk'
 import { refusal, TROPPI_TENTATIVI } from './esitoFx'
 import type { Esito } from './esitoFx'
@@ -62,9 +63,21 @@ export async function limited<A extends Esito>(
 
 /**
  * Makes a function that does one such work at a time. For transactions that strangers can let wait for one lock: here they wait
- * without one of the database's connections, of which a process has few.
+ * without one of the database's connections, of which a process has few. Whoever asks for masses lets the others pass, and is
+ * known by his network, because he can open any number of connections.
  */
-export function oneByOne(): <T>(work: () => Promise<T>) => Promise<T> {
-  const places = new WorkPlaces(1)
-  return (work) => places.run(work)
+export function oneByOne(): <T>(session: Session, work: () => Promise<T>) => Promise<T> {
+  const place = new FairPlaces(1)
+  const owners = new Map<string, { waiting: number }>()
+  return async (session, work) => {
+    const block = blockOf(session.device.ipAddress ?? '')
+    const owner = owners.get(block) ?? { waiting: 0 }
+    owners.set(block, owner)
+    owner.waiting++
+    try {
+      return await place.run(owner, work)
+    } finally {
+      if (--owner.waiting === 0) owners.delete(block)
+    }
+  }
 }

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../test/support/appCloud'
 import type { AppCloud } from '../../test/support/appCloud'
-import { perNetwork } from './limits.cloud'
+import type { Session } from '../../runtime'
+import { oneByOne, perNetwork } from './limits.cloud'
 
 let cloud: AppCloud
 
@@ -40,4 +41,14 @@ test('what was counted while the clock was ahead keeps nobody out once it is rig
   expect(await write(2, '192.0.2.7')).toBe(2)
   await cloud.sql.query(`update z_limit set until = until + interval '1 hour'`)
   expect(await write(12, '192.0.2.7')).toBe(10)
+})
+
+test('whoever asks for masses lets others pass, whatever connections he opens', async () => {
+  const inTurn = oneByOne()
+  const done: string[] = []
+  const ask = (ipAddress: string): Promise<number> =>
+    inTurn({ device: { ipAddress } } as Session, async () => done.push(ipAddress))
+  const stranger = Array.from({ length: 9 }, (_, i) => `2001:db8:7:${i}::1`)
+  await Promise.all([...stranger, '10.0.0.2'].map(ask))
+  expect(done.indexOf('10.0.0.2')).toBe(1)
 })

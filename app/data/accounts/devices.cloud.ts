@@ -54,7 +54,7 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
   try {
     const isKnown = (await Dispositivo.loadCollection(session, { DeviceID, IDApp })).length > 0
     if (!isKnown && !(await mayRegister(session))) return false
-    return await inTurn(register)
+    return await inTurn(session, register)
   } catch (error) {
     const reason = `IDDevice: ${DeviceID} ${String(error)}`
     await scriviLog(session, vlTipoLog.Library, `ERR-setDispositivoRemota() ${IDApp}`, reason)

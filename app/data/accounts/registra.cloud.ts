@@ -62,7 +62,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   const tooMany = { ...refusal(TROPPI_TENTATIVI), errori: {} }
   const limits = forNetwork(session, 'registra', MOST_ACCOUNTS)
   if (!(await mayUse(session, dbVyk(session), limits))) return tooMany
-  if (!(await inTurn(() => cliente.save()))) {
+  if (!(await inTurn(session, () => cliente.save()))) {
     await giveBack(session, dbVyk(session), limits)
     const refusals = forNetwork(session, 'refused forms', MOST_REFUSALS)
     if (!(await mayUse(session, dbVyk(session), refusals))) return tooMany

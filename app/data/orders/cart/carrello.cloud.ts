@@ -100,7 +100,7 @@ export async function translateCart(session: Session): Promise<void> {
 }
 
 async function prendiCarrello(session: Session): Promise<boolean> {
-  const isTaken = await inTurn(() => takeGuestCart(session))
+  const isTaken = await inTurn(session, () => takeGuestCart(session))
   if (isTaken) await translateCart(session)
   return isTaken
 }
