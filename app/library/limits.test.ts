@@ -2,6 +2,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../test/support/appCloud'
 import type { AppCloud } from '../../test/support/appCloud'
 import type { Session } from '../../runtime'
+import { FairPlaces } from '../../runtime/cloud'
+import { dbVyk } from '../tables/dbVyk'
 import { oneByOne, perNetwork } from './limits.cloud'
 
 let cloud: AppCloud
@@ -51,4 +53,18 @@ test('whoever asks for masses lets others pass, whatever connections he opens', 
   const stranger = Array.from({ length: 9 }, (_, i) => `2001:db8:7:${i}::1`)
   await Promise.all([...stranger, '10.0.0.2'].map(ask))
   expect(done.indexOf('10.0.0.2')).toBe(1)
+})
+
+test('whoever waits for the database keeps his place among the phones that are served', async () => {
+  const session = (await cloud.connect()).cloudSession()
+  const places = new FairPlaces(1, 50)
+  Object.assign(session.application, { places })
+  const done: string[] = []
+  const slow = places.run(session, async () => {
+    await dbVyk(session).executeSQL('select pg_sleep(0.3)', true)
+    done.push('slow')
+  })
+  await places.run({}, async () => done.push('next'))
+  await slow
+  expect(done).toEqual(['slow', 'next'])
 })

@@ -10,6 +10,8 @@ const FORGET_INTERVAL = 50
 
 class Use {
   running = 0
+  /** What he waits for without giving up his places. */
+  kept = 0
   private spent = 0
   /** When some of the use was forgotten last. */
   private forgotten = performance.now()
@@ -41,7 +43,7 @@ export class FairPlaces {
     private free: number,
     /**
      * Milliseconds after which a routine gives up its place and goes on without one: it waits for something else by
-     * then.
+     * then, unless its owner is `keeping` it.
      */
     private readonly longest = Infinity,
   ) {}
@@ -49,13 +51,35 @@ export class FairPlaces {
   /** `owner`: who wants it. */
   async run<T>(owner: object, routine: () => Promise<T>): Promise<T> {
     const leave = await this.enter(owner)
-    const timer = this.longest === Infinity ? undefined : setTimeout(leave, this.longest)
+    const timer = this.longest === Infinity ? undefined : setInterval(giveUp, this.longest, this.useOf(owner))
+    function giveUp({ kept }: Use): void {
+      if (kept > 0) return
+      clearInterval(timer)
+      leave()
+    }
     try {
       return await routine()
     } finally {
-      clearTimeout(timer)
+      clearInterval(timer)
       leave()
     }
+  }
+
+  /** For work that the places are there to limit: while it runs, its owner gives up none of his. */
+  async keeping<T>(owner: object, work: () => Promise<T>): Promise<T> {
+    const use = this.useOf(owner)
+    use.kept++
+    try {
+      return await work()
+    } finally {
+      use.kept--
+    }
+  }
+
+  private useOf(owner: object): Use {
+    const use = this.owners.get(owner) ?? new Use()
+    this.owners.set(owner, use)
+    return use
   }
 
   private enter(owner: object): Leave | Promise<Leave> {
@@ -68,8 +92,7 @@ export class FairPlaces {
   }
 
   private take(owner: object): Leave {
-    const use = this.owners.get(owner) ?? new Use()
-    this.owners.set(owner, use)
+    const use = this.useOf(owner)
     this.free--
     use.running++
     const start = performance.now()

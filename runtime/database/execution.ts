@@ -83,8 +83,8 @@ export abstract class Execution implements ValueConverter {
     const start = Date.now()
     const tellRows = this.app?.dttobj.addStatement(this.schema.name, sql)
     try {
-      const result = await this.useConnection(readOnly, (connection) =>
-        connection.query(sql, parameters, readOnly),
+      const result = await this.keepingPlaces(() =>
+        this.useConnection(readOnly, (connection) => connection.query(sql, parameters, readOnly)),
       )
       result.times ??= { qry: Date.now() - start }
       tellRows?.(result.rows.length)
@@ -137,6 +137,14 @@ export abstract class Execution implements ValueConverter {
   /** Gives back a connection that nothing uses. */
   closeConnection(): Promise<void> {
     return this.connection.close()
+  }
+
+  /**
+   * Whoever waits for the database keeps his place among the phones that are served. Otherwise hundreds would soon wait for its
+   * few connections, and everybody else behind them.
+   */
+  protected keepingPlaces<T>(work: () => Promise<T>): Promise<T> {
+    return this.app ? this.app.application.places.keeping(this.app, work) : work()
   }
 
   /** The connection for one statement. */

@@ -61,10 +61,10 @@ export class CommandWork {
     const { places, placesForMasses } = this.sync.app.application
     await this.places.run(async () => {
       try {
-        await places.run(this.sync, () => this.doCommand(message, FEW))
+        await places.run(this.sync.app, () => this.doCommand(message, FEW))
       } catch (error) {
         if (!(error instanceof MassesError)) throw error
-        await placesForMasses.run(this.sync, () => this.doCommand(message, Infinity))
+        await placesForMasses.run(this.sync.app, () => this.doCommand(message, Infinity))
       }
     })
   }

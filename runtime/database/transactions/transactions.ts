@@ -77,7 +77,7 @@ export abstract class Transactions extends Execution {
     const endTurn = await this.transactionTurns.take()
     let connection: DriverConnection | undefined
     try {
-      connection = await this.openForUse()
+      connection = await this.keepingPlaces(() => this.openForUse())
       await connection.begin()
     } catch (thrown) {
       connection?.release()
