@@ -14,7 +14,7 @@ test('whoever asks for masses waits alone, and nobody waits for those who have g
   }
   for (let i = 0; i < 4; i++) ask('10.0.0.6')
   for (let i = 0; i < 4; i++) ask('10.0.0.5', false)
-  for (const address of ['2001:db8::1', '2001:db8::2', '10.0.0.7']) ask(address)
+  for (const address of ['2001:db8::1', '2001:db8:0:7::2', '10.0.0.7']) ask(address)
   const expected = ['6', '6', '::1', '7', '6', '::2', '6']
   await expect.poll(() => order.map((address) => /::.$|.$/.exec(address)![0])).toEqual(expected)
 })

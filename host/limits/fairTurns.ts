@@ -1,7 +1,7 @@
 // Lets heavy work begin only now and then. Whoever has to wait does so in the line of his network. The lines take turns, so
 // that whoever asks for masses waits alone.
 
-import { networkOf } from '../../common/networks'
+import { blockOf } from '../../common/networks'
 
 interface Waiting {
   readonly goOn: () => void
@@ -19,7 +19,7 @@ export class FairTurns {
   /** Resolves when it is the caller's turn, or never when he has gone by then. */
   async take(remoteAddress: string, isWanted = (): boolean => true): Promise<void> {
     if (!this.isPause) this.letOthersWait()
-    else await new Promise<void>((goOn) => this.lineOf(networkOf(remoteAddress)).push({ goOn, isWanted }))
+    else await new Promise<void>((goOn) => this.lineOf(blockOf(remoteAddress)).push({ goOn, isWanted }))
   }
 
   private letOthersWait(): void {

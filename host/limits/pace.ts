@@ -1,7 +1,7 @@
 // Keeps what one network begins at a pace at which others notice nothing. Whoever comes faster has to wait.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { networkOf } from '../../common/networks'
+import { blockOf } from '../../common/networks'
 
 /** Milliseconds that a network may be ahead of its pace. */
 const AHEAD = 200
@@ -20,7 +20,7 @@ export class Pace {
 
   /** Resolves with true when so much more may come, and at once with false when that would take too long. */
   async wait(remoteAddress: string, amount: number): Promise<boolean> {
-    const network = networkOf(remoteAddress)
+    const network = blockOf(remoteAddress)
     const now = performance.now()
     const until = Math.max(now, this.used.get(network) ?? 0) + (amount / this.perSecond) * 1000
     if (until - now - AHEAD > this.longest) return false

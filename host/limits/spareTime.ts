@@ -1,7 +1,7 @@
 // Lets one network send as fast as this process can take it, without others noticing. What goes beyond its pace waits until
 // nobody else has anything for this process to do. All customers of a mobile carrier may share a network.
 
-import { networkOf } from '../../common/networks'
+import { blockOf } from '../../common/networks'
 import { Budget } from './budget'
 import { FairTurns } from './fairTurns'
 
@@ -19,7 +19,7 @@ export class SpareTime {
   constructor(private readonly pace: number) {}
 
   async wait(remoteAddress: string, amount: number): Promise<void> {
-    const network = networkOf(remoteAddress)
+    const network = blockOf(remoteAddress)
     const budget = this.budgets.get(network) ?? new Budget(this.pace * AT_ONCE, this.pace)
     if (this.budgets.size > MOST_REMEMBERED) this.budgets.clear()
     this.budgets.set(network, budget)
