@@ -2,8 +2,11 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Fixture } from '../../client.fixture'
 import { launchBrowser } from '../../../test/support/browser'
 import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
 
 let browser: Browser
 beforeAll(async () => {
@@ -30,6 +33,32 @@ test('the item shows the focus and whether there is a text, and the clear button
   expect(await told(page)).toEqual([['x.errorText', ''], ['x.value', ''], 'x onChange'])
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('x')
   expect(await marks(page, 'x')).not.toContain('input-has-value')
+})
+
+test('a field that leaves its item takes its look along', async () => {
+  const input = (id: string): object => ({ class: 'IonInput', id, labelPosition: 'stacked' })
+  const others = ['IonSelect', 'IonDateTime', 'IonRange', 'IonRadio', 'IonInput']
+  const page = await openMobileWidgets(browser, [
+    field('once', { labelPosition: 'stacked' }),
+    ...others.map((name) => ({
+      class: 'IonItem',
+      id: `${name}Item`,
+      children: [
+        input(`${name}Input`),
+        { class: name, id: name, labelPosition: 'floating', value: 1, checked: true },
+      ],
+    })),
+  ])
+  for (const name of others)
+    await page.evaluate(([obj, id]) => fixture.run([{ obj, id: 'removeChild', cnt: { id } }]), [
+      `${name}Item`,
+      name,
+    ] as const)
+  const looks = await Promise.all(others.map((name) => marks(page, name)))
+  const once = await marks(page, 'once')
+  expect(looks.map((words) => words.split(' ').toSorted())).toEqual(
+    others.map(() => once.split(' ').toSorted()),
+  )
 })
 
 test('an error of the application side is read out with the field until its value changes', async () => {

@@ -6,6 +6,7 @@ import { declareProperties, holdsControls } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
+import { Field } from '../kit/field'
 import { placeInOrder, siblingsBefore } from '../kit/order'
 import { makePressable } from '../kit/press'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
@@ -82,6 +83,20 @@ export class IonItem extends Container {
     )
   }
 
+  /** The looks that the row has because of a field go with it. */
+  override onRemoveChildObject(child: TreeNode): void {
+    super.onRemoveChildObject(child)
+    const node = child.getRootObject()
+    if (!node?.matches(`${INPUTS}, ion-range`)) return
+    const others = this.elements!.filter((other) => other !== child)
+    fieldOf(child)?.leaveItem(others.flatMap((other) => fieldOf(other) ?? []))
+    const { classList } = this.domObj
+    if (node.matches('ion-range')) classList.remove('item-range')
+    if (node.matches('ion-radio')) classList.remove('item-radio-checked')
+    if (others.filter((other) => other.getRootObject()?.matches(INPUTS)).length < 2)
+      classList.remove('item-multiple-inputs')
+  }
+
   /**
    * Screen readers don't tell of buttons inside a button. So in a row with buttons of its own, the text is what they press.
    * A field has the focus itself.
@@ -126,6 +141,10 @@ export class IonItem extends Container {
     const field = this.middle.querySelector<HTMLElement>('input, textarea')
     if (!document.activeElement?.matches('input, textarea')) field?.focus()
   }
+}
+
+function fieldOf(child: TreeNode): Field | undefined {
+  return 'field' in child && child.field instanceof Field ? child.field : undefined
 }
 
 function sideOf(child: TreeNode): string {

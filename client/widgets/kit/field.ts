@@ -49,6 +49,8 @@ export class Field {
   private readonly label = create('ion-label')
   private readonly errorLine = create('div')
   private readonly shown: HTMLElement | undefined
+  /** Class words that the field has given its item. */
+  private readonly marks = new Set<string>()
 
   /** `control`: the node that takes the focus. It can be replaced later. */
   constructor(
@@ -62,7 +64,7 @@ export class Field {
     this.errorLine.className = `${kind}-error-message`
     this.errorLine.id = `${element.id}-message`
     this.errorLine.setAttribute('role', 'alert')
-    this.marked.classList.add(`item-${kind}`)
+    this.toggleMark(`item-${kind}`, true)
     this.root.addEventListener('focusin', () => this.mark({ hasFocus: true }))
     this.root.addEventListener('focusout', () => this.mark({ hasFocus: false }))
     // The item's own label may be added after the field.
@@ -80,7 +82,7 @@ export class Field {
   setLabelPosition(position: unknown): void {
     for (const known of POSITIONS) {
       this.label.toggleAttribute(known, known === position)
-      this.marked.classList.toggle(`item-label-${known}`, known === position)
+      this.toggleMark(`item-label-${known}`, known === position)
     }
   }
 
@@ -89,9 +91,20 @@ export class Field {
   }
 
   mark({ hasValue, hasFocus }: FieldMarks): void {
+    if (hasValue !== undefined) this.toggleMark('input-has-value', hasValue)
+    if (hasFocus !== undefined) this.toggleMark('input-has-focus', hasFocus)
+  }
+
+  /** The field leaves its item. The others there keep the marks that they share with it. */
+  leaveItem(others: readonly Field[]): void {
     const { classList } = this.marked
-    if (hasValue !== undefined) classList.toggle('input-has-value', hasValue)
-    if (hasFocus !== undefined) classList.toggle('input-has-focus', hasFocus)
+    classList.remove(...this.marks)
+    for (const { marks } of others) classList.add(...marks)
+  }
+
+  private toggleMark(word: string, isOn: boolean): void {
+    this.marked.classList.toggle(word, isOn)
+    this.marks[isOn ? 'add' : 'delete'](word)
   }
 
   showError(message = ''): void {
