@@ -67,7 +67,7 @@ export const elementProperties = withShortNames([
       if (element.rownum !== value) element.setRownum(value)
     },
   ],
-  ['itemSide', (element, value: string) => (element.itemSide = value)],
+  ['itemSide', setItemSide],
   ['usePopupError', (element, value: boolean) => (element.usePopupError = value)],
   ['errorText', valueError],
   ['debouncingTimeout', (element, value: number) => (element.debouncingTimeout = value)],
@@ -93,6 +93,13 @@ export const elementProperties = withShortNames([
   ['href', (element, value: unknown) => setAddress(element, 'href', value)],
   ...DESIGN_PROPERTIES,
 ])
+
+function setItemSide(element: Element, side: string): void {
+  element.itemSide = side
+  const { parent } = element
+  const place = parent.elements?.indexOf(element) ?? -1
+  if (place >= 0 && 'onPositionChildObject' in parent) parent.onPositionChildObject(place)
+}
 
 /** The page and the widget also mark nodes with class words. Those stay. */
 function setOwnWords(element: Element, words: string): void {

@@ -28,10 +28,10 @@ const PLACES: [string, object[], string][] = [
   ['a child around all', [icon('outer'), label, icon('outer')], 'icon((label))icon'],
 ]
 
-test('children stand before, in and behind the middle of their item, whichever of them comes later', async () => {
+test('children stand before, in and behind the middle of their item, whichever of them or of their sides comes later', async () => {
   const inserted: object[] = []
   const cases = PLACES.flatMap(([, given, places]) =>
-    [-1, ...given.keys()].map((late) => [given, late, places] as const),
+    [-2, -1, ...given.keys()].map((late) => [given, late, places] as const),
   )
   const items = cases.map(([given, late], at) => {
     const id = `item${at}`
@@ -40,6 +40,12 @@ test('children stand before, in and behind the middle of their item, whichever o
       const [child] = children.splice(late, 1)
       inserted.push({ obj: id, id: 'insertBefore', cnt: { child, sib: children[late]?.id } })
     }
+    if (late === -2)
+      for (const child of children as { id: string; itemSide?: string }[]) {
+        const { itemSide } = child
+        delete child.itemSide
+        inserted.push({ obj: child.id, id: 'updateElement', cnt: { itemSide } })
+      }
     return { class: 'IonItem', id, children }
   })
   const page = await openMobileWidgets(browser, items)
