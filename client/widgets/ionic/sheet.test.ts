@@ -17,11 +17,13 @@ const LONG = 'Un testo che non sta in una riga di un telefono, e nemmeno in due'
 
 let browser: Browser
 let sheet: string
+let iosSheet: string
 beforeAll(async () => {
   browser = await launchBrowser()
   const folder = await mkdtemp(join(tmpdir(), 'sheets-'))
   await writeWidgetSheets(folder)
   sheet = await readFile(join(folder, 'client/ionic/md.css'), 'utf8')
+  iosSheet = await readFile(join(folder, 'client/ionic/ios.css'), 'utf8')
   await rm(folder, { recursive: true })
 })
 afterAll(() => browser.close())
@@ -185,11 +187,40 @@ test.each([
     'ion-chip .button',
   ],
   ['the bar of a range', { class: 'IonRange', leftLabel: LONG }, '.range-slider'],
-])('a long text leaves room for %s', async (_, element, part) => {
-  const page = await open([{ class: 'IonItem', children: [element] }])
+  [
+    'the text beside a note',
+    [
+      { class: 'IonLabel', innerText: 'Data' },
+      { class: 'IonNote', innerText: LONG },
+    ],
+    '.input-wrapper',
+  ],
+])('a long text leaves room for %s', async (_, elements, part) => {
+  const page = await open([{ class: 'IonItem', children: [elements].flat() }])
   const [left, , right] = (await edges(page, part)) as [number, number, number]
   expect(right).toBeGreaterThanOrEqual(0)
   expect(WIDTH - left - right).toBeGreaterThan(40)
+})
+
+test('on an iPhone, a title is in the middle of its bar, but never under the buttons', async () => {
+  const page = await open([])
+  await page.addStyleTag({ content: iosSheet })
+  await run(page, 'loadStyle', { theme: { ionPlatform: 'ios' } })
+  const buttons = { class: 'IonButtons', children: [{ class: 'IonButton', label: 'Salva adesso' }] }
+  const bar = (innerText: string): object => ({
+    class: 'IonToolbar',
+    children: [{ class: 'IonTitle', innerText }, buttons],
+  })
+  await run(page, 'openView', { id: 'bars', elements: [bar('Profilo'), bar(LONG)] })
+  const middle = async (): Promise<boolean> => {
+    const [left, , right] = await edges(page, 'ion-toolbar:first-child .toolbar-title')
+    return Math.abs(left! - right!) <= 1
+  }
+  await expect.poll(middle).toBe(true)
+  const [title, button] = await Promise.all(
+    ['.toolbar-title', 'ion-buttons'].map((part) => edges(page, `ion-toolbar:last-child ${part}`)),
+  )
+  expect(WIDTH - title![2]!).toBeLessThanOrEqual(button![0]!)
 })
 
 test('the button of a toast and the choice that keys have reached can be seen', async () => {
