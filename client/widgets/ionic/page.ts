@@ -10,6 +10,9 @@ import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const properties = declareProperties(rowProperties(mobileWidgets.IonPage))
 
+/** The event of a bar that comes to the top of a page. Tabs around the page stand below it. */
+export const HEADER_CAME = 'header-came'
+
 export class IonPage extends Container {
   /** The node that moves when pages change. */
   private readonly frame = document.createElement('ion-nav')
@@ -34,6 +37,7 @@ export class IonPage extends Container {
     const footer = this.domObj.querySelector(':scope > ion-footer')
     if (footer && !node.matches('ion-footer')) footer.before(node)
     else super.appendChildObject(child, node)
+    if (node.matches('ion-header')) node.dispatchEvent(new Event(HEADER_CAME, { bubbles: true }))
   }
 
   override onPositionChildObject(position: number): void {

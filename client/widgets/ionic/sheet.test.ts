@@ -144,6 +144,23 @@ test.each([
   expect((await edges(page, '#text')).at(-1)).toBe(250)
 })
 
+test('on Android, tabs stand below the bar of their page, also if it comes or grows later', async () => {
+  const pages = { class: 'IonTab', title: 'Casa', children: [{ class: 'IonPage', id: 'page' }] }
+  const page = await open([{ class: 'IonTabs', children: [pages] }])
+  const bar = { class: 'IonHeader', id: 'bar', children: [{ class: 'IonToolbar' }] }
+  const gap = async (): Promise<number> => {
+    const [header, tabs] = await Promise.all(['ion-header', 'ion-tabbar'].map((part) => edges(page, part)))
+    return tabs![1]! - (HEIGHT - header![3]!)
+  }
+  for (const [obj, child] of [
+    ['page', bar],
+    ['bar', { class: 'IonToolbar' }],
+  ] as const) {
+    await page.evaluate((command) => fixture.run([command]), { obj, id: 'insertBefore', cnt: { child } })
+    await expect.poll(gap).toBe(0)
+  }
+})
+
 test('choices end where the keyboard begins, also if it opens after them', async () => {
   const list = Array.from({ length: 9 }, (_, v) => ({ v, n: `Via ${v}` }))
   const field = { class: 'IonAutoComplete', id: 'street', list }

@@ -12,6 +12,7 @@ import { setIcon } from '../kit/icons'
 import { platformOf } from '../kit/platform'
 import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
+import { HEADER_CAME } from './page'
 
 /** Pixels in a millisecond. */
 const FLICK = 0.2
@@ -31,6 +32,8 @@ export class IonTabs extends AltContainer {
   readonly root = create('ion-tabs', 'tabs-basic')
   readonly bar = create('ion-tabbar', 'show-tabbar')
   private oldPage: number | undefined
+  /** The bars at the top of the pages may come, go and grow at any time. */
+  private readonly headers = new ResizeObserver(() => this.leaveRoomForHeader())
 
   override get properties(): PropertyTable {
     return tabsProperties
@@ -49,6 +52,7 @@ export class IonTabs extends AltContainer {
     this.bar.append(create('tab-highlight'))
     this.bar.addEventListener('keydown', (event) => this.onKey(event))
     this.root.append(this.bar, pages)
+    pages.addEventListener(HEADER_CAME, ({ target }) => this.headers.observe(target as HTMLElement))
     return pages
   }
 
@@ -104,7 +108,11 @@ export class IonTabs extends AltContainer {
     const { pages } = this
     if (hasPage(pages[this.selectedPage ?? 0]) || !pages.some(hasPage)) super.showSelected()
     this.markSelected()
-    // A bar at the top stands below that of the page.
+    this.leaveRoomForHeader()
+  }
+
+  /** A bar at the top stands below that of the page. */
+  private leaveRoomForHeader(): void {
     const headers = [...this.domObj.querySelectorAll<HTMLElement>('.show-tab ion-header')]
     const height = headers.reduce((sum, header) => sum + header.offsetHeight, 0)
     this.root.classList.toggle('has-header', height > 0)
