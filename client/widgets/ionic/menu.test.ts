@@ -119,3 +119,16 @@ test('a wide page has the menu beside it', async () => {
   await page.setViewportSize({ width: 599, height: 500 })
   await expect.poll(isOpen).toBe(false)
 })
+
+test('a menu that is open from the start keeps the focus until it closes', async () => {
+  const opener = { class: 'Container', children: [{ class: 'IonButton', id: 'opener', label: 'Apri' }] }
+  const loaded = await openMobileWidgets(browser, [{ class: 'IonMenu', id: 'menu', visible: true }, opener])
+  const reach = (): Promise<string | undefined> =>
+    loaded.evaluate(() => {
+      document.getElementById('opener')!.focus()
+      return document.activeElement?.id
+    })
+  await expect.poll(reach).toBe('menu')
+  await loaded.keyboard.press('Escape')
+  expect(await reach()).toBe('opener')
+})

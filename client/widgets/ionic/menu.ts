@@ -1,8 +1,9 @@
 // The side menu. It slides over the page or pushes it aside. In a split pane it can stand beside the page all the time.
 
+import { nextTurn } from '../../../common/turns'
 import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties, move, onDrag } from '../../widget'
-import type { PropertySet, PropertyTable } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
 import { platformOf } from '../kit/platform'
@@ -70,6 +71,16 @@ export class IonMenu extends Container {
       },
     })
     return inner
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    // A menu that was open before its page was loaded again comes before the rest of that page.
+    nextTurn(() => {
+      if (!this.visible || this.isBeside) return
+      this.showAt(this.hidden)
+      this.holdFocus(true)
+    })
   }
 
   override getRootObject(): HTMLElement {
