@@ -89,6 +89,17 @@ test('the way out empties the field and leaves it', async () => {
   expect(await field('search').evaluate((node) => node === document.activeElement)).toBe(false)
 })
 
+test('texts that the app takes back are the usual ones again', async () => {
+  await update(page, 'filter', { placeholder: null, cancelText: null })
+  const names = ['#filter', 'button'].map((part) =>
+    page.locator(`ion-searchbar:has(#filter) ${part}`).first(),
+  )
+  expect(await Promise.all(names.map((node) => node.getAttribute('aria-label')))).toEqual([
+    'Search',
+    'Cancel',
+  ])
+})
+
 test('a tap beside a field that keeps the taps only leaves it, and the field takes this along when it goes', async () => {
   const other = page.getByRole('button', { name: 'Altro' })
   const isFree = (): Promise<boolean> => page.evaluate(() => !fixture.client.mainFrame.isClickPrevented())

@@ -13,17 +13,20 @@ import { platformOf } from '../kit/platform'
 import { keepFocus } from '../kit/press'
 import { createSearchBar, showState } from '../kit/searchBar'
 
+const PLACEHOLDER = 'Search'
+const CANCEL = 'Cancel'
+
 const properties = declareProperties<IonSearchbar>({
   className: (element, words: unknown) => setWords(element, 'screen', plainText(words ?? ''), element.bar),
   color: ({ bar }, colour: unknown) => {
     for (const known of COLOURS) bar.toggleAttribute(known, known === colour)
   },
   placeholder: ({ domObj }, text: unknown) => {
-    domObj.placeholder = plainText(text ?? '')
+    domObj.placeholder = plainText(text ?? PLACEHOLDER)
     domObj.ariaLabel = domObj.placeholder
   },
   showCancel: ({ bar }, isShown: unknown) => bar.classList.toggle('searchbar-show-cancel', isShown === true),
-  cancelText: (element, text: unknown) => element.setCancelText(plainText(text ?? '')),
+  cancelText: (element, text: unknown) => element.setCancelText(plainText(text ?? CANCEL)),
   clearOnFocus: (element, isOn: unknown) => (element.clearsOnFocus = isOn === true),
   preventClick: (element, isOn: unknown) => (element.keepsTaps = isOn === true),
 })
@@ -64,7 +67,7 @@ export class IonSearchbar extends Input {
   }
 
   override build(description: ElementDescription): void {
-    super.build({ placeholder: 'Search', ...description })
+    super.build({ placeholder: PLACEHOLDER, ...description })
   }
 
   override updateElement(props: PropertySet): void {
@@ -92,7 +95,7 @@ export class IonSearchbar extends Input {
     const platform = platformOf(client)
     cancel.className = `searchbar-${platform}-cancel disable-hover button button-clear want-click`
     cancel.tabIndex = -1
-    this.setCancelText('Cancel')
+    this.setCancelText(CANCEL)
     if (platform === 'ios') bar.append(cancel)
     else {
       const icon = create('ion-icon')
