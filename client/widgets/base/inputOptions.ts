@@ -17,9 +17,9 @@ export function takeOptions(node: HTMLElement, props: PropertySet): boolean {
   const { list, data } = props
   delete props.list
   delete props.data
-  if (!(node instanceof HTMLSelectElement) || (!list && !data)) return false
-  if (list) {
-    const items = (typeof list === 'string' ? JSON.parse(list) : list) as ListItem[]
+  if (!(node instanceof HTMLSelectElement) || (list === undefined && !data)) return false
+  if (list !== undefined) {
+    const items = (typeof list === 'string' ? JSON.parse(list || '[]') : (list ?? [])) as ListItem[]
     node.replaceChildren(...items.map(({ v, n }) => createOption(v, n)))
   }
   if (data) applyRows(node, data)

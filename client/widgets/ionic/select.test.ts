@@ -94,6 +94,23 @@ test('the choices can come after the value, from a data map, and change one by o
   )
 })
 
+test.each(['IonSelect', 'IonAutoComplete', 'Input'])(
+  '%s has no choices once its list is null',
+  async (name) => {
+    const alone = await openMobileWidgets(browser, [
+      { class: name, id: 'x', type: 'select', openOnFocus: true, list: TOPPINGS },
+    ])
+    const choices = alone.locator('[role=radio], [role=option], option')
+    const open = (): Promise<void> => alone.locator('#x').click()
+    await open()
+    await expect.poll(() => choices.count()).toBe(3)
+    await alone.keyboard.press('Escape')
+    await update(alone, 'x', { list: null })
+    await open()
+    await expect.poll(() => choices.count()).toBe(0)
+  },
+)
+
 test('a chip takes its own value away, whatever the order and the commas', async () => {
   await page.getByRole('button', { name: 'Togli Olive, verdi' }).click()
   expect((await told(page))[0]).toEqual(['toppings.value', '3,1'])

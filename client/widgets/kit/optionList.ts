@@ -35,9 +35,9 @@ export class OptionList {
     const { list, data } = props
     delete props.list
     delete props.data
-    if (list) this.options = givenRecords(list).map(readItem)
+    if (list !== undefined) this.options = givenRecords(list).map(readItem)
     if (isRecord(data)) this.takeRows(data)
-    return Boolean(list) || isRecord(data)
+    return list !== undefined || isRecord(data)
   }
 
   private takeRows({ columns, data, pos }: Readonly<Record<string, unknown>>): void {
