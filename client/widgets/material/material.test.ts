@@ -134,6 +134,23 @@ test('each tab shows the section of its number', async () => {
   }
 })
 
+test('links that come after their pages turn them, too', async () => {
+  const pages = [panel({ class: 'MDTabPanel' }, 'pane', true), panel({ class: 'MDTabPanel' }, 'latte')]
+  const tabs = await openMobileWidgets(browser, [{ class: 'MDTab', id: 'tabs', children: pages }], {
+    fixture: 'client/widgets/others.fixture.ts',
+  })
+  const child = { class: 'MDTabBar', id: 'links', children: links('Pane', 'Latte') }
+  await tabs.evaluate((cnt) => fixture.run([{ obj: 'tabs', id: 'insertBefore', cnt }]), {
+    child,
+    sib: 'pane',
+  })
+  await tabs.getByRole('tab', { name: 'Latte', selected: false }).click({ timeout: 5000 })
+  expect(await told(tabs)).toEqual([
+    ['pane.default', false],
+    ['latte.default', true],
+  ])
+})
+
 test('the drawer opens with its button and by command, and closes with a press elsewhere', async () => {
   const inside = page.getByText('Orari')
   await page.getByRole('button', { name: 'Menu' }).click()

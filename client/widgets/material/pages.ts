@@ -2,7 +2,7 @@
 
 import { materialWidgets } from '../../../common/widgets/material'
 import { declareProperties } from '../../widget'
-import type { ElementDescription, PropertySet, PropertyTable, TreeNode } from '../../widget'
+import type { ElementDescription, InsertEntry, PropertySet, PropertyTable, TreeNode } from '../../widget'
 import type { WidgetRow } from '../../../common/widgetTable'
 import type { Container } from '../base/container'
 import { create } from '../kit/create'
@@ -75,10 +75,25 @@ export const MDTabBar = fromRow(materialWidgets.MDTabBar)
 export const MDTabPanel = pageOf(materialWidgets.MDTabPanel)
 
 export class MDTab extends fromRow(materialWidgets.MDTab) {
+  private bar: TreeNode | undefined
+
   override build(description: ElementDescription): void {
     super.build(description)
+    this.findBar()
+  }
+
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    const child = super.insertBefore(entry)
+    this.findBar()
+    this.domObj.dispatchEvent(new Event(TURNED))
+    return child
+  }
+
+  private findBar(): void {
     const bar = this.elements?.find((child) => child instanceof MDTabBar)
-    if (bar) turnsPages(this, bar, () => (this.elements ?? []).filter((child) => child instanceof MDTabPanel))
+    if (!bar || bar === this.bar) return
+    this.bar = bar
+    turnsPages(this, bar, () => (this.elements ?? []).filter((child) => child instanceof MDTabPanel))
   }
 }
 
