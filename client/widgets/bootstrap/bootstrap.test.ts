@@ -244,6 +244,20 @@ test('a tab shows the page of its number', async () => {
   expect(await page.locator('section').getByText('Cannoli').isVisible()).toBe(false)
 })
 
+test.each([{ type: 'header' }, {}])('the header of a bar shows the part after it, %o', async (first) => {
+  const head = { class: 'BSNavSection', id: 'head', ...first }
+  const part = { class: 'BSNavSection', id: 'part', children: [link('Pizze')] }
+  const alone = await openMobileWidgets(browser, [{ class: 'BSNavBar', children: [head, part] }], {
+    fixture: 'client/widgets/others.fixture.ts',
+    viewport: { width: 390, height: 844 },
+  })
+  await update(alone, 'head', { type: 'header' })
+  for (const expanded of [false, true, false]) {
+    await alone.getByRole('button', { name: 'Menu', expanded }).click({ timeout: 5000 })
+    expect(await alone.locator('#part.in').count()).toBe(expanded ? 0 : 1)
+  }
+})
+
 test('slides are turned by button, key and command, and stay in place when the last one leaves', async () => {
   const turned = async (): Promise<unknown> => {
     await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBeGreaterThan(0)

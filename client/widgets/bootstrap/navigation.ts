@@ -1,6 +1,5 @@
 // Bars with links, and lists of links that turn pages.
 
-import { plainText } from '../../../common/texts'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable, TreeNode } from '../../widget'
@@ -133,20 +132,30 @@ export class BSNavSection extends fromRow(bootstrapWidgets.BSNavSection) {
     return new Set([...super.commands, 'showContent'])
   }
 
-  protected override createNode(description: ElementDescription): HTMLElement {
-    const node = super.createNode(description)
-    if (description.type === 'header') {
-      const bars = Array.from({ length: 3 }, () => create('span', 'icon-bar'))
-      this.button = create('button', 'navbar-toggle collapsed', ...bars)
-      this.button.ariaLabel = 'Menu'
-      this.button.ariaExpanded = 'false'
-      node.append(this.button)
-    } else {
-      const before = this.parent.elements?.at(-1)
-      this.button = before instanceof BSNavSection ? before.button : undefined
-      this.button?.addEventListener('click', () => this.showContent(!this.domObj.matches('.in')))
-    }
-    return node
+  override updateElement(props: PropertySet): void {
+    super.updateElement(props)
+    if ('type' in props) this.showButton(props.type === 'header')
+  }
+
+  private showButton(isShown: boolean): void {
+    this.button?.remove()
+    this.button = undefined
+    if (!isShown) return
+    const bars = Array.from({ length: 3 }, () => create('span', 'icon-bar'))
+    this.button = create('button', 'navbar-toggle collapsed', ...bars)
+    this.button.ariaLabel = 'Menu'
+    this.button.ariaExpanded = 'false'
+    this.button.addEventListener('click', () => {
+      const part = this.neighbour(1)
+      part?.showContent(!part.domObj.matches('.in'))
+    })
+    this.domObj.prepend(this.button)
+  }
+
+  private neighbour(step: number): BSNavSection | undefined {
+    const { elements = [] } = this.parent
+    const found = elements[elements.indexOf(this) + step]
+    return found instanceof BSNavSection ? found : undefined
   }
 
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
@@ -156,6 +165,7 @@ export class BSNavSection extends fromRow(bootstrapWidgets.BSNavSection) {
 
   showContent(isShown: unknown): void {
     this.domObj.classList.toggle('in', isShown === true)
-    if (this.button) this.button.ariaExpanded = plainText(isShown === true)
+    const button = this.neighbour(-1)?.button
+    if (button) button.ariaExpanded = String(isShown === true)
   }
 }
