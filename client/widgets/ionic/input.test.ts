@@ -61,6 +61,24 @@ test('a field that leaves its item takes its look along', async () => {
   )
 })
 
+test('the text of a row names its field, also if it comes later', async () => {
+  const fields = {
+    IonInput: 'textbox',
+    IonSelect: 'button',
+    IonToggle: 'switch',
+    IonRange: 'slider',
+  } as const
+  const page = await openMobileWidgets(
+    browser,
+    Object.keys(fields).map((name) => ({ class: 'IonItem', id: name, children: [{ class: name }] })),
+  )
+  for (const [name, role] of Object.entries(fields)) {
+    const cnt = { child: { class: 'IonLabel', id: `${name}Text`, innerText: `Il ${name}` } }
+    await page.evaluate((command) => fixture.run([command]), { obj: name, id: 'insertBefore', cnt })
+    expect(await page.getByRole(role, { name: `Il ${name}` }).count()).toBe(1)
+  }
+})
+
 test('an error of the application side is read out with the field until its value changes', async () => {
   const page = await openMobileWidgets(browser, [field('x', { value: 'anna' })])
   await update(page, 'x', { errorText: 'Già preso' })

@@ -3,7 +3,7 @@
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties, holdsControls } from '../../widget'
-import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import type { ElementDescription, InsertEntry, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
 import { Field } from '../kit/field'
@@ -83,6 +83,17 @@ export class IonItem extends Container {
     )
   }
 
+  /** The row's text names its fields, also those that were there before it. */
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    const child = super.insertBefore(entry)
+    if (child?.getRootObject()?.matches('ion-label'))
+      for (const other of this.elements!) {
+        const named = fieldOf(other) ?? other
+        if (takesName(named)) named.takeName()
+      }
+    return child
+  }
+
   /** The looks that the row has because of a field go with it. */
   override onRemoveChildObject(child: TreeNode): void {
     super.onRemoveChildObject(child)
@@ -142,6 +153,8 @@ export class IonItem extends Container {
     if (!document.activeElement?.matches('input, textarea')) field?.focus()
   }
 }
+
+const takesName = (part: object): part is { takeName(): void } => 'takeName' in part
 
 function fieldOf(child: TreeNode): Field | undefined {
   return 'field' in child && child.field instanceof Field ? child.field : undefined

@@ -201,7 +201,7 @@ export class IonRange extends Element {
   // --- What it shows ---
 
   /** Takes the name from the item's label, or else from the bar's own texts. */
-  private takeName(): void {
+  takeName(): void {
     const { domObj, hasTwo, id, knobs, labels } = this
     const label = domObj.closest('.item')?.querySelector('ion-label:not([range-left], [range-right])')
     const names = label ? [label] : Object.values(labels).filter(({ textContent }) => textContent)

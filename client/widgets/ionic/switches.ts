@@ -120,7 +120,7 @@ abstract class Switch extends Element {
     ])
   }
 
-  private takeName(): void {
+  takeName(): void {
     const name = this.labelled?.label ?? this.domObj.closest('.item')?.querySelector('ion-label')
     if (name) this.cover.setAttribute('aria-labelledby', (name.id ||= `${this.id}-label`))
   }

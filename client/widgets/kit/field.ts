@@ -144,7 +144,7 @@ export class Field {
     return label.textContent ? label : marked.querySelector<HTMLElement>('ion-label[id]')
   }
 
-  private takeName(): void {
+  takeName(): void {
     const { control, shown } = this
     const name = this.nameNode()
     if (name) name.id ||= `${this.element.id}-label`
