@@ -341,6 +341,25 @@ test('pictures of the options behind a row are as small as icons', async () => {
   expect((await page.locator('#options svg').boundingBox())!.width).toBe(24)
 })
 
+test('a row that is open makes room for other options', async () => {
+  const commands = ['Elimina', 'Modifica', 'Altro'].map((n, v) => ({ n, v }))
+  const options = { class: 'IonSwipe', id: 'options', commands: commands.slice(2) }
+  const page = await open([{ class: 'IonItem', id: 'row', children: [options] }])
+  await page.evaluate(() => fixture.run([{ obj: 'options', id: 'show', cnt: { params: [true] } }]))
+  const gap = async (): Promise<number> => {
+    const [row, first] = await Promise.all(
+      ['#row', '#options button:first-child'].map((part) => edges(page, part)),
+    )
+    return first![0]! - (WIDTH - row![2]!)
+  }
+  for (const count of [1, 3, 2]) {
+    await page.evaluate((cnt) => fixture.run([{ obj: 'options', id: 'updateElement', cnt }]), {
+      commands: commands.slice(0, count),
+    })
+    await expect.poll(gap).toBe(0)
+  }
+})
+
 test('a box points to its element, with a whisker of the wanted size', async () => {
   const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
   const sizes: unknown[] = []

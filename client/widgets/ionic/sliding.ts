@@ -92,6 +92,14 @@ export class Sliding {
     this.settle(undefined)
   }
 
+  /** Other options may need more room, or less. */
+  fitOptions(): void {
+    const { openSide } = this
+    const width = openSide ? this.width(openSide) : 0
+    if (openSide && width > 0) this.placeAt(openSide, width)
+    else if (openSide) this.close()
+  }
+
   /** Shows the options of this side behind the item. */
   private uncover(side: Side): void {
     const { classList } = this.root

@@ -93,6 +93,7 @@ export class IonSwipe extends Container {
     this.options = options
     this.defaultButton = undefined
     this.domObj.replaceChildren(...options.map((option, at) => this.createButton(option, at)))
+    if (this.parent instanceof Element) rows.get(this.parent)?.fitOptions()
   }
 
   /** Opens or closes the item from this side. */
