@@ -161,6 +161,17 @@ test('on Android, tabs stand below the bar of their page, also if it comes or gr
   }
 })
 
+test('where only a low window tells of a keyboard, the bar below the page leaves its room to the field, too', async () => {
+  const bar = { class: 'IonFooter', style: { height: '60px' } }
+  const content = { class: 'IonContent', id: 'text', children: [{ class: 'IonInput', id: 'field' }] }
+  const page = await open([{ class: 'IonPage', children: [bar, content] }], {
+    viewport: { width: HEIGHT, height: 130 },
+  })
+  expect((await edges(page, '#text')).at(-1)).toBe(60)
+  await page.locator('#field').focus()
+  expect((await edges(page, '#text')).at(-1)).toBe(0)
+})
+
 test('choices end where the keyboard begins, also if it opens after them', async () => {
   const list = Array.from({ length: 9 }, (_, v) => ({ v, n: `Via ${v}` }))
   const field = { class: 'IonAutoComplete', id: 'street', list }
