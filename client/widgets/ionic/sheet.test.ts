@@ -330,19 +330,54 @@ test.each(['alert', 'actionsheet'])('an %s has all its buttons, however many', a
   for (const name of buttons) await expect.poll(() => canBeSeen(name)).toBe(true)
 })
 
+/** Draws a finger over the page. */
+async function pull(
+  page: Page,
+  from: readonly [number, number],
+  to: readonly [number, number],
+): Promise<void> {
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part?: number): Promise<unknown> => {
+    const at = (axis: 0 | 1): number => from[axis] + (to[axis] - from[axis]) * part!
+    return finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: part === undefined ? [] : [{ x: at(0), y: at(1) }],
+    })
+  }
+  await touch('touchStart', 0)
+  for (let step = 1; step <= 20; step++) await touch('touchMove', step / 20)
+  await touch('touchEnd')
+}
+
 test('a finger pulls the knob of a range to the end', async () => {
   const page = await open([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
     hasTouch: true,
   })
   const knob = (await page.locator('.range-knob-handle').boundingBox())!
   const [x, y] = [knob.x + knob.width / 2, knob.y + knob.height / 2]
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', to?: number): Promise<unknown> =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: to === undefined ? [] : [{ x: to, y }] })
-  await touch('touchStart', x)
-  for (let to = x; to < WIDTH; to += 20) await touch('touchMove', to)
-  await touch('touchEnd')
+  await pull(page, [x, y], [WIDTH, y])
   await expect.poll(() => page.locator('.range-knob-handle').getAttribute('aria-valuenow')).toBe('100')
+})
+
+test('a finger that scrolls from the corner of a long text leaves its field as high as it is', async () => {
+  const text = { class: 'IonInput', type: 'textarea', id: 'notes', style: { height: '120px' } }
+  const page = await open([{ class: 'IonItem', children: [text] }], { hasTouch: true, isMobile: true })
+  const field = page.locator('#notes')
+  const { x, y, width, height } = (await field.boundingBox())!
+  await pull(page, [x + width - 4, y + height - 4], [x + width - 4, y + height - 64])
+  expect((await field.boundingBox())!.height).toBe(height)
+})
+
+test('with large letters, the icon of a row stands beside its text', async () => {
+  const row = [
+    { class: 'IonIcon', id: 'icon', icon: 'ion:star', itemLeft: true },
+    { class: 'IonLabel', id: 'label', innerText: 'Via Roma' },
+  ]
+  const page = await open([{ class: 'IonItem', children: row }])
+  await page.addStyleTag({ content: ':root { font-size: 32px }' })
+  const [icon, label] = [(await edges(page, '#icon'))[0]!, (await edges(page, '#label'))[0]!]
+  const size = await page.locator('#icon').evaluate((node) => parseFloat(getComputedStyle(node).fontSize))
+  expect(label - icon).toBeGreaterThan(size)
 })
 
 test('pictures of the options behind a row are as small as icons', async () => {
