@@ -17,6 +17,7 @@ export const orderRow = () =>
   item({
     type: 'button',
     wrapText: true,
+    className: 'order-line',
     children: {
       icon: icon({ icon: 'vyk-cartellinoeuro' }),
       label: label({
@@ -28,8 +29,6 @@ export const orderRow = () =>
       }),
       right: box({
         className: 'text-right',
-        // With large texts, a long state would leave no room for number and name.
-        style: { maxWidth: '50%' },
         children: {
           txtTotale: text({ className: 'd-block' }),
           txtStato: text({ className: 'd-block font-13 font-weight-semibold' }),
