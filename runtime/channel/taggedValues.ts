@@ -64,7 +64,11 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
     case 'coll': {
       const collection = Collection.fromJSON(session, notText(data))
       if (isRecord(sent.lastKeys))
-        collection.pages.note(0, { brought: collection.length, lastKeys: sent.lastKeys })
+        collection.pages.note(0, {
+          brought: collection.length,
+          taken: collection.length,
+          lastKeys: sent.lastKeys,
+        })
       return collection
     }
     case 'doc':

@@ -38,6 +38,8 @@ export interface InternalState {
   /** The earlier values of changed columns. Only an updated row has them. */
   originalValues?: Map<string, unknown> | undefined
   inserted?: boolean
+  /** The row was made here, even if it is stored by now. */
+  wasInserted?: boolean
   deleted?: boolean
   rowError?: string
   columnsErrors?: Map<string, string> | undefined
@@ -138,6 +140,7 @@ export class DataRow implements BoundDataRow {
   set inserted(inserted: boolean) {
     if (inserted === this.inserted) return
     this.intProps.inserted = inserted
+    if (inserted) this.intProps.wasInserted = true
     if (!inserted) this.updateElement()
   }
 

@@ -8,6 +8,8 @@ import type { SortCriterion } from '../searching/sorting'
 export interface LoadedPage {
   /** Number of rows that came. */
   brought: number
+  /** Number of rows that the list has taken. It has had the others already. */
+  taken: number
   /** The values of the last row in the columns that order the rows. */
   lastKeys?: RowValues | undefined
 }
@@ -79,6 +81,7 @@ export class DataPages {
   note(page: number, loaded: LoadedPage): void {
     this.loaded.set(page, loaded)
     this.released.delete(page)
+    if (loaded.taken < loaded.brought) this.move(page, loaded.taken - loaded.brought)
   }
 
   isLoaded(page: number): boolean {

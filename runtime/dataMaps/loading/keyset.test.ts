@@ -68,6 +68,33 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
   })
 
   test.each([
+    { dataPagingMode: keyset },
+    { dataPagingMode: keyset, dataPagingPreCount: true },
+    { dataPagingMode: offset },
+    { dataPagingMode: offset, dataPagingPreCount: true },
+  ])('rows that the app stores between the pages come once: %o', async (paging) => {
+    const { insert, shops } = store
+    const names = Array.from({ length: 12 }, (_, i) => `m${String(i).padStart(2, '0')}`)
+    await insert(...names.map((Nome) => ({ Nome })))
+    const map = await shops({ orderBy: 'Nome', dataPageSize: 4, ...paging }).load()
+    map.insert({ Nome: 'a' }, { position: 0 })
+    map.insert({ Nome: 'm06b' }, { position: 0 })
+    expect(await map.save()).toBe(true)
+    while ((await map.loadNextPage()) > 0);
+    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['m06b', 'a', ...names])
+  })
+
+  test('rows of one record that differ all come', async () => {
+    const { insert, shops } = store
+    await insert(...Array.from({ length: 9 }, (_, i) => ({ Nome: `m${i}`, Voto: i % 4 })))
+    const map = shops({ orderBy: 'Nome', dataPageSize: 4, dataPagingMode: offset })
+    for (const column of map.schema!.getColumns()) column.pk = column.name === 'Voto'
+    await map.load()
+    while ((await map.loadNextPage()) > 0);
+    expect(map.count).toBe(9)
+  })
+
+  test.each([
     ['by key', { dataPagingMode: keyset }],
     ['by number', { dataPagingMode: offset, dataPagingPreCount: true }],
   ])('a list that is sorted anew between two pages %s still gets every row', async (_name, paging) => {

@@ -4,6 +4,7 @@ import type { Database } from '../../database/database'
 import type { StatementResult } from '../../database/driver'
 import { sql } from '../../database/query'
 import type { QueryObject } from '../../database/query'
+import { compareValues } from '../../../common/values'
 import { dataMapLists } from '../../values/runtime'
 import { toError } from '../../errors/exceptions'
 import { copyQuery } from './copyQuery'
@@ -174,8 +175,11 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   if (isLate()) return
   map.checkSchema(result, store)
   const brought = countOf(map, result, options)
-  const last = handOver(map, result, options) ?? (await addRows(map, result, brought, options))
-  map.pages.note(options.page, { brought, lastKeys: last && lastKeys(map, query, result, last) })
+  const handed = handOver(map, result, options)
+  const { last, taken } = handed
+    ? { last: handed, taken: brought }
+    : await addRows(map, result, brought, options)
+  map.pages.note(options.page, { brought, taken, lastKeys: last && lastKeys(map, query, result, last) })
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
   map.loaded = true
   await map.hooks.run(() => map.fireAfterLoad(options))
@@ -219,18 +223,20 @@ function countOf(map: RowSet, result: LoadResult, { page }: RunningOptions): num
   return Math.min(found, Math.max(map.maxRows - map.pages.broughtBefore(page), 0))
 }
 
-/** Adds the first rows of the result, and gives the last one. */
+/** Adds the first rows of the result. Gives the last of them, and how many the list has taken. */
 async function addRows(
   map: RowSet,
   result: LoadResult,
   count: number,
   options: RunningOptions,
-): Promise<DataRow | undefined> {
+): Promise<{ last: DataRow | undefined; taken: number }> {
   const { page, dataStore: store, pagingCount } = options
   const start = map.pages.start(page)
   const firstPosition = page > 0 ? placeOfPage(map, start) : 0
   let unset: readonly string[] | undefined
   let row: DataRow | undefined
+  let taken = 0
+  const isPresent = page > 0 ? presentRows(map) : undefined
   const { app } = map
   // Nobody sees the rows before all are added, so the work can be done in pieces.
   const pieces = app.sync?.isServer ? app.application.longWork.begin(app) : undefined
@@ -238,7 +244,12 @@ async function addRows(
     if (pieces?.isOver()) await pieces.next()
     const read = map.getResultRow(result, i, store)
     row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
-    map.add(row, page > 0 ? { index: start + i, position: firstPosition + i } : undefined)
+    const place = { index: start + taken, position: firstPosition + taken }
+    if (isPresent?.(row)) closeGap(map, place)
+    else {
+      map.add(row, page > 0 ? place : undefined)
+      taken++
+    }
   }
   if (pagingCount !== undefined && pagingCount > map.rows.length) {
     stretch(map.uiRows, map.uiRows.length + pagingCount - map.rows.length)
@@ -246,8 +257,42 @@ async function addRows(
   }
   // Rows may have gone since they were counted. Then nothing comes after the last page.
   if (count < map.dataPageSize && map.dataPagingMode !== dataPagingModes.none)
-    dropEmptyEnd(map, start + count)
-  return row
+    dropEmptyEnd(map, start + taken)
+  return { last: row, taken }
+}
+
+/**
+ * Finds out whether the list has a record already. The database brings it again when the app has stored a new row, or has
+ * changed one so that it belongs further down.
+ */
+function presentRows(map: RowSet): (row: DataRow) => boolean {
+  const columns = map.schema?.getColumns() ?? []
+  const keys = columns.filter(({ pk }) => pk)
+  const keyOf = (row: DataRow): string => JSON.stringify(keys.map(({ name }) => row.getColumn(name)))
+  const present = new Map<string, DataRow>()
+  // The list may have a million places, most of them empty.
+  for (const row of map.rows) if (row && !row.inserted) present.set(keyOf(row), row)
+  return (row) => {
+    const known = keys.length > 0 ? present.get(keyOf(row)) : undefined
+    if (!known) return false
+    // A list of orders with their lines has several rows with the same key, which differ in the others. What the database
+    // has added to a new row isn't known here.
+    return (
+      known.intProps.wasInserted === true ||
+      columns.every(({ name }) => compareValues(known.getOriginalValue(name), row.getColumn(name)))
+    )
+  }
+}
+
+/** A row that isn't added needs no place. The list gets it at its end, unless that is there already. */
+function closeGap({ rows, uiRows }: RowSet, { index, position }: { index: number; position: number }): void {
+  if (index >= rows.length || rows[index] || uiRows[position]) return
+  const isOpen = !rows.at(-1)
+  rows.splice(index, 1)
+  uiRows.splice(position, 1)
+  if (!isOpen) return
+  rows.push(undefined)
+  uiRows.push(undefined)
 }
 
 /** Where the rows of a page belong in the list. */

@@ -18,6 +18,7 @@ export function setInsertedFlag(document: Document, inserted: boolean): void {
   if (inserted === document.inserted) return
   if (inserted) document.initDefaults(true)
   document.intProps.inserted = inserted
+  if (inserted) document.intProps.wasInserted = true
   if (document.onInserting && !document.freezeEvents)
     inBackground(document.app, () => document.onInserting?.())
   document.markAsChanged()

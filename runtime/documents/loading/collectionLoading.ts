@@ -215,7 +215,7 @@ export async function completeDocuments(
   const isPaged = dataPagingMode !== dataMapLists.dataPagingModes.none
   const start = isPaged ? pages.start(page) : 0
   const loaded = rows
-    .slice(start, isPaged ? start + dataPageSize : undefined)
+    .slice(start, isPaged ? start + (pages.get(page)?.taken ?? dataPageSize) : undefined)
     .filter((row) => row !== undefined)
   // The cloud has already brought all children that this user may see.
   const [levels, brought] = remote ? [0, childLevel] : [childLevel, 0]
