@@ -1,8 +1,9 @@
 // Turns the text of a filter into a condition of the query: "10;20", ">5", "5:10", "a*c", "03/2024", "#x", "!".
 
+import { isGuid } from '../../../common/ids'
 import { isNull } from '../../../common/values'
 import type { Database } from '../../database/database'
-import { op, sql } from '../../database/query'
+import { fn, op, sql } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import { dataMapLists } from '../../values/runtime'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
@@ -19,6 +20,7 @@ const { likeTypes } = dataMapLists
 const COMPLETE_DATE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)$/
 /** One date with a time of day. The colon in it doesn't mean a range. */
 const ONE_DATE_TIME = /^[^\s:]+[\s,]+\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?$/
+const GUID_LENGTH = 36
 /** The "0" with which somebody begins to type a day would be the year 0, which PostgreSQL doesn't know. */
 const FIRST_MOMENT = new Date('0001-01-02T00:00:00Z')
 
@@ -109,7 +111,9 @@ class CriterionReader {
   private exactly(text: string): QueryToken {
     const value = this.value(text)
     // A text that can't be read finds nothing.
-    return isNull(value) ? this.compare('=', value) : this.column.holds(this.operand, value, this.store)
+    return isNull(value)
+      ? this.compare('=', value)
+      : this.column.holds(this.comparable(value), value, this.store)
   }
 
   /** "from:to"; either may be missing. Null when the colon doesn't mean a range. */
@@ -160,7 +164,15 @@ class CriterionReader {
   }
 
   private compare(operator: string, value: unknown): QueryToken {
-    return op(operator, this.operand, sql(this.column.toSql(value, this.store)))
+    return op(operator, this.comparable(value), sql(this.column.toSql(value, this.store)))
+  }
+
+  /** Some databases can't compare an identifier with a text that is none, such as the first half of one. */
+  private comparable(value: unknown): QueryToken {
+    const { datatype, maxlength = GUID_LENGTH } = this.column
+    const isOther =
+      datatype === 'id' && maxlength === GUID_LENGTH && typeof value === 'string' && !isGuid(value)
+    return isOther ? fn('exactText', this.operand) : this.operand
   }
 
   private between(start: Date, end: Date | null): QueryToken {

@@ -114,6 +114,24 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(Array.from(map, (row) => row.getColumn('Codice'))).toEqual([2])
   })
 
+  test('a text that is no identifier is none of a key column', async () => {
+    const { sql, database, shops } = store
+    const type = kind === 'PostgreSQL' ? 'uuid' : 'char(36)'
+    const [table, column] = ['Negozio', 'Sede'].map((name) => database.quote(name))
+    await sql(`alter table ${table} add ${column} ${type}`)
+    const code = 'A0EEBC99-9C0B-4EF8-BB6D-6BB9BD380A11'
+    await sql(`update ${table} set ${column} = '${code}' where ${database.quote('Codice')} < 3`)
+    const count = async (filter: string): Promise<number> => {
+      const map = shops()
+      map.schema = { p: [{ name: 'Sede', datatype: 'id', unbound: false }] }
+      map.query = { ...map.query, select: [field('Sede')] }
+      map.addFilter('Sede', filter)
+      return (await map.load()).length
+    }
+    const found = ['a0ee', '=a0ee', '#a0ee', `a0ee;${code}`, `#${code}`, '!'].map(count)
+    expect(await Promise.all(found)).toEqual([0, 0, 2, 2, 0, 2])
+  })
+
   test('a filter on a sum holds for the groups', async () => {
     const map = store.shops()
     map.schema = {
