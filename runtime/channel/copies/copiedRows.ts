@@ -30,6 +30,8 @@ export interface CopiesUnderWay {
    * later changes only.
    */
   readonly toLoad?: readonly { readonly class: string; readonly isAnew?: boolean }[]
+  /** The names of the documents that only the phone has. */
+  readonly unshared?: readonly string[]
 }
 
 export class CopiedRows {
@@ -163,6 +165,7 @@ export class CopiedRows {
 
   /** The cloud has no such document for this user. */
   async remove(dna: string): Promise<void> {
+    if (this.underWay.unshared?.includes(dna)) return
     if (this.changesOf(dna).some(([, change]) => change['@s.inserted'] === true)) return
     const named = await loadByDNA(this.session, dna, { skipLoad: true })
     const stored = this.hasListener(named) ? await this.find(named) : undefined
@@ -188,11 +191,14 @@ export class CopiedRows {
     this.loading.add(schema.className)
   }
 
-  /** All copies of the class have to come again. */
+  /** All copies of the class have to come again. What only the phone has can't. */
   async mark(schema: DocumentSchema): Promise<void> {
     await this.forgetMarks(schema)
     const text = `insert into z_stale select ${this.classText(schema)}, ${this.keyOf(schema)} from ${this.tableOf(schema)}`
     await this.store.executeSQL(text, false)
+    for (const dna of this.underWay.unshared ?? [])
+      if (parseDNA(dna).className === schema.className)
+        await this.unmark(await loadByDNA(this.session, dna, { skipLoad: true }))
   }
 
   /** Removes the copies of the class that haven't come again. */

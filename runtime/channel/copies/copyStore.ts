@@ -29,6 +29,8 @@ export interface Progress extends Standing {
   readonly toLoad: readonly Task[]
   /** Names of documents whose copies may be wrong. */
   readonly toRenew: readonly string[]
+  /** Names of documents that only the phone has, because its app doesn't share them. */
+  readonly unshared: readonly string[]
 }
 
 /** A class of which not all copies are there yet. */
@@ -51,6 +53,7 @@ export const NOTHING: Progress = {
   writable: [],
   toLoad: [],
   toRenew: [],
+  unshared: [],
 }
 
 const UNREADABLE = 'The phone can no longer read this change'
@@ -150,9 +153,9 @@ export class Step {
     const known = this.opened.get(user)
     if (known) return known
     const { plugin, hooks } = this.store
-    const { toLoad } = this.progress
+    const { toLoad, unshared } = this.progress
     const waiting = await this.outbox.waiting(user)
-    const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad })
+    const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, unshared })
     this.opened.set(user, rows)
     return rows
   }
@@ -168,9 +171,9 @@ export class Step {
   }
 
   /** Whoever uses the phone now may have other rights than before, or be somebody else. */
-  async takeStanding(now: Standing): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew'>> {
+  async takeStanding(now: Standing): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew' | 'unshared'>> {
     const { outbox, progress } = this
-    const { user, scopes, toLoad, toRenew } = progress
+    const { user, scopes, toLoad, toRenew, unshared } = progress
     const { forAll, writable, key } = now
     const isOther = user !== now.user
     // What the former user has changed waits until he comes back, and nobody else sees it.
@@ -196,6 +199,7 @@ export class Step {
         ...toLoad.filter((task) => !names.includes(task.class)),
         ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
       ],
+      unshared: unshared.filter((dna) => !names.includes(parseDNA(dna).className)),
       toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
     }
   }

@@ -75,8 +75,12 @@ export class Outbox {
     documents: readonly Document[],
     isList: boolean,
     more: Pick<EntryBody, 'leftOut' | 'isSuspended' | 'isOfHook'> = {},
+    isNew?: (document: Document) => boolean,
   ): Promise<EntryBody> {
-    const changed = documents.map((document) => [document.getDNA(), changeOf(document)])
+    const changed = documents.map((document) => {
+      const change = changeOf(document)
+      return [document.getDNA(), isNew?.(document) ? asNew(change) : change]
+    })
     const above: string[] = []
     for (let parent = documents[0]?.parent; parent; parent = parent.parent) above.unshift(parent.getDNA())
     const below = placesOf(documents)
@@ -255,11 +259,15 @@ function merged(first: EntryBody['meanwhile'], second: EntryBody['meanwhile']): 
 
 /** The later change with what the first one has begun with. */
 function merge(before: DocumentJson, change: DocumentJson): DocumentJson {
-  const isNew = before['@s.inserted'] === true
+  if (before['@s.inserted'] === true) return asNew(change, before['@s.loaded'])
   const originals = (json: DocumentJson) => Object.entries(json).filter(([key]) => key.startsWith('@o.'))
-  const merged = Object.fromEntries(Object.entries(change).filter(([key]) => !key.startsWith('@o.')))
-  if (isNew) return { ...merged, '@s.inserted': true, '@s.loaded': before['@s.loaded'] }
-  return { ...merged, ...Object.fromEntries([...originals(change), ...originals(before)]) }
+  return { ...change, ...Object.fromEntries([...originals(change), ...originals(before)]) }
+}
+
+/** The changed document as one that the cloud doesn't have yet. */
+function asNew(change: DocumentJson, loaded: unknown = false): DocumentJson {
+  const values = Object.entries(change).filter(([key]) => !key.startsWith('@o.'))
+  return { ...Object.fromEntries(values), '@s.inserted': true, '@s.loaded': loaded }
 }
 
 function follow(change: DocumentJson, answer: DocumentJson): DocumentJson {

@@ -1103,6 +1103,31 @@ test('what only the phone has of a document stays there, whatever comes of the o
   switchOff(phone)
 })
 
+test('a document that only the phone has stays there until the cloud takes it', async () => {
+  const phone = await openPhone('eva', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  copiesOf(session).patience = PATIENCE
+  await exchangeAtLast(phone)
+  const Code = crypto.randomUUID().toUpperCase()
+  const own = new Copied(session, { Code, Name: 'Bozza', Owner: 'eva' })
+  Object.assign(own, { inserted: true, syncChanges: false })
+  expect(await own.save()).toBe(true)
+  await copiesOf(session).reload()
+  const share = async (Name: string): Promise<boolean> => {
+    const found = (await Copied.loadByKey(session, Code))!
+    found.Name = Name
+    const isStored = await found.save()
+    await exchangeAtLast(phone)
+    return isStored
+  }
+  expect(await share(TAKEN)).toBe(false)
+  expect([await share('Uno'), await share('Due')]).toEqual([true, true])
+  const onCloud = await Copied.loadByKey(cloud.createSession('office'), Code)
+  expect(onCloud).toMatchObject({ Name: 'Due', Owner: 'eva' })
+  switchOff(phone)
+})
+
 test('whoever takes the phone of somebody who has signed out finds nothing of his, also without a network', async () => {
   const phone = await openPhone('leo', () => 1)
   const { phone: session, cloud } = phone.link

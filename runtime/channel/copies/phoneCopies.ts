@@ -20,7 +20,7 @@ import { CopyStore, NOTHING, readProgress } from './copyStore'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { concernsCloud, isWaiting, Outbox } from './outbox'
-import { changeOf, readOwn } from './ownJson'
+import { changeOf, namesIn, readOwn } from './ownJson'
 import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
 import type { Answer } from './sentChanges'
@@ -125,8 +125,13 @@ export class PhoneCopies {
   async save(trees: readonly (readonly Document[])[], isList = false): Promise<Answer | undefined> {
     const uid = generateUID24()
     const documents = trees.flat()
-    const sent = trees.filter((tree) => tree.some(concernsCloud)).flat()
     const outer = this.openTransaction()
+    const { unshared } = await this.owner.progress(outer).catch(() => NOTHING)
+    const isUnshared = (document: Document): boolean =>
+      unshared.length > 0 && this.namesOf(document).some((dna) => unshared.includes(dna))
+    const isSent = (document: Document): boolean =>
+      concernsCloud(document) && !(document.deleted && isUnshared(document))
+    const sent = trees.filter((tree) => tree.some(isSent)).flat()
     // The cloud hears of it only after that transaction.
     const isAnswered = !outer && isOnline(this.plugin) && sent.length > 0
     const answer = isAnswered ? this.changes.answerTo(uid, this.patience) : undefined
@@ -135,10 +140,20 @@ export class PhoneCopies {
       .write(async (step) => {
         const { progress, outbox } = step
         if (sent.length > 0 && progress.claim !== claim) return false
-        const kept = documents.filter((document) => !sent.includes(document)).map(changeOf)
-        const { changed } = sent.length > 0 ? await outbox.add(progress.user, uid, sent, isList) : {}
+        const kept = documents.filter((document) => !sent.includes(document))
+        const waiting = unshared.length > 0 ? await outbox.waiting(progress.user) : []
+        // The first change that the cloud hears of brings the whole document.
+        const isNew = (document: Document): boolean =>
+          isUnshared(document) && !waiting.some(({ body }) => document.getDNA() in body.changed)
+        if (sent.length > 0) await outbox.add(progress.user, uid, sent, isList, {}, isNew)
         const rows = await step.rowsOf()
-        for (const change of [...kept, ...Object.values(changed ?? {})]) await rows.apply(change)
+        for (const document of [...kept, ...sent]) await rows.apply(changeOf(document))
+        const own = kept.filter((document) => document.inserted || isUnshared(document))
+        if (own.length === 0) return true
+        const former = own.flatMap((document) => this.namesOf(document))
+        const others = progress.unshared.filter((dna) => !former.includes(dna))
+        const names = own.flatMap((document) => (document.deleted ? [] : document.getDNA()))
+        await step.advance({ unshared: [...others, ...names] })
         return true
       }, outer)
       .catch(async (error: unknown) => {
@@ -247,6 +262,11 @@ export class PhoneCopies {
     this.log.isManual = true
     await this.store.transaction(async (step) => step.advance({ toLoad: await step.loadAnew(names) }))
     await this.exchange()
+  }
+
+  /** Its name, and the one that it had before its key was changed. */
+  private namesOf(document: Document): string[] {
+    return namesIn(this.session, { [document.getDNA()]: changeOf(document) })
   }
 
   /** Stores what a hook has made of a document that has come, and tells the cloud. */

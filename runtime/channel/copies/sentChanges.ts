@@ -156,21 +156,25 @@ export class SentChanges {
         if (isSealed && (answer?.isStored || isHeard)) await outbox.remove(entry)
         return !waiting.some(({ id }) => id === entry.id)
       }
+      const names = namesIn(this.store.plugin.sync.app, entry.body.changed)
+      const unshared = progress.unshared.filter((dna) => !answer?.isStored || !names.includes(dna))
       if (answer?.isStored) {
         const { meanwhile } = known.body
         await outbox.follow(entry, answer.documents)
         if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
         else await outbox.remove(entry)
         // The note of this change, and maybe of later ones, lies before the phone's position then.
-        if (!meanwhile && !isOfHook) return true
+        if (!meanwhile && !isOfHook) {
+          if (unshared.length < progress.unshared.length) await step.advance({ unshared })
+          return true
+        }
       } else if (isHeard || isOfHook) await outbox.remove(entry)
       else
         await outbox.update(entry, {
           refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
         })
       if (isOfHook) await this.settleOfHook(await step.rowsOf(), entry, answer, waiting)
-      const names = namesIn(this.store.plugin.sync.app, entry.body.changed)
-      await step.advance({ toRenew: [...progress.toRenew, ...names] })
+      await step.advance({ toRenew: [...progress.toRenew, ...names], unshared })
       return true
     })
   }
