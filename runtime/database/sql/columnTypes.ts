@@ -3,7 +3,7 @@
 
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataType } from '../../values/convert'
-import { fn, value } from '../query'
+import { fn, list, sql, value } from '../query'
 import type { QueryToken } from '../query'
 import type { FieldDefinition } from '../schema/definition'
 
@@ -53,9 +53,21 @@ export function applyWrittenType(
   { datatype }: FieldDefinition,
   scale: number,
 ): QueryToken {
+  const written = token.locVar ?? token.value
   // The column converts a text by itself, if that is possible.
-  if (datatype !== 'd' || typeof (token.locVar ?? token.value) === 'string') return asColumn(token, datatype)
-  return fn('round', { ...token, field: undefined }, value(scale))
+  if (typeof written === 'string') return asColumn(token, datatype)
+  if (typeof written === 'boolean' && DATA_TYPE_CLASSES[datatype] === 'text') return value(String(written))
+  const bare = { ...token, field: undefined }
+  if (datatype === 'd') return fn('round', bare, value(scale))
+  const isWhole = datatype === 'i' || datatype === 'ai'
+  return isWhole && mayBeFraction(token, written)
+    ? list(sql('round('), bare, sql(')'))
+    : asColumn(token, datatype)
+}
+
+function mayBeFraction({ p, subquery, from }: QueryToken, written: unknown): boolean {
+  if (typeof written === 'number') return !Number.isInteger(written)
+  return p !== undefined || subquery !== undefined || from !== undefined
 }
 
 /** A moment becomes a day or a time where the column holds such. */

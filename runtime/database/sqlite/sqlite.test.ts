@@ -259,6 +259,36 @@ test('decimal numbers stay decimal, and are rounded as they are stored', async (
   }
 })
 
+test('whole numbers and texts are stored as the cloud stores them', async () => {
+  const where = [op('=', field('Codice'), value(id(4)))]
+  const stored = async (database: Database, ...select: QueryToken[]): Promise<readonly Row[]> => {
+    await run(database, insert('Prodotto', { ...required, Codice: id(4), Prezzo: 6.1, Posizione: 7 }))
+    await run(database, { type: 'u', table: 'Prodotto', select, where })
+    const query: QueryObject = {
+      type: 's',
+      select: [field('Posizione'), field('CodiceInterno')],
+      from: [table('Prodotto')],
+      where,
+    }
+    const rows = await run(database, query, { Posizione: 'i', CodiceInterno: 'vc' })
+    await run(database, { type: 'd', table: 'Prodotto', where })
+    return rows
+  }
+  const [place, price] = [field('Posizione'), field('Prezzo')]
+  for (const [token, Posizione] of [
+    [value(2.5), 3],
+    [value(-2.5), -3],
+    [value(null), null],
+    [price, 6],
+    [op('*', place, value(1.5)), 11],
+    [op('+', place, value(900_000_000)), 900_000_007],
+  ] as const)
+    for (const database of [cloud, phone]) {
+      const select = [set('Posizione', token), set('CodiceInterno', value(true))]
+      expect(await stored(database, ...select)).toEqual([{ Posizione, CodiceInterno: 'true' }])
+    }
+})
+
 test('a day is written and found by a point in time', async () => {
   for (const token of [value, param]) {
     await inBoth(() =>
