@@ -34,7 +34,8 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
             '2023-01-01T00:00:00Z',
           ),
         })
-      const whole = shops({ orderBy: `${orderBy}, Codice` })
+      // With a limit, each database sorts the rows itself, as it sorts pages.
+      const whole = shops({ orderBy: `${orderBy}, Codice`, maxRows: 100 })
       await whole.load()
       expect(whole.length).toBe(60)
       for (const dataPagingMode of [keyset, offset]) {
@@ -45,6 +46,27 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
       }
     },
   )
+
+  test('texts stand as in a dictionary', async () => {
+    const names = ['10', 'a b', 'ab', 'Àbc', 'alfa', 'Èlite', 'Zeta', null]
+    for (const Nome of [...names.slice(4), ...names.slice(0, 4)])
+      await store.insert({ Nome, Voto: 1 }, { Nome, Voto: 2 })
+    for (const [orderBy, sorted] of [
+      ['Nome, Voto desc', names],
+      ['Nome desc, Voto desc', names.toReversed()],
+    ] as const) {
+      const rows = Array.from(await store.shops({ orderBy }).load(), (row) => [
+        row.getColumn('Nome'),
+        row.getColumn('Voto'),
+      ])
+      expect(rows).toEqual(
+        sorted.flatMap((name) => [
+          [name, 2],
+          [name, 1],
+        ]),
+      )
+    }
+  })
 
   test('rows that come and go between the pages', async () => {
     const { insert, shops } = store

@@ -16,7 +16,7 @@ import type { LoadResult } from './loading'
 const INEXACT: ReadonlySet<DataType | undefined> = new Set(['dt', 'ti', 'f', 'd'])
 const EXACT = 'exact_'
 
-interface Key {
+export interface Key {
   column: DataColumn
   operand: QueryToken
   isDescending: boolean
@@ -94,16 +94,23 @@ export function lastKeys(
   )
 }
 
-function keysOf(map: RowSet, { order = [], select = [] }: QueryObject): Key[] {
-  return order.map((token) => {
-    const isPosition = token.from === undefined && /^\d+$/.test(String(token.expr))
-    const item = isPosition ? select[Number(token.expr) - 1] : select.find((known) => isSame(token, known))
-    const column = item && map.schema?.columns.get(String(item.alias ?? item.expr))
-    if (!item || !column)
+function keysOf(map: RowSet, query: QueryObject): Key[] {
+  return (query.order ?? []).map((token) => {
+    const key = findKey(map, query, token)
+    if (!key)
       throw new Error("Paging mode 'keyset' not supported without all order fields also in select list")
-    const { alias: _alias, ...operand } = item
-    return { column, operand, isDescending: token.order === 'd' }
+    return key
   })
+}
+
+/** The selected column by which the query's rows are ordered. */
+export function findKey(map: RowSet, { select = [] }: QueryObject, token: QueryToken): Key | undefined {
+  const isPosition = token.from === undefined && /^\d+$/.test(String(token.expr))
+  const item = isPosition ? select[Number(token.expr) - 1] : select.find((known) => isSame(token, known))
+  const column = item && map.schema?.columns.get(String(item.alias ?? item.expr))
+  if (!item || !column) return undefined
+  const { alias: _alias, ...operand } = item
+  return { column, operand, isDescending: token.order === 'd' }
 }
 
 /** True for rows that come after the last one: equal in some first columns, and further on in the next column. */

@@ -14,6 +14,7 @@ import type { RowValues } from '../dataRow'
 import { completeOrder, lastKeys, selectExactKeys } from './keyset'
 import { invisibleBefore } from './pageLoading'
 import { stretch } from '../rows/rowList'
+import { sortTexts } from './textOrder'
 import { isSameOrder } from '../searching/sorting'
 import type { GivenCriteria } from '../searching/sorting'
 
@@ -170,7 +171,7 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   if (query.type === 's') completeSelect(map, query, options)
   // The hook may have added references to the query.
   map.clientRefs.resolve(query)
-  const result = await map.execQuery(query, options)
+  const result = sortTexts(map, query, await map.execQuery(query, options), store)
   map.app.application.observer.markObservers()
   if (isLate()) return
   map.checkSchema(result, store)

@@ -19,6 +19,8 @@ export interface Dialect {
   readonly messageOrder?: MessageOrder
   /** Stand around a name that must be quoted. */
   readonly quotes?: readonly [string, string]
+  /** Texts are sorted by the codes of their letters, not as in a dictionary. */
+  readonly sortsByCode?: boolean
   /** There are no words for true and false. Columns hold 1 and 0. */
   readonly countsTruth?: boolean
   /** Such a column can't stand for a condition, nor a condition for a value. */

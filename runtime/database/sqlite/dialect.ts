@@ -11,6 +11,7 @@ export const SQLITE: Dialect = {
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
   countsTruth: true,
+  sortsByCode: true,
   placeholder: (position) => `?${position}`,
   limits: ({ top, offset }) => ({
     // An offset needs a limit before it. This limit means all rows.
