@@ -5,16 +5,18 @@ import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { invisibleBefore, pageOfPosition } from './pageLoading'
 
-/** How many pages stay. */
+/** How many pages stay, unless the list needs more. */
 const KEPT_PAGES = 20
 
-/** `start`, `end`: the places that are shown. */
+/** `start`, `end`: the places that the list needs now. A page that it needs would be loaded again at once. */
 export function releasePages(map: DataMap, start: number, end: number): void {
-  const { pages } = map
-  if (pages.loadedPages.length <= KEPT_PAGES || !map.isInLoadOrder || !map.canLoadAgain()) return
-  const middle = pageOfPosition(map, Math.floor((start + end) / 2))
-  const byDistance = pages.loadedPages.sort((one, other) => Math.abs(other - middle) - Math.abs(one - middle))
-  for (const page of byDistance.slice(0, -KEPT_PAGES)) release(map, page)
+  const { loadedPages } = map.pages
+  if (loadedPages.length <= KEPT_PAGES || !map.isInLoadOrder || !map.canLoadAgain()) return
+  const [first, last] = [pageOfPosition(map, start), pageOfPosition(map, end)]
+  const distance = (page: number): number => Math.max(first - page, page - last)
+  const far = loadedPages.filter((page) => distance(page) > 0)
+  far.sort((one, other) => distance(other) - distance(one))
+  for (const page of far.slice(0, loadedPages.length - KEPT_PAGES)) release(map, page)
 }
 
 /** Keeps the first page, because loading that means loading everything anew, and pages in which somebody has changed rows. */

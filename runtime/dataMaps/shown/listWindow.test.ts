@@ -106,11 +106,16 @@ test('elements pass from row to row, and only the pages around the screen are lo
   expect(people.uiRows[24_005]?.getColumn('Nome')).toBe('Zoe')
 })
 
-test('a screen may show more rows than a few pages have', async () => {
+test('a screen may show more rows than many pages have, and loads each of them once', async () => {
   people.dataPageSize = 7
   await people.reload()
-  await view.scroll(5000, 5040)
-  expect(view.numbers).toEqual(numbers(5000, 5040))
+  let loads = 0
+  people.beforeLoad = () => {
+    if (++loads > 50) throw new Error('The list loads without end')
+  }
+  await view.scroll(5000, 5200)
+  expect(view.numbers).toEqual(numbers(5000, 5200))
+  expect(loads).toBeLessThan(50)
 })
 
 test('rows that come and go above the screen move those on it', async () => {

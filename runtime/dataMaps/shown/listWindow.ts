@@ -134,7 +134,7 @@ export class ListWindow {
           await loadPage(map, page)
           if (map.isClosed || map.loadingData) return
           this.place()
-          releasePages(map, this.range.start, this.range.end)
+          releasePages(map, ...this.ahead())
         }
       } catch {
         // The hook of the map knows the error. The next scroll tries again.
@@ -146,14 +146,20 @@ export class ListWindow {
 
   /** The first page that the window needs, or that the user would need next. */
   private missingPage(): number | undefined {
-    const { map, range } = this
-    const ahead = [range.end - 1 + map.dataPageSize, range.start - map.dataPageSize]
-    for (const position of [...this.places(), ...ahead]) {
+    const { map } = this
+    const [before, behind] = this.ahead()
+    for (const position of [...this.places(), behind, before]) {
       if (position < 0 || position >= map.count || map.uiRows[position]) continue
       const page = pageOfPosition(map, position)
       if (!map.isPageLoaded(page)) return page
     }
     return undefined
+  }
+
+  /** The farthest places that the user may need next. */
+  private ahead(): [before: number, behind: number] {
+    const { range, map } = this
+    return [range.start - map.dataPageSize, range.end - 1 + map.dataPageSize]
   }
 }
 
