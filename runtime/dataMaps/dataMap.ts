@@ -411,8 +411,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   set pageSize(size: number) {
     const hadPages = this.shownPageSize > 0
     this.shownPageSize = Math.max(0, size)
-    if (this.pageLimit < this.shownPageSize) this.pageLimit = this.shownPageSize
     if (hadPages && this.shownPageSize === 0) listPaging.showAllRows(this)
+    else this.pageLimit = this.shownRows
   }
 
   /** How many visible rows have elements, counted from the first. */

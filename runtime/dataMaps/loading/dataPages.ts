@@ -26,6 +26,8 @@ export class DataPages {
   private readonly released = new Set<number>()
   /** For each page, how many rows have been added since it was loaded, minus those that were removed. */
   private readonly moved = new Map<number, number>()
+  /** For each page, how many of its records have been deleted from the database since the first load. */
+  private readonly deleted = new Map<number, number>()
   private size = 0
   private readonly waiting: (() => void)[] = []
 
@@ -65,6 +67,7 @@ export class DataPages {
     this.loaded.clear()
     this.released.clear()
     this.moved.clear()
+    this.deleted.clear()
     this.sortBy = undefined
     this.size = size
   }
@@ -108,25 +111,24 @@ export class DataPages {
     return false
   }
 
-  /** The number of rows that came with earlier pages. */
-  broughtBefore(page: number): number {
-    let rows = 0
-    for (const [loaded, { brought }] of this.loaded) if (loaded < page) rows += brought
-    return rows
-  }
-
-  /** The last page that has brought rows; -1 when none has. Somebody may have asked for one far behind the end. */
-  get last(): number {
-    let last = -1
-    for (const [page, { brought }] of this.loaded) if (brought > 0) last = Math.max(last, page)
-    return last
+  /** The first page whose rows aren't there. Behind the end of the result it stays empty. */
+  get firstMissing(): number {
+    let page = 0
+    while (this.isLoaded(page)) page++
+    return page
   }
 
   /** Index of the page's first row. */
   start(page: number): number {
-    let start = page * this.size
-    for (const [changed, by] of this.moved) if (changed < page) start += by
-    return start
+    return page * this.size + before(page, this.moved)
+  }
+
+  /**
+   * How many records the database has before the page. New ones that the app has stored meanwhile don't count, because
+   * nobody knows where they are: the page may bring rows again that the list has already.
+   */
+  offset(page: number): number {
+    return page * this.size - before(page, this.deleted)
   }
 
   /** The page that the index belongs to. */
@@ -142,11 +144,20 @@ export class DataPages {
     this.move(this.pageOf(Math.max(0, index - 1)), 1)
   }
 
-  noteRemoved(index: number): void {
-    this.move(this.pageOf(index), -1)
+  /** `isDeleted`: the database had the record, and has deleted it. */
+  noteRemoved(index: number, isDeleted: boolean): void {
+    const page = this.pageOf(index)
+    this.move(page, -1)
+    if (isDeleted) this.deleted.set(page, (this.deleted.get(page) ?? 0) + 1)
   }
 
   private move(page: number, by: number): void {
     if (this.loaded.size > 0) this.moved.set(page, (this.moved.get(page) ?? 0) + by)
   }
+}
+
+function before(page: number, counts: ReadonlyMap<number, number>): number {
+  let sum = 0
+  for (const [counted, rows] of counts) if (counted < page) sum += rows
+  return sum
 }

@@ -94,16 +94,17 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     { dataPagingMode: keyset, dataPagingPreCount: true },
     { dataPagingMode: offset },
     { dataPagingMode: offset, dataPagingPreCount: true },
-  ])('rows that the app stores between the pages come once: %o', async (paging) => {
+  ])('each row comes once, whatever the app stores and deletes between the pages: %o', async (paging) => {
     const { insert, shops } = store
     const names = Array.from({ length: 12 }, (_, i) => `m${String(i).padStart(2, '0')}`)
     await insert(...names.map((Nome) => ({ Nome })))
     const map = await shops({ orderBy: 'Nome', dataPageSize: 4, ...paging }).load()
+    for (const row of map.rows.slice(0, 2)) map.delete(row)
     map.insert({ Nome: 'a' }, { position: 0 })
     map.insert({ Nome: 'm06b' }, { position: 0 })
     expect(await map.save()).toBe(true)
     while ((await map.loadNextPage()) > 0);
-    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['m06b', 'a', ...names])
+    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['m06b', 'a', ...names.slice(2)])
   })
 
   test('rows of one record that differ all come', async () => {

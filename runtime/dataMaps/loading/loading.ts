@@ -221,7 +221,7 @@ function handOver(
 function countOf(map: RowSet, result: LoadResult, { page }: RunningOptions): number {
   const found = map.getResultCount(result)
   if (map.maxRows <= 0) return found
-  return Math.min(found, Math.max(map.maxRows - map.pages.broughtBefore(page), 0))
+  return Math.min(found, Math.max(map.maxRows - page * map.dataPageSize, 0))
 }
 
 /** Adds the first rows of the result. Gives the last of them, and how many the list has taken. */
@@ -285,10 +285,11 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
   }
 }
 
-/** A row that isn't added needs no place. The list gets it at its end, unless that is there already. */
-function closeGap({ rows, uiRows }: RowSet, { index, position }: { index: number; position: number }): void {
+/** A row that isn't added needs no place. The list gets it at its end, unless nothing more can come there. */
+function closeGap(map: RowSet, { index, position }: { index: number; position: number }): void {
+  const { rows, uiRows, pages } = map
   if (index >= rows.length || rows[index] || uiRows[position]) return
-  const isOpen = !rows.at(-1)
+  const isOpen = !map.isPageLoaded(pages.pageOf(rows.length))
   rows.splice(index, 1)
   uiRows.splice(position, 1)
   if (!isOpen) return

@@ -51,9 +51,7 @@ export async function loadPage(map: RowSet, page: number): Promise<number> {
 
 export async function loadNextPage(map: RowSet): Promise<number> {
   if (map.dataPagingMode === none) throw new Error(NO_PAGING)
-  const firstMissing = map.dataPagingPreCount ? map.rows.findIndex((row) => !row) : -1
-  // Rows may have been added since they were counted, and have moved others behind the counted end.
-  return map.loadPage(firstMissing < 0 ? map.pages.last + 1 : map.pages.pageOf(firstMissing))
+  return map.loadPage(map.pages.firstMissing)
 }
 
 export async function getRow(map: RowSet, index: number): Promise<DataRow | undefined> {
@@ -102,7 +100,7 @@ function runPage(
   const parameters: unknown[] = []
   const limit = map.dataPageSize
   if (map.dataPagingMode === offset) {
-    const start = page * limit
+    const start = map.pages.offset(page)
     if (query.top !== undefined || query.offset !== undefined || query.type !== 's') {
       const text = store.createSqlStatement(query, parameters)
       return store.queryOffsetPaging({ sql: text, parameters, limit, offset: start })

@@ -48,7 +48,7 @@ export function remove(map: RowSet, row: DataRow): void {
   const index = map.rows.indexOf(row)
   if (index >= 0) {
     map.rows.splice(index, 1)
-    map.pages.noteRemoved(index)
+    map.pages.noteRemoved(index, row.deleted && !row.intProps.wasInserted)
   }
   map.rowMaps.remove(row)
   map.updateElementsInvisibleRow(row)

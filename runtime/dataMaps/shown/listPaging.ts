@@ -53,7 +53,8 @@ export async function nextPage(map: DataMap): Promise<void> {
   const isPaged = map.dataPagingMode !== none
   const page = pageOfPosition(map, limit)
   try {
-    if (isPaged) await loadUpTo(map, page)
+    // The pages of the data may be shorter than those of the list, so that others are missing before this one.
+    if (isPaged) await map.loadPages(map.pages.firstMissing, page)
   } catch (error) {
     askAgain(map)
     throw error
@@ -62,14 +63,7 @@ export async function nextPage(map: DataMap): Promise<void> {
   await map.onNextPage?.(next)
   map.pageLimit = limitAfter(map, limit, next.increment)
   // Loads the next page ahead of the next scroll. If that fails, the scroll asks again.
-  if (isPaged) await map.loadPage(page + 1).catch(() => undefined)
-}
-
-/** The pages of the data may be shorter than those of the list, so that others are missing before this one. */
-async function loadUpTo(map: DataMap, page: number): Promise<void> {
-  let first = page
-  while (first > 0 && !map.isPageLoaded(first - 1)) first--
-  await map.loadPages(first, page)
+  if (isPaged) await map.loadNextPage().catch(() => undefined)
 }
 
 export function reuseElements(map: DataMap): void {
@@ -145,7 +139,7 @@ function limitAfter(map: DataMap, limit: number, increment: number): number {
 
 function hasMore(map: DataMap): boolean {
   if (map.pageLimit < map.count) return true
-  return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.last + 1)
+  return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.firstMissing)
 }
 
 /**

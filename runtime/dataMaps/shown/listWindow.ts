@@ -183,14 +183,8 @@ export function moveElement({ element, position }: DataRow): void {
 /** A page by key needs the one before it. Far away from all loaded pages it is found by its number. */
 async function loadPage(map: DataMap, page: number): Promise<void> {
   const isAlone = map.dataPagingMode === keyset && page > 0 && !map.pages.get(page - 1)
-  if (!isAlone) {
-    await map.loadPage(page)
-    return
-  }
-  const start = map.pages.start(page)
-  // The database doesn't have these yet.
-  const unsaved = map.rows.slice(0, start).filter((row) => row?.inserted).length
-  await map.load({ page, offset: start - unsaved })
+  if (isAlone) await map.load({ page, offset: map.pages.offset(page) })
+  else await map.loadPage(page)
 }
 
 const asList = <T>(item: T | undefined): T[] => (item === undefined ? [] : [item])

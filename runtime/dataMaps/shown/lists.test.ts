@@ -83,6 +83,18 @@ async function until(condition: () => boolean): Promise<void> {
   while (!condition()) await new Promise((resolve) => setTimeout(resolve, 1))
 }
 
+/** Asks for more rows as long as there are any. Each time some must come. */
+async function scrollToEnd(view: Shops): Promise<void> {
+  await settled(view)
+  const { list } = view.page
+  while (list.get('moreRows')) {
+    const { length } = titles(view)
+    await list.fire('onNextPage', { pos: 100 })
+    await settled(view)
+    expect(titles(view).length).toBeGreaterThan(length)
+  }
+}
+
 /** The texts of the list as the commands have left it in the renderer. */
 function titles(view: Shops): unknown[] {
   const rows = view.page.list.elements?.filter((node) => node !== view.page.list.last) ?? []
@@ -145,21 +157,29 @@ test.each([
   const view = await open({ pageSize: 7, dataPagingMode: 1, ...paging })
   await view.shops.load()
   view.shops.orderBy = order
-  await settled(view)
-  const { list } = view.page
-  while (list.get('moreRows')) {
-    const { length } = titles(view)
-    await list.fire('onNextPage', { pos: 100 })
-    await settled(view)
-    expect(titles(view).length).toBeGreaterThan(length)
-  }
+  // This may load pages behind others that are still missing.
+  view.shops.position = 12
+  await scrollToEnd(view)
   expect(titles(view)).toEqual(order === 'Nome' ? names : names.toReversed())
+  await view.close()
+})
+
+test('a list grows to its end when the app wants pages again', async () => {
+  const names = await insertShops(12)
+  const view = await open({ pageSize: 3, dataPagingMode: 1, dataPageSize: 4 })
+  await view.shops.load()
+  for (const size of [0, 3]) {
+    view.shops.pageSize = size
+    await settled(view)
+  }
+  await scrollToEnd(view)
+  expect(titles(view)).toEqual(names)
   await view.close()
 })
 
 test('a new row that isn’t stored yet keeps no other from coming, wherever the user scrolls', async () => {
   const names = await insertShops(60)
-  const paging = { dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true } as const
+  const paging = { dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true, maxRows: 58 } as const
   const view = await open({ useWindow: true, ...paging })
   const { shops, page } = view
   await shops.load()
@@ -170,7 +190,7 @@ test('a new row that isn’t stored yet keeps no other from coming, wherever the
     await until(() => shops.uiRows.slice(start, start + 16).every((row) => row))
   }
   await until(() => shops.uiRows.every((row) => row))
-  expect(shops.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['new', ...names])
+  expect(shops.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['new', ...names.slice(0, 58)])
   await view.close()
 })
 
