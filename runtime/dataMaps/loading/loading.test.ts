@@ -50,6 +50,20 @@ test('a page that comes after a new load of the map is dropped', async () => {
   expect(codes(map)).toEqual(upTo(25))
 })
 
+test('so is a page whose rows are being added when the new load begins', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: keyset, dataPageSize: 10 })
+  await map.load()
+  let reload: Promise<unknown> | undefined
+  map.getResultRow = (...row) => {
+    reload ??= map.reload()
+    return DataMap.prototype.getResultRow.apply(map, row)
+  }
+  await map.loadNextPage()
+  await reload
+  while ((await map.loadNextPage()) > 0);
+  expect(codes(map)).toEqual(upTo(25))
+})
+
 test('a failed load leaves an empty map, tells why and can be tried again', async () => {
   const map = store.shops({ orderBy: 'Codice' })
   const errors: string[] = []

@@ -179,7 +179,8 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   const handed = handOver(map, result, options)
   const { last, taken } = handed
     ? { last: handed, taken: brought }
-    : await addRows(map, result, brought, options)
+    : await addRows(map, result, brought, options, isLate)
+  if (isLate()) return
   map.pages.note(options.page, { brought, taken, lastKeys: last && lastKeys(map, query, result, last) })
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
   map.loaded = true
@@ -230,6 +231,7 @@ async function addRows(
   result: LoadResult,
   count: number,
   options: RunningOptions,
+  isLate: () => boolean,
 ): Promise<{ last: DataRow | undefined; taken: number }> {
   const { page, dataStore: store, pagingCount } = options
   const start = map.pages.start(page)
@@ -244,6 +246,7 @@ async function addRows(
   for (let i = 0; i < count; i++) {
     if (pieces?.isOver()) await pieces.next()
     const read = map.getResultRow(result, i, store)
+    if (isLate()) break
     row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
     const place = { index: start + taken, position: firstPosition + taken }
     if (isPresent?.(row)) closeGap(map, place)
@@ -272,7 +275,7 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
   const keyOf = (row: DataRow): string => JSON.stringify(keys.map(({ name }) => row.getColumn(name)))
   const present = new Map<string, DataRow>()
   // The list may have a million places, most of them empty.
-  for (const row of map.rows) if (row && !row.inserted) present.set(keyOf(row), row)
+  for (const row of map.rows) if (row) present.set(keyOf(row), row)
   return (row) => {
     const known = keys.length > 0 ? present.get(keyOf(row)) : undefined
     if (!known) return false
