@@ -185,7 +185,7 @@ test('a new row that isn’t stored yet keeps no other from coming, wherever the
   await shops.load()
   await settled(view)
   shops.insert({ Nome: 'new' }, { position: 0 })
-  for (const start of [45, 25]) {
+  for (const start of [45, 25, 5]) {
     await page.list.fire('onMissingRecord', { start, end: start + 16 })
     await until(() => shops.uiRows.slice(start, start + 16).every((row) => row))
   }
