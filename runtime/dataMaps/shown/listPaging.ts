@@ -143,15 +143,17 @@ function hasMore(map: DataMap): boolean {
 }
 
 /**
- * The id of the last element. Undefined while it doesn't exist. Rows that aren't loaded or show nothing don't count.
+ * The id of the last element. Undefined while it doesn't exist. Rows that aren't loaded or show nothing don't count. Once
+ * somebody has deleted all rows that were there, the list itself is the last element.
  */
-function lastShown({ uiRows, pageLimit, count }: DataMap): string | undefined {
+function lastShown(map: DataMap): string | undefined {
+  const { uiRows, pageLimit, count } = map
   for (let position = Math.min(pageLimit, count) - 1; position >= 0; position--) {
     const row = uiRows[position]
     const elements = row ? elementsToUpdate(row) : []
     if (elements.length > 0) return elements.at(-1)?.id
   }
-  return undefined
+  return map.loaded && [...map].every(({ deleted }) => deleted) ? map.listBox?.id : undefined
 }
 
 /** The list has asked for more rows and waits. Without an answer it would never ask again. */

@@ -88,6 +88,8 @@ async function scrollToEnd(view: Shops): Promise<void> {
   await settled(view)
   const { list } = view.page
   while (list.get('moreRows')) {
+    // The page can only watch an element that is there.
+    expect(store.session.eleMap.has(list.get('moreRows') as string)).toBe(true)
     const { length } = titles(view)
     await list.fire('onNextPage', { pos: 100 })
     await settled(view)
@@ -174,6 +176,19 @@ test('a list grows to its end when the app wants pages again', async () => {
   }
   await scrollToEnd(view)
   expect(titles(view)).toEqual(names)
+  await view.close()
+})
+
+test('a list goes on when the user has deleted all rows that were there', async () => {
+  const names = await insertShops(12)
+  const view = await open({ pageSize: 3, dataPagingMode: 1, dataPageSize: 4 })
+  const { shops } = view
+  await shops.load()
+  await settled(view)
+  for (const row of Array.from(shops)) shops.delete(row)
+  expect(await shops.save()).toBe(true)
+  await scrollToEnd(view)
+  expect(titles(view)).toEqual(names.slice(4))
   await view.close()
 })
 
