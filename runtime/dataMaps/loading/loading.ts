@@ -325,8 +325,9 @@ function unsetColumns(map: RowSet, result: LoadResult): string[] {
     .map(({ name }) => name)
 }
 
-function dropEmptyEnd(map: RowSet, end: number): void {
-  if (map.rows.length <= end || map.rows.slice(end).some((row) => row)) return
-  map.uiRows.length -= map.rows.length - end
-  map.rows.length = end
+function dropEmptyEnd({ rows, uiRows }: RowSet, end: number): void {
+  if (rows.length <= end || rows.slice(end).some((row) => row)) return
+  // Where the list is sorted anew, it may have fewer empty places than the pages.
+  for (let left = rows.length - end; left > 0 && uiRows.length > 0 && !uiRows.at(-1); left--) uiRows.pop()
+  rows.length = end
 }
