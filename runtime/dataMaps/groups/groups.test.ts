@@ -303,6 +303,20 @@ test('a long list counts headers and footers with its rows', async () => {
   await view.close()
 })
 
+test('a row that comes back among those of a long list brings the footer of its group', async () => {
+  const view = await open('Voto', { pageSize: 3 })
+  const { shops } = view
+  fill(view, 'a1 b1 c1 d2 e2 f3 g3 h4 i4')
+  shops.pageSize = 8
+  await shown(view)
+  shops.rows[8]!.hidden = true
+  shops.insert({ Nome: 'x', Voto: 3 }, { position: 7 })
+  await shown(view)
+  shops.rows[6]!.hidden = true
+  expect(await shown(view)).toBe('1 a b c = 3 2 d e = 2 3 f x = 2 4 h = 1')
+  await view.close()
+})
+
 test('a list of closed groups grows as the user scrolls', async () => {
   const view = await open('Voto', { pageSize: 3, expandedGroupLevels: -1 })
   const { shops, page } = view

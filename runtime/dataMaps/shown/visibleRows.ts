@@ -35,10 +35,9 @@ export function unshowRow(map: DataMap, row: DataRow): void {
   map.rowGroups.remove(row)
   if (!map.loadingData) {
     const isInPages = !map.useWindow && map.pageSize > 0 && position < map.pageLimit
-    // The next row has moved up into the shown part of the list, and needs an element. The new position may let the
-    // list grow, but only from there on.
-    const last = isInPages ? map.uiRows[map.pageLimit - 1] : undefined
-    if (!last?.hasElement()) last?.updateElement()
+    // The next row has moved up into the shown part of the list, and needs an element, or its group a footer. The new
+    // position may let the list grow, but only from there on.
+    if (isInPages) map.uiRows[map.pageLimit - 1]?.updateElement()
     map.setPosition()
     if (map.row !== current) map.row?.updateElement()
     if (map.useWindow) map.listWindow.update()
