@@ -122,6 +122,13 @@ export class DataColumn {
     return token.from === '' || token.from === (table.alias ?? table.expr)
   }
 
+  /** What conditions compare with values of this column. `selected`: the entry of the query's select list. */
+  getOperand({ alias: _alias, ...operand }: QueryToken): QueryToken {
+    // The column may be the sum of whole numbers, which PostgreSQL compares with no fraction.
+    const isSum = this.datatype === 'f' && operand.from === undefined
+    return isSum ? op('+', operand, sql('0.0')) : operand
+  }
+
   /** The condition that the column holds this value, which was read from it. */
   holds(operand: QueryToken, value: unknown, store: Database): QueryToken {
     if (isNull(value)) return op('is null', operand)

@@ -33,7 +33,7 @@ export function createCondition(
   const column = map.schema?.columns.get(name)
   const token = map.getSelectToken(name)
   if (!column || !token || !store) return null
-  const { alias: _alias, ...operand } = copyToken(token)
+  const operand = column.getOperand(copyToken(token))
   if (typeof v !== 'string') {
     const values = v.map((value) => column.stringToValue(value, map.app))
     return op('in', operand, sql(column.toSql(values, store)))

@@ -68,7 +68,7 @@ function compare(
   const column = map.schema?.columns.get(name)
   const selected = map.getSelectToken(name)
   if (!column || !selected) throw new Error(`There is no column ${name} to look for`)
-  const { alias: _alias, ...operand } = selected
+  const operand = column.getOperand(selected)
   const read = (one: unknown): unknown => column.stringToValue(one, map.app)
   if (is === 'in') {
     const list = value as unknown[]

@@ -149,5 +149,12 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     map.addFilter('n', '>1')
     await map.load()
     expect(Array.from(map, (row) => row.toJSON())).toEqual([[true, 2]])
+    map.schema = { p: [{ name: 'n', datatype: 'f', unbound: false }] }
+    for (const filter of ['>1.5', '1.5:9', [1.5, 2]]) {
+      map.clearFilters()
+      map.addFilter('n', filter)
+      await map.reload()
+      expect(Array.from(map, (row) => row.toJSON())).toEqual([[2]])
+    }
   })
 })
