@@ -149,9 +149,11 @@ class CopiedSide implements RemoteSide {
     const names = new Set(documents.map((document) => document.getDNA()))
     if (names.size === 0 || names.size < documents.length || !documents.every(hasKeys)) return false
     if (documents.some(({ schema }) => schema.datamodel !== this.model)) return false
+    const isOwn = documents.some((document) => document.isModified(0) && !document.syncChanges)
+    if (isOwn) await this.copies.arrive()
     for (const name of new Set(documents.map(({ schema }) => schema.className))) {
       const ofClass = documents.filter(({ schema }) => schema.className === name)
-      if (!(await this.copies.keeps(name, ofClass))) return false
+      if (!(await this.copies.keeps(name, ofClass, isOwn))) return false
     }
     return true
   }

@@ -488,15 +488,17 @@ test('a phone without any space left reads and saves on the cloud, and has its c
   const { phone: session, cloud } = phone.link
   session.sync!.DO.commandTimeout = PATIENCE
   const office = cloud.createSession('office')
-  const insert = async (owner: Session, Name: string): Promise<boolean> => {
+  const insert = async (owner: Session, Name: string, syncChanges = true): Promise<boolean> => {
     const shop = new Copied(owner, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'uma' })
-    shop.inserted = true
+    Object.assign(shop, { inserted: true, syncChanges })
     return shop.save()
   }
   expect(await insert(office, 'Forno')).toBe(true)
   await exchangeAtLast(phone)
   phone.disk.isFull = true
   expect(await insert(session, 'Vini')).toBe(true)
+  // What the app doesn't share has no other place.
+  expect(await insert(session, 'Diario', false)).toBe(false)
   expect(await insert(office, 'Fiori')).toBe(true)
   const names = async (owner: Session): Promise<string[]> =>
     [...(await Copied.loadCollection(owner, { Owner: 'uma' }))].map(({ Name }) => Name!).toSorted()
@@ -1125,6 +1127,41 @@ test('a document that only the phone has stays there until the cloud takes it', 
   expect([await share('Uno'), await share('Due')]).toEqual([true, true])
   const onCloud = await Copied.loadByKey(cloud.createSession('office'), Code)
   expect(onCloud).toMatchObject({ Name: 'Due', Owner: 'eva' })
+  switchOff(phone)
+})
+
+test('what the app doesn’t share stays on the phone when the documents around it leave', async () => {
+  const phone = await openPhone('gea', () => 1)
+  const { phone: session, cloud } = phone.link
+  const plugin = session.sync!.DO
+  plugin.commandTimeout = PATIENCE
+  copiesOf(session).patience = PATIENCE
+  const first = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Primo', Owner: 'gea' })
+  Object.assign(first, { inserted: true, syncChanges: false })
+  expect(await first.save()).toBe(true)
+  await exchangeAtLast(phone)
+  // Online, changes go to the cloud alone as long as not all copies are here.
+  const send = plugin.sendCommand.bind(plugin)
+  plugin.sendCommand = async (command) => {
+    if (command.id === 'resyncClass') throw new Error('no network')
+    return send(command)
+  }
+  await expect(copiesOf(session).reload()).rejects.toThrow('no network')
+  const person = new Person(session, { Code: 'gea', Name: 'Gea' })
+  person.inserted = true
+  const Code = crypto.randomUUID().toUpperCase()
+  person.shops.insert({ Code, Name: 'Diario' }).syncChanges = false
+  expect(await person.save()).toBe(true)
+  plugin.sendCommand = send
+  await exchangeAtLast(phone)
+  const again = (await Person.loadByKey(session, 'gea', { childLevel: 1 }))!
+  again.Name = 'Gea Neri'
+  expect(await again.save()).toBe(true)
+  await exchangeAtLast(phone)
+  const office = cloud.createSession('office')
+  const [here, there] = [await copiesOn(phone), await Copied.loadCollection(office, { Owner: 'gea' })]
+  expect([values(here), there.length]).toEqual([[`${Code} Diario`, `${first.Code} Primo`].toSorted(), 0])
+  expect((await Person.loadByKey(office, 'gea'))?.Name).toBe('Gea Neri')
   switchOff(phone)
 })
 

@@ -7,6 +7,8 @@ import { within } from '../../../common/within'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
+import { ALL_LEVELS } from '../../documents/levels'
+import { withDescendants } from '../../documents/tree/childCollections'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { openDataStore, openMessages } from '../messages/storedMessages'
@@ -93,14 +95,15 @@ export class PhoneCopies {
   }
 
   /**
-   * Whether documents of the class are read here, or these of them changed. Otherwise they are on the cloud alone.
+   * Whether documents of the class are read here, or these of them changed. Otherwise they are on the cloud alone. `isOwn`: the
+   * app doesn't share all that is saved with them.
    */
-  async keeps(name: string, changed: readonly Document[] = []): Promise<boolean> {
+  async keeps(name: string, changed: readonly Document[] = [], isOwn = false): Promise<boolean> {
     this.hooks.begin()
     const outer = this.openTransaction()
     const progress = await this.owner.progress(outer).catch(() => NOTHING)
     const { scopes, writable, toLoad, user } = progress
-    if (this.store.isFull && isOnline(this.plugin)) return this.isAnyWaiting(user, changed, outer)
+    if (this.store.isFull && isOnline(this.plugin) && !isOwn) return this.isAnyWaiting(user, changed, outer)
     const owner = await this.owner.of(progress)
     if (owner === 'otherTab') return false
     if (owner !== 'user' && isOnline(this.plugin)) {
@@ -115,7 +118,13 @@ export class PhoneCopies {
       return false
     }
     const isComplete = !toLoad.some((task) => task.class === name)
-    return isComplete || !isOnline(this.plugin) || this.isAnyWaiting(user, changed, outer)
+    return isComplete || isOwn || !isOnline(this.plugin) || this.isAnyWaiting(user, changed, outer)
+  }
+
+  /** Waits until the cloud has said what the user may have here, if that doesn't take too long. */
+  async arrive(): Promise<void> {
+    const progress = await this.owner.progress(this.openTransaction()).catch(() => NOTHING)
+    if (isOnline(this.plugin) && (await this.owner.of(progress)) !== 'user') await this.catchUp()
   }
 
   /**
@@ -131,7 +140,13 @@ export class PhoneCopies {
       unshared.length > 0 && this.namesOf(document).some((dna) => unshared.includes(dna))
     const isSent = (document: Document): boolean =>
       concernsCloud(document) && !(document.deleted && isUnshared(document))
-    const sent = trees.filter((tree) => tree.some(isSent)).flat()
+    // What the app doesn't share stays here, also when something around it leaves.
+    const isOwn = (document: Document): boolean =>
+      !document.syncChanges || (isUnshared(document) && !withDescendants(document, ALL_LEVELS).some(isSent))
+    const sent = trees
+      .filter((tree) => tree.some(isSent))
+      .flat()
+      .filter((document) => !isOwn(document))
     // The cloud hears of it only after that transaction.
     const isAnswered = !outer && isOnline(this.plugin) && sent.length > 0
     const answer = isAnswered ? this.changes.answerTo(uid, this.patience) : undefined
@@ -147,7 +162,7 @@ export class PhoneCopies {
           isUnshared(document) && !waiting.some(({ body }) => document.getDNA() in body.changed)
         if (sent.length > 0) await outbox.add(progress.user, uid, sent, isList, {}, isNew)
         const rows = await step.rowsOf()
-        for (const document of [...kept, ...sent]) await rows.apply(changeOf(document))
+        for (const document of documents) await rows.apply(changeOf(document))
         const own = kept.filter((document) => document.inserted || isUnshared(document))
         if (own.length === 0) return true
         const former = own.flatMap((document) => this.namesOf(document))
