@@ -54,7 +54,7 @@ beforeEach(async () => {
   slowness = 0
   failure = () => false
   change = () => undefined
-  await sql.query('truncate "Shop", "Tag", mail, z_limit')
+  await sql.query('truncate "Market", "Shop", "Tag", mail, z_limit')
 })
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))

@@ -49,6 +49,7 @@ const marketTable = {
     { id: 'm1', name: 'ShopCode', datatype: 'id', maxlen: 36, pk: true, notn: true },
     { id: 'm2', name: 'Stalls', datatype: 'i' },
   ],
+  fks: [{ id: 'm3', name: 'Fk_Market_Shop', t: 'Shop', ur: 'c', dr: 'c', refs: { m1: 'Code' } }],
 } as const satisfies TableDefinition
 
 export const townModel: DataModelSchema = {

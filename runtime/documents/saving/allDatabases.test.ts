@@ -23,7 +23,11 @@ describe.each(Object.keys(stores) as (keyof typeof stores)[])('%s', (kind) => {
     loaded!.Name = 'x'.repeat(LONG)
     loaded!.Rating = null
     ;[...loaded!.tags][0]!.deleted = true
+    // Oracle changes no key to which other rows refer.
+    if (kind !== 'Oracle') loaded!.Code = crypto.randomUUID().toUpperCase()
+    loaded!.Stalls = 13
     expect(await loaded!.save()).toBe(true)
+    expect((await Market.loadByKey(town.session, loaded!.Code))?.Stalls).toBe(13)
     const [found] = await Shop.loadCollection(town.session, { Rating: null }, { useQBE: false })
     expect(found?.Name).toHaveLength(LONG)
 

@@ -2,7 +2,7 @@
 
 import { isNull } from '../../../common/values'
 import type { Database } from '../../database/database'
-import { field, param, set, sql } from '../../database/query'
+import { field, op, param, set, sql } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
@@ -30,8 +30,10 @@ export function getUpdateQuery(
   given?: Database,
 ): QueryObject | null {
   const store = mustWrite(schema, given)
-  const changed = [...schema.ownProperties, ...keysToFollow(schema, store)].filter(
-    (property) => property.isMaster() && document.originalValues?.has(property.name),
+  const inherited = schema.baseMD?.keys ?? []
+  const hasChanged = ({ name }: DocumentProperty): boolean => document.originalValues?.has(name) === true
+  const changed = [...schema.ownProperties, ...inherited].filter(
+    (property) => property.isMaster() && hasChanged(property),
   )
   if (changed.length === 0) return null
   const isLocked = schema.optimisticLocking && !document.app.runsLocally()
@@ -39,21 +41,19 @@ export function getUpdateQuery(
     (property) =>
       property.pk || (isLocked && schema.ownProperties.includes(property) && property.isComparable()),
   )
+  const before = (name: string) => document.getOriginalValue(name)
+  const moved = (name: string) =>
+    inherited.some((key) => key.name === name) ? document.getColumn(name) : before(name)
+  const where = conditions(compared, before, schema, store)
   return {
     type: 'u',
     ...tableOf(schema),
     select: changed.map((property) => written(document, property, schema, store)),
-    where: conditions(compared, (name) => document.getOriginalValue(name), schema, store),
+    // Some databases have changed the key already, together with that of the base's row.
+    where: inherited.some(hasChanged)
+      ? [op('or', op('and', ...where), op('and', ...conditions(compared, moved, schema, store)))]
+      : where,
   }
-}
-
-/** The keys of the base that the row repeats, unless the database itself changes them with those of the base's row. */
-function keysToFollow(
-  { baseMD: base, dmCode }: DocumentSchema,
-  { schema }: Database,
-): readonly DocumentProperty[] {
-  const own = schema.tables.find(({ name }) => name === dmCode)
-  return own?.fks?.some(({ t, ur }) => t === base?.dmCode && ur === 'c') ? [] : (base?.keys ?? [])
 }
 
 export function getDeleteQuery(document: Document, schema: DocumentSchema, given?: Database): QueryObject {
