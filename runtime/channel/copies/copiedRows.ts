@@ -30,7 +30,6 @@ export interface CopiesUnderWay {
    * later changes only.
    */
   readonly toLoad?: readonly { readonly class: string; readonly isAnew?: boolean }[]
-  /** The names of the documents that only the phone has. */
   readonly unshared?: readonly string[]
 }
 
@@ -47,6 +46,8 @@ export class CopiedRows {
   readonly outdated = new Set<Entry>()
   private readonly loading: Set<string>
   private readonly marked: ReadonlySet<string>
+  /** The names of the documents that only the phone has. */
+  private readonly unshared: Set<string>
 
   constructor(
     private readonly session: Session,
@@ -54,7 +55,8 @@ export class CopiedRows {
     private readonly waiting: readonly Entry[],
     private readonly underWay: CopiesUnderWay = {},
   ) {
-    const { toLoad = [] } = underWay
+    const { toLoad = [], unshared } = underWay
+    this.unshared = new Set(unshared)
     this.loading = new Set(toLoad.map((task) => task.class))
     this.marked = new Set(toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class))
   }
@@ -69,6 +71,27 @@ export class CopiedRows {
     for (const { body } of this.waiting.toReversed())
       for (const change of Object.values(body.changed)) await this.takeBack(change)
     return this.changedNames()
+  }
+
+  /** Takes away what only the phone has, for somebody else. */
+  async putAway(): Promise<Document[]> {
+    const own: Document[] = []
+    for (const dna of this.unshared) {
+      const stored = await this.find(await loadByDNA(this.session, dna, { skipLoad: true }))
+      if (!stored) continue
+      await this.delete(dna)
+      stored.intProps.inserted = true
+      own.push(stored)
+    }
+    return own
+  }
+
+  /** Its user is back. */
+  async bringBack(own: Readonly<Record<string, DocumentJson>>): Promise<void> {
+    for (const [dna, json] of Object.entries(own)) {
+      await this.apply(json)
+      this.unshared.add(dna)
+    }
   }
 
   /**
@@ -165,7 +188,7 @@ export class CopiedRows {
 
   /** The cloud has no such document for this user. */
   async remove(dna: string): Promise<void> {
-    if (this.underWay.unshared?.includes(dna)) return
+    if (this.unshared.has(dna)) return
     if (this.changesOf(dna).some(([, change]) => change['@s.inserted'] === true)) return
     const named = await loadByDNA(this.session, dna, { skipLoad: true })
     const stored = this.hasListener(named) ? await this.find(named) : undefined
@@ -183,10 +206,10 @@ export class CopiedRows {
     return document
   }
 
-  /** Removes all copies of the class. */
+  /** Removes all copies of the class. What only the phone has couldn't come again. */
   async clear(schema: DocumentSchema): Promise<void> {
-    await this.deleteRows(schema, `select ${this.keyOf(schema)} from ${this.tableOf(schema)}`)
-    await this.forgetMarks(schema)
+    await this.mark(schema)
+    await this.sweep(schema)
     await this.underWay.hooks?.forget(this.store, schema)
     this.loading.add(schema.className)
   }
@@ -196,7 +219,7 @@ export class CopiedRows {
     await this.forgetMarks(schema)
     const text = `insert into z_stale select ${this.classText(schema)}, ${this.keyOf(schema)} from ${this.tableOf(schema)}`
     await this.store.executeSQL(text, false)
-    for (const dna of this.underWay.unshared ?? [])
+    for (const dna of this.unshared)
       if (parseDNA(dna).className === schema.className)
         await this.unmark(await loadByDNA(this.session, dna, { skipLoad: true }))
   }

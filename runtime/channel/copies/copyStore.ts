@@ -1,6 +1,7 @@
 // What a phone stores of its copies: the documents, what their users have changed, and how far all that is. It is in one
 // database, and each step is one transaction, so that the phone can be switched off at any moment.
 
+import { generateUID24 } from '../../../common/ids'
 import { isRecord } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { parseDNA } from '../../documents/dna'
@@ -129,6 +130,7 @@ export class CopyStore {
       toRenew: progress.toRenew.filter(
         (dna) => this.isCopied(dna) && parseDNA(dna).className in progress.scopes,
       ),
+      unshared: progress.unshared.filter((dna) => this.isCopied(dna)),
     }
   }
 }
@@ -153,7 +155,8 @@ export class Step {
     const known = this.opened.get(user)
     if (known) return known
     const { plugin, hooks } = this.store
-    const { toLoad, unshared } = this.progress
+    const { toLoad, ...progress } = this.progress
+    const unshared = user === progress.user ? progress.unshared : []
     const waiting = await this.outbox.waiting(user)
     const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, unshared })
     this.opened.set(user, rows)
@@ -173,11 +176,14 @@ export class Step {
   /** Whoever uses the phone now may have other rights than before, or be somebody else. */
   async takeStanding(now: Standing): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew' | 'unshared'>> {
     const { outbox, progress } = this
-    const { user, scopes, toLoad, toRenew, unshared } = progress
+    const { user, scopes, toLoad, toRenew } = progress
     const { forAll, writable, key } = now
     const isOther = user !== now.user
-    // What the former user has changed waits until he comes back, and nobody else sees it.
-    const hidden = isOther ? await (await this.rowsOf()).hideChanges() : []
+    const former = await this.rowsOf()
+    // What the former user has changed or kept to himself waits until he comes back, and nobody else sees it.
+    const own = isOther ? await former.putAway() : []
+    if (own.length > 0) await outbox.add(user, generateUID24(), own, true, { isPutAway: true })
+    const hidden = isOther ? await former.hideChanges() : []
     if (isOther) {
       await seal(outbox, progress)
       for (const id of await unseal(outbox, now))
@@ -189,6 +195,7 @@ export class Step {
     const names = changed.map(([name]) => name)
     const isNew = changed.length > 0 || isOther
     if (isNew) await rows.showChanges(Object.keys(now.scopes))
+    const unshared = isOther ? await this.bringBack(rows, now.user) : progress.unshared
     return {
       user: now.user,
       scopes: now.scopes,
@@ -199,9 +206,21 @@ export class Step {
         ...toLoad.filter((task) => !names.includes(task.class)),
         ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
       ],
-      unshared: unshared.filter((dna) => !names.includes(parseDNA(dna).className)),
+      unshared,
       toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
     }
+  }
+
+  /** Gives the names of the documents that only the phone has of this user. */
+  private async bringBack(rows: CopiedRows, user: string): Promise<string[]> {
+    const entries = (await this.outbox.entries()).filter((entry) => entry.user === user)
+    const names: string[] = []
+    for (const entry of entries.filter(({ body }) => body.isPutAway)) {
+      await rows.bringBack(entry.body.changed)
+      await this.outbox.remove(entry)
+      names.push(...Object.keys(entry.body.changed))
+    }
+    return names
   }
 
   /** All copies of these classes have to come again. Gives what is to be loaded then. */

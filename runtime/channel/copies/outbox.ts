@@ -40,6 +40,8 @@ export interface EntryBody {
   readonly isSuspended?: boolean | undefined
   /** A hook has made it of what the phone has received. Nobody has to hear of it. */
   readonly isOfHook?: boolean
+  /** The app doesn't share them. They are here while their user is away. */
+  readonly isPutAway?: boolean
   /** They belong to one list, of which the cloud stores all or none. */
   readonly isList: boolean
   /** It may have reached the cloud. */
@@ -74,7 +76,7 @@ export class Outbox {
     uid: string,
     documents: readonly Document[],
     isList: boolean,
-    more: Pick<EntryBody, 'leftOut' | 'isSuspended' | 'isOfHook'> = {},
+    more: Pick<EntryBody, 'leftOut' | 'isSuspended' | 'isOfHook' | 'isPutAway'> = {},
     isNew?: (document: Document) => boolean,
   ): Promise<EntryBody> {
     const changed = documents.map((document) => {
@@ -214,7 +216,7 @@ function isSealed(body: unknown): body is Sealed {
 }
 
 export function isWaiting({ body }: Entry): boolean {
-  return body.refused === undefined && !body.isDone
+  return body.refused === undefined && !body.isDone && !body.isPutAway
 }
 
 /** `apart`: the columns that only the phone has. */

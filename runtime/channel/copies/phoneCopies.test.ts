@@ -1116,6 +1116,10 @@ test('a document that only the phone has stays there until the cloud takes it', 
   Object.assign(own, { inserted: true, syncChanges: false })
   expect(await own.save()).toBe(true)
   await copiesOf(session).reload()
+  // Whenever she may have more or less of the others, all of them come again.
+  const { cloudParts } = documentsOf(cloud)
+  cloudParts.set('Test.Copied', { ...cloudParts.get('Test.Copied')!, load: 'everybody' })
+  await exchangeAtLast(phone)
   const share = async (Name: string): Promise<boolean> => {
     const found = (await Copied.loadByKey(session, Code))!
     found.Name = Name
@@ -1191,13 +1195,22 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   }
   await rename(Copied.loadByKey(session, shop.Code), 'Pasticceria')
   await rename(Person.loadByKey(session, 'leo'), 'Leopardo')
+  // These he shares with nobody.
+  const Code = crypto.randomUUID().toUpperCase()
+  for (const own of [
+    new Copied(session, { Code, Name: 'Segreto', Owner: 'leo' }),
+    new Person(session, { Code, Name: 'Segreto' }),
+  ]) {
+    Object.assign(own, { inserted: true, syncChanges: false })
+    expect(await own.save()).toBe(true)
+  }
   const copies = copiesOf(session)
   expect(await copies.state()).toMatchObject({ waiting: 2 })
 
   session.sync!.connectOptions = {}
   session.sync!.DO.startSynchronization()
   const stored = (): string => new TextDecoder('latin1').decode(phone.disk.database.bytes!)
-  await vi.waitFor(() => expect(stored()).not.toMatch(/Erboristeria|Pasticceria|Leopardo/), PATIENCE)
+  await vi.waitFor(() => expect(stored()).not.toMatch(/Erboristeria|Pasticceria|Leopardo|Segreto/), PATIENCE)
   expect(await copiesOn(phone)).toEqual([])
   await expect(Copied.loadCollection(session, {})).rejects.toThrow()
   expect((await Person.loadByKey(session, 'leo'))!.Name).toBe('Leo')
@@ -1206,7 +1219,9 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   phone.link.unreachable = false
   await signIn(phone, 'leo')
   await exchangeAtLast(phone)
-  expect((await copiesOn(phone)).map(({ Name }) => Name)).toEqual(['Pasticceria'])
+  expect((await copiesOn(phone)).map(({ Name }) => Name!).toSorted()).toEqual(['Pasticceria', 'Segreto'])
+  expect((await Person.loadByKey(session, Code))?.Name).toBe('Segreto')
+  expect([await Copied.loadByKey(office, Code), await Person.loadByKey(office, Code)]).toEqual([null, null])
   expect((await Copied.loadByKey(office, shop.Code))!.Name).toBe('Pasticceria')
   expect((await Person.loadByKey(office, 'leo'))!.Name).toBe('Leopardo')
   switchOff(phone)
