@@ -320,9 +320,10 @@ test('the same bound value is compared with columns of several types', async () 
   })
   const noon = param(new Date('2026-07-01T12:00Z'))
   const where = [op('<=', field('since'), noon), op('<', field('seen'), noon)]
-  expect(
-    (await run({ type: 's', select: [field('since')], from: [table('shop')], where })).rows,
-  ).toHaveLength(1)
+  const select = [as(op('and', ...where), 'before'), as(fn('count', sql('*')), 'n')]
+  expect((await run({ type: 's', select, from: [table('shop')], where })).rows).toEqual([
+    { before: true, n: 1 },
+  ])
 })
 
 test('a failed statement tells its reason, but its values appear in no log', async () => {

@@ -14,8 +14,7 @@ export abstract class Compiler extends Expressions {
     this.compilation = {
       queries: select ? [] : [query],
       parameters,
-      placeholders: new Map(),
-      isRepeatable: false,
+      written: new Map(),
       padding: select ? '' : INDENT,
       comparing: false,
     }
@@ -52,7 +51,7 @@ export abstract class Compiler extends Expressions {
     const onGroups = where.filter((condition) => this.useAggregateFunctions(condition))
     const onRows = onGroups.length > 0 ? where.filter((condition) => !onGroups.includes(condition)) : where
 
-    let text = this.repeatable(() => this.writeSelected(select))
+    let text = this.writeSelected(select)
     if (from.length > 0) text += `${line}from${this.writeTables(from)}`
     if (onRows.length > 0) text += `${line}where${this.writeConditions(onRows)}`
     if (
@@ -63,15 +62,15 @@ export abstract class Compiler extends Expressions {
     ) {
       const group = this.completeGroup(query.group, select)
       const having = this.completeHaving(query.having, onGroups)
-      if (group.length > 0) text += `${line}group by${this.repeatable(() => this.writeList(group))}`
-      if (having.length > 0) text += `${line}having${this.repeatable(() => this.writeConditions(having))}`
+      if (group.length > 0) text += `${line}group by${this.writeList(group)}`
+      if (having.length > 0) text += `${line}having${this.writeConditions(having)}`
     }
     if (union) {
       compilation.padding = padding
       text += `${line}union${union.all ? ' all' : ''}${line}${this.createSelectStatement(union)}`
       compilation.padding = padding + INDENT
     }
-    if (order.length > 0) text += `${line}order by${this.repeatable(() => this.writeList(order))}`
+    if (order.length > 0) text += `${line}order by${this.writeList(order)}`
     // Written last, because values are bound in the order of the text.
     const { first, last = [] } = this.limits(query)
     for (const clause of last) text += line + clause
@@ -108,15 +107,6 @@ export abstract class Compiler extends Expressions {
   private createDeleteStatement({ table, schema, alias, where }: QueryObject): string {
     const name = this.composeTableName(table!, schema)
     return `delete from ${name}${alias ? ` ${this.quote(alias)}` : ''}${this.writeWhere(where)}`
-  }
-
-  private repeatable(write: () => string): string {
-    const { compilation } = this
-    const { isRepeatable } = compilation
-    compilation.isRepeatable = true
-    const text = write()
-    compilation.isRepeatable = isRepeatable
-    return text
   }
 
   private writeWhere(where: readonly QueryToken[] = []): string {
@@ -199,10 +189,7 @@ export abstract class Compiler extends Expressions {
   }
 
   private textToCompare(token: QueryToken): string {
-    this.compilation.comparing = true
-    const text = this.createSqlExpression(token)
-    this.compilation.comparing = false
-    return text
+    return this.withValues(() => this.createSqlExpression(token))
   }
 
   private quoteField(table: string, field: string): string {

@@ -14,12 +14,12 @@ export interface Compilation {
   readonly queries: QueryObject[]
   /** Values for the driver, in the order of their placeholders. */
   readonly parameters: unknown[]
-  readonly placeholders: Map<QueryToken, string>
   /**
-   * The place is a part of what a select gives, which may stand again in its grouping, with the same parameters. Elsewhere
-   * a value may be compared with columns of several types, so each place has a parameter of its own.
+   * Operations with bound values, by their texts with the values written out. What stands twice in a statement, as in a select
+   * and its grouping, must have the same parameters. Elsewhere a value may be compared with columns of several types, so each
+   * place has a parameter of its own.
    */
-  isRepeatable: boolean
+  readonly written: Map<string, string>
   /** Indentation of the current line. */
   padding: string
   /** The text is only compared with another one. Its values are therefore written out. */
@@ -29,17 +29,10 @@ export interface Compilation {
 export abstract class Expressions extends Values {
   protected compilation!: Compilation
 
-  /**
-   * Adds the token's value to the parameters and answers the placeholder that stands for it. The same token may be written
-   * twice, in the select and in its grouping. Where placeholders can tell it, it is the same parameter in both places.
-   */
+  /** Adds the token's value to the parameters and answers the placeholder that stands for it. */
   protected defineQueryParameter(token: QueryToken): string {
-    const { placeholder } = this.dialect
-    const { isRepeatable, placeholders } = this.compilation
-    const known = placeholder && isRepeatable && placeholders.get(token)
-    if (known) return known
     const position = this.compilation.parameters.push(this.forSql(token.value, token.dt))
-    return placeholder?.(position) ?? '?'
+    return this.dialect.placeholder?.(position) ?? '?'
   }
 
   protected abstract createSelectStatement(query: QueryObject): string
@@ -88,6 +81,16 @@ export abstract class Expressions extends Values {
     return isPrefix && before.length > 0 ? `${this.createSqlList(before)} ${text}` : ` ${text}`
   }
 
+  /** The text with its values written out, to be compared with another one. */
+  protected withValues(write: () => string): string {
+    const { compilation } = this
+    const { comparing } = compilation
+    compilation.comparing = true
+    const text = write()
+    compilation.comparing = comparing
+    return text
+  }
+
   protected writeCondition(token: QueryToken): string {
     return this.createSqlExpression(this.fit(token, true))
   }
@@ -128,6 +131,20 @@ export abstract class Expressions extends Values {
     if (token.subquery) return `(${this.createSelectStatement(token.subquery).trim()})`
     if (token.asPar) return this.writeParameter(token)
     if (token.clientRef && token.value !== undefined) return this.toSql(token.value, token.dt)
+    return this.dialect.placeholder && !this.compilation.comparing && holdsBound(token)
+      ? this.writeOnce(token)
+      : this.writeOperation(token)
+  }
+
+  private writeOnce(token: QueryToken): string {
+    const { written } = this.compilation
+    const key = this.withValues(() => this.writeOperation(token))
+    const text = written.get(key) ?? this.writeOperation(token)
+    written.set(key, text)
+    return text
+  }
+
+  private writeOperation(token: QueryToken): string {
     if (token.expr || token.expr === 0) return this.writeNamed(token)
     if ('locVar' in token) return this.toSql(token.locVar, token.dt)
     return token.p ? this.createSqlList(token.p) : 'null'
@@ -148,11 +165,7 @@ export abstract class Expressions extends Values {
   }
 
   private writeParameter(token: QueryToken): string {
-    const { comparing, isRepeatable, placeholders } = this.compilation
-    if (comparing) return this.toSql(token.value, token.dt)
-    const placeholder = this.defineQueryParameter(token)
-    if (isRepeatable) placeholders.set(token, placeholder)
-    return placeholder
+    return this.compilation.comparing ? this.toSql(token.value, token.dt) : this.defineQueryParameter(token)
   }
 
   private writeNamed(token: QueryToken): string {
@@ -209,6 +222,16 @@ export abstract class Expressions extends Values {
     }
     return text
   }
+}
+
+/** Whether values are bound in the operator, or in the list that has a column to compare them with. */
+function holdsBound({ expr, p = [] }: QueryToken): boolean {
+  const isComparison = expr !== undefined || p.some(({ from }) => from !== undefined)
+  return isComparison && p.some(isBound)
+}
+
+function isBound({ expr, p, asPar }: QueryToken): boolean {
+  return asPar === true || (expr === undefined && p?.some(isBound) === true)
 }
 
 function fill({ pieces }: SqlFunction, operands: readonly string[]): string {
