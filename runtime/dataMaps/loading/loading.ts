@@ -271,13 +271,18 @@ async function addRows(
  */
 function presentRows(map: RowSet): (row: DataRow) => boolean {
   const columns = map.schema?.getColumns() ?? []
-  const keys = columns.filter(({ pk }) => pk)
-  const keyOf = (row: DataRow): string => JSON.stringify(keys.map(({ name }) => row.getColumn(name)))
-  const present = new Map<string, DataRow>()
+  const [key, ...others] = columns.filter(({ pk }) => pk).map(({ name }) => name)
+  const keyOf = (row: DataRow): unknown => {
+    const value = row.getColumn(key!)
+    // Each page looks at all rows, and most have a single key. Writing it as JSON would take most of the time.
+    if (others.length === 0 && !(value instanceof Date)) return value
+    return JSON.stringify([value, ...others.map((name) => row.getColumn(name))])
+  }
+  const present = new Map<unknown, DataRow>()
   // The list may have a million places, most of them empty.
-  for (const row of map.rows) if (row) present.set(keyOf(row), row)
+  if (key !== undefined) for (const row of map.rows) if (row) present.set(keyOf(row), row)
   return (row) => {
-    const known = keys.length > 0 ? present.get(keyOf(row)) : undefined
+    const known = key === undefined ? undefined : present.get(keyOf(row))
     if (!known) return false
     // A list of orders with their lines has several rows with the same key, which differ in the others. What the database
     // has added to a new row isn't known here.
