@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { CONNECTOR_KEY, CONNECTOR_NAME, openConnector } from '../test/support/connectors'
 import type { ConnectorLink } from '../test/support/connectors'
@@ -22,6 +22,7 @@ import { mysqlClass } from '../runtime/database/mysql/mysql'
 import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
+import { toJson } from '../runtime/database/remote'
 import { SqlServerPools } from '../runtime/database/sqlserver/connection'
 import { sqlServerClass } from '../runtime/database/sqlserver/sqlServer'
 import { hasUnknownOutcome } from '../runtime/database/statementError'
@@ -98,6 +99,29 @@ test('values arrive as they were sent, and errors with their code', async () => 
     },
   ])
   await expect(store.executeSQL('select 1/0', true)).rejects.toMatchObject({ code: '22012' })
+})
+
+test('a company’s times are those of its place, also from a connector of the version before', async () => {
+  const store = openDatabase()
+  store.compiler.timeZone = 'Europe/Rome'
+  const evening = new Date('2026-07-01T18:00:00Z')
+  const read = async (): Promise<unknown> => {
+    const result = await store.executeSQL("select timestamp '2026-07-01 20:00' as at", true)
+    return store.getRows(result, { columns: new Map([['at', { datatype: 'dt' }]]) })[0]!.at
+  }
+  expect(await read()).toEqual(evening)
+  const { hostQuestions } = session.application
+  const ask = vi.spyOn(hostQuestions, 'askConnector')
+  onTestFinished(() => ask.mockRestore())
+  // It has read the time in the zone of its machine, which is that of the place, and doesn't know of another way.
+  ask.mockResolvedValue({
+    cols: ['at'],
+    types: [1114],
+    rows: [[toJson(evening)]],
+    rowsAffected: 1,
+    times: {},
+  })
+  expect(await read()).toEqual(evening)
 })
 
 test('nobody joins or asks without the key', async () => {

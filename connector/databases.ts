@@ -125,6 +125,7 @@ async function execute(
   return {
     cols,
     types: result.columns?.map(({ typeId }) => typeId),
+    inUtc: true,
     rows: rows.map((row) => cols.map((name) => toJson(row[name]))),
     rowsAffected: affectedRows,
     insertId,

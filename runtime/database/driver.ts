@@ -18,6 +18,8 @@ export interface ResultColumn {
   readonly name: string
   /** The database's own code of the column's type. */
   readonly typeId?: number
+  /** Times without a zone were already read as moments, in the zone of the machine beside the database. */
+  readonly holdsMoments?: boolean
 }
 
 /** Milliseconds. */

@@ -20,6 +20,8 @@ export interface RemoteResult {
   readonly cols: readonly string[]
   /** The database's codes of the columns' types, where it tells them. */
   readonly types?: readonly (number | undefined)[]
+  /** Times without a zone are given as if they were in UTC. Connectors of former versions don't do that, nor say this. */
+  readonly inUtc?: boolean
   /** A list of values for each row. */
   readonly rows: readonly (readonly unknown[])[]
   readonly rowsAffected: number
@@ -111,12 +113,14 @@ class RemoteConnection implements DriverConnection {
     const start = Date.now()
     const pars = parameters.map(toJson)
     const result = (await this.ask('execute', { sql, pars, readOnly })) as RemoteResult
-    const { cols, types = [], rows, rowsAffected, insertId, times } = result
+    const { cols, types = [], inUtc = false, rows, rowsAffected, insertId, times } = result
     return {
       rows: rows.map((values) => readRow(cols, values)),
       affectedRows: rowsAffected,
       insertId,
-      columns: cols.map((name, i) => (types[i] ? { name, typeId: types[i] } : { name })),
+      columns: cols.map((name, i) =>
+        types[i] ? { name, typeId: types[i], holdsMoments: !inUtc } : { name },
+      ),
       times: { ...times, net: Date.now() - start },
     }
   }

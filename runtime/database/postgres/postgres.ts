@@ -63,8 +63,8 @@ export abstract class Postgres extends RollingUpdate {
   }
 
   override convertValue(value: unknown, dataType?: DataType, column?: ResultColumn): unknown {
-    const read = column?.typeId === WITHOUT_ZONE ? this.compiler.inOwnZone(value, dataType) : value
-    return super.convertValue(read, dataType)
+    const isLocal = column?.typeId === WITHOUT_ZONE && !column.holdsMoments
+    return super.convertValue(isLocal ? this.compiler.inOwnZone(value, dataType) : value, dataType)
   }
 
   protected override readAddress(text: string): PoolConfig {
