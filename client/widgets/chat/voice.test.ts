@@ -46,6 +46,7 @@ test('a message without a voice ends what is being read, and nobody is asked to 
 test.each([
   [['una pizza'], { text: 'una pizza', cancel: false }],
   ['0', { text: '0', cancel: true }],
+  ['No match', { text: 'No match', cancel: true }],
 ])('the answer %j of a phone ends what the user says', (result, heard) => {
   const { answer, told, voice } = open('android')
   voice.listen()

@@ -71,8 +71,11 @@ export class Voice {
     else if (id === 'hasPermissionCB')
       this.ask(result ? 'startListening' : 'requestPermission', this.wanted())
     else if (id === 'requestPermissionCB' && result) this.ask('startListening', this.wanted())
-    else if (id === 'startListeningCB' && !this.isIos && result !== undefined)
-      this.finish(plainText((Array.isArray(result) ? result[0] : result) ?? ''))
+    else if (id === 'startListeningCB' && !this.isIos && result !== undefined) {
+      const isSaid = Array.isArray(result)
+      // Otherwise it tells why the phone has understood nothing.
+      this.finish(plainText((isSaid ? result[0] : result) ?? ''), !isSaid)
+    }
   }
 
   private get device(): Element['client']['mainFrame']['device'] {
@@ -111,10 +114,9 @@ export class Voice {
     this.silence = setTimeout(() => this.finish(texts[0] ?? ''), SILENCE)
   }
 
-  private finish(text: string): void {
+  private finish(text: string, cancel = false): void {
     const isWanted = this.isListening
     this.stop()
-    // Phones answer so when nothing was said or the user has stopped.
-    if (isWanted) this.tell('listeningresult', { text, cancel: text === '0' })
+    if (isWanted) this.tell('listeningresult', { text, cancel })
   }
 }
