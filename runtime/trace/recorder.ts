@@ -7,6 +7,7 @@ import { dayOf, traceAddressOf } from './days'
 import type { Session } from './session'
 import { itemTypes } from './items'
 import type { ItemType, TracedSession, TraceItem, TraceRequest, TraceStore } from './items'
+import { convertValue } from './live/convertValue'
 
 /** Items of one request. A stranger can send a million messages at once. */
 const MOST_ITEMS = 1000
@@ -70,6 +71,7 @@ export class Recorder {
     items.push({
       ...(dt > 0 && { dt, ...(before && { delta: dt - (before.dt ?? 0) }) }),
       ...content,
+      ...(content.msg !== undefined && { msg: asItIs(content.msg) }),
       type,
       timeStamp: now,
     })
@@ -216,5 +218,14 @@ export class Recorder {
       .toLowerCase()
       .split(',')
       .some((piece) => name.includes(piece))
+  }
+}
+
+/** It may have changed before it is written. A record that leads back to itself is shown with its own fields alone. */
+function asItIs(msg: unknown): unknown {
+  try {
+    return JSON.parse(JSON.stringify(msg))
+  } catch {
+    return convertValue(msg, 1)
   }
 }

@@ -9,7 +9,6 @@ import type { LogLevel } from '../errors/log'
 import type { Session } from './session'
 import { itemTypes } from './items'
 import type { ItemType, TraceItem } from './items'
-import { convertValue } from './live/convertValue'
 import type { LiveRecord, LiveTrace } from './live/liveTrace'
 import { readPhoneRequests } from './phoneRequests'
 import { Recorder } from './recorder'
@@ -139,7 +138,7 @@ export class SessionTrace implements Trace {
   }
 
   log(...values: readonly unknown[]): void {
-    this.note(itemTypes.log, { msg: values.map(writable) })
+    this.note(itemTypes.log, { msg: values })
   }
 
   beginOperation(name: string): (outcome: string) => void {
@@ -227,15 +226,5 @@ export class SessionTrace implements Trace {
     this.lines++
     const text = this.lines === MOST_LINES ? 'Too many lines: the next ones are left out' : message
     application.log(level, text, sender, { sid: logId, ...data })
-  }
-}
-
-/** A record that leads back to itself is shown with its own fields alone. */
-function writable(value: unknown): unknown {
-  try {
-    JSON.stringify(value)
-    return value
-  } catch {
-    return convertValue(value, 0)
   }
 }

@@ -64,13 +64,18 @@ async function told({ fs }: Traces): Promise<Record<string, unknown[]>> {
 test('a step that can’t be written as it is takes no other one with it', async () => {
   const traces = await openFolder()
   const { files, open } = traces.start()
-  const order: Record<string, unknown> = { number: 5, cents: 990n }
-  order.lines = [{ order }]
-  open('ada').log('order', order)
+  const order = { number: 5 }
+  const ada = open('ada')
+  ada.log('new', order)
+  Object.assign(order, { cents: 990n, lines: [{ order }] })
+  ada.log('order', order)
   open('gino').log('pays')
   await files.written()
   expect(await told(traces)).toEqual({
-    ada: [['order', { number: 5, cents: '990', lines: 'Array(1)' }]],
+    ada: [
+      ['new', { number: 5 }],
+      ['order', { number: 5, cents: '990', lines: 'Array(1)' }],
+    ],
     gino: [['pays']],
   })
 })
