@@ -98,3 +98,19 @@ test('an iPhone changes repeated events only when it is told how to repeat them'
   const changes = phone.asked.filter(({ call }) => call === 'CapacitorCalendar.modifyEvent')
   expect(changes.map(({ options }) => options)).toEqual([{ id: '1', title: 'Lezione', recurrence, span: 1 }])
 })
+
+test('an iPhone finds all events of a calendar, although it looks through four years at once', async () => {
+  const [now, year] = [Date.now(), 31_556_952_000]
+  const events = [
+    { id: 'loan', startDate: now - 9 * year, endDate: now + 9 * year, calendarId: 'c' },
+    { id: 'dinner', startDate: now, endDate: now + 1, calendarId: 'c' },
+  ]
+  const listEventsInRange = ({ from = 0, to = 0 }): object => {
+    const end = Math.min(to, from + 4 * year)
+    return { result: events.filter(({ startDate, endDate }) => startDate <= end && endDate >= from) }
+  }
+  const listCalendars = (): object => ({ result: [{ id: 'c', title: 'Casa' }] })
+  const { app } = await open({ CapacitorCalendar: { listCalendars, listEventsInRange } }, 'ios')
+  const named = { calendarName: 'Casa' }
+  expect(await callPlugin(app, 'calendar', 'findAllEventsInNamedCalendar', named)).toEqual({ result: events })
+})

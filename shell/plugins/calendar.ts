@@ -47,6 +47,8 @@ const Calendar = registerPlugin<CalendarPlugin>('CapacitorCalendar')
 const DAY = 86_400_000
 const YEAR = 31_556_952_000
 const DECADE = 10 * YEAR
+/** An iPhone looks through four years at most, and says nothing of the others. */
+const LONGEST = 4 * 365 * DAY
 const ALONE = 0
 const WITH_LATER_TIMES = 1
 /** By these an event is found. */
@@ -199,7 +201,12 @@ async function calendarId(name: unknown): Promise<string> {
 }
 
 async function eventsBetween(from: number, to: number): Promise<CalendarEvent[]> {
-  return (await Calendar.listEventsInRange({ from, to })).result
+  const next = from + LONGEST
+  if (to < next) return (await Calendar.listEventsInRange({ from, to })).result
+  const { result } = await Calendar.listEventsInRange({ from, to: next - 1 })
+  // What began before is there already.
+  const later = (await eventsBetween(next, to)).filter(({ startDate }) => startDate >= next)
+  return [...result, ...later]
 }
 
 /** Otherwise everything of the coming year would be changed or deleted. */
