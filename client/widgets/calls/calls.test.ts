@@ -102,8 +102,9 @@ test('a call that is made anew reaches the same side, whoever else waits meanwhi
   await mustShow(page, talks, 'quiet', talks)
 })
 
-test('whoever shares a session can hang up, however flat the place of the call is', async () => {
-  const place = { class: 'Container', id: 'place', style: { position: 'relative', height: '100px' } }
+test('the picture of a shared session fills a flat place, and leaves room to hang up', async () => {
+  const style = { position: 'relative', width: '700px', height: '100px' }
+  const place = { class: 'Container', id: 'place', style }
   const page = await openWidgets(browser, [place], { fixture: 'client/widgets/others.fixture.ts' })
   await page.evaluate(() => {
     const settings = { guestStream: 'av', webRTCsettings: { parent: 'place' } }
@@ -113,4 +114,5 @@ test('whoever shares a session can hang up, however flat the place of the call i
   await page.locator('.rtc-popup-custom').evaluate((box: HTMLElement) => (box.hidden = false))
   const { y, height } = (await page.getByRole('button', { name: 'Chiudi la chiamata' }).boundingBox())!
   expect(y + height).toBeLessThanOrEqual(100)
+  expect(await page.locator('.call__remote').boundingBox()).toMatchObject({ width: 700 })
 })
