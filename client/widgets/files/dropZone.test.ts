@@ -16,6 +16,8 @@ test('a chosen file is sent for its zone, one of another type is refused', async
     class: 'DropZone',
     id: 'zone',
     acceptedFiles: '.txt',
+    // A few letters.
+    maxFilesize: 0.000_005,
     events: ['onAddFile', 'onSuccess', 'onError'],
   }
   const page = await openWidgets(browser, [zone], { fixture: 'client/widgets/others.fixture.ts' })
@@ -38,7 +40,7 @@ test('a chosen file is sent for its zone, one of another type is refused', async
   await page.locator('.dz-error').waitFor()
   expect(await told(page)).toEqual(['zone onAddFile', 'zone onError'])
   expect(sent).toHaveLength(2)
-  await update(page, 'zone', { acceptedFiles: null })
+  await update(page, 'zone', { acceptedFiles: null, maxFilesize: null })
   await input.setInputFiles(other)
   await expect.poll(() => sent.at(-1)).toContain('Listino')
 })

@@ -46,7 +46,7 @@ const OWN = '/'
 const MARKUP: ReadonlySet<string> = new Set(['cancelUploadText', 'defaultMessage', 'removeFileText'])
 
 /** The library takes all files without them. */
-const LIMITS = ['acceptedFiles', 'maxFiles'] as const
+const LIMITS = ['acceptedFiles', 'maxFiles', 'maxFilesize'] as const
 
 /** What is told of a file, by the library's names. */
 const FILE_EVENTS = [

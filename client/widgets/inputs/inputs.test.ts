@@ -47,9 +47,12 @@ test('a picker on a tab that nobody has opened yet answers with its colour', asy
   await expect.poll(heard).toEqual({ res: '#123456', cbId: 'question' })
 })
 
-test('a slider tells what the user has chosen, not what the app has set', async () => {
-  const options = { start: [10, 20], step: 5, range: { min: 0, max: 50 } }
-  const page = await open({ class: 'NoUiSlider', options: JSON.stringify(options) })
+test.each([
+  [{ start: [10, 20] }, {}, '20.0'],
+  [{}, { value: [10, 20] }, '0.0'],
+])('a slider tells what the user has chosen, not what the app has set, %j', async (start, given, empty) => {
+  const options = JSON.stringify({ ...start, step: 5, range: { min: 0, max: 50 } })
+  const page = await open({ class: 'NoUiSlider', options, ...given })
   const last = page.getByRole('slider', { name: 'Valore a' })
   await last.press('ArrowRight')
   expect(await told(page)).toEqual([['field.value', ['10.00', '25.00']], 'field onChange'])
@@ -58,7 +61,7 @@ test('a slider tells what the user has chosen, not what the app has set', async 
   await expect.poll(shown).toBe('50.0')
   // The next row has no value.
   await update(page, 'field', { value: null })
-  await expect.poll(shown).toBe('20.0')
+  await expect.poll(shown).toBe(empty)
   expect(await told(page)).toEqual([])
 })
 

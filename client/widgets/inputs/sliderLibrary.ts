@@ -30,7 +30,8 @@ export class Slider {
     { options, value, disabled }: SliderSettings,
     private readonly element: Wrapped,
   ) {
-    this.first = (options?.start ?? 0) as SliderValue
+    const lowest = Array.isArray(value) ? value.map(() => 0) : 0
+    this.first = (options?.start ?? lowest) as SliderValue
     const start = value ?? this.first
     const name = element.domObj.ariaLabel ?? 'Valore'
     const handles = Array.isArray(start) && start.length > 1 ? start.map((_, at) => ENDS[at]) : ['']
