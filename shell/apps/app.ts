@@ -74,8 +74,10 @@ export class LauncherApp {
     if (this.frame) {
       // Its page begins anew, and hears everything again once it runs. Without a network it would be lost.
       if (this.config.online && this.canStart) {
-        this.isLoaded = false
-        this.frame.src = this.config.url!
+        const url = this.config.url!
+        // A browser stays on the page when its address leads to a part of it.
+        this.isLoaded &&= url.includes('#')
+        this.frame.src = url
       }
       this.passParameters()
       return

@@ -80,9 +80,12 @@ test('an app that comes later knows the parameters, too', async () => {
   })
 })
 
-test('an online app that runs and is opened again hears with what, and on which phone', async () => {
+test.each([
+  ['begins anew', ''],
+  ['stays', '#/home'],
+])('an online app whose page %s hears with what it is opened again, and on which phone', async (_, part) => {
   const { pages, open } = await openLauncher()
-  const url = new URL('../client/offlineLocal.html', pages.address).href
+  const url = new URL(`../client/offlineLocal.html${part}`, pages.address).href
   await pages.publish('1', { fields: { name: 'shop', root: false, online: true, url } })
   const phone = await open()
   await expect.poll(() => kept(phone, 'app-list')).toContain('shop')
