@@ -52,9 +52,13 @@ test('an element that is dropped on a place is told with it', async () => {
   expect(await left(page)).toBeGreaterThan(250)
 })
 
-test('an element is drawn to a place that is near', async () => {
+test('an element is drawn to a place that is near, and to none that is hidden', async () => {
   const page = await open({ dragAcceptedElements: 'food', dropAcceptedElements: 'place', dragType: 'drag' })
-  await drag(page, [60, 90], [310, 100])
+  await page.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<p class="place" hidden>'))
+  await drag(page, [60, 90], [70, 90])
+  await page.mouse.up()
+  expect(await left(page)).toBe(30)
+  await drag(page, [70, 90], [320, 100])
   await page.mouse.up()
   expect(await left(page)).toBe(300)
 })

@@ -6,7 +6,7 @@ import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
 import { gestureWidgets } from '../../../common/widgets/gestures'
 import type { PropertiesOf } from '../../../common/widgetTable'
-import { declareCommands, declareProperties, Element } from '../../widget'
+import { declareCommands, declareProperties, Element, isShown } from '../../widget'
 import type { PropertyTable } from '../../widget'
 import { Container, containerCommands } from '../base/container'
 import { takenProperties } from '../kit/takenProperties'
@@ -274,7 +274,8 @@ export class Interactable extends Container {
     const zones = (
       typeof target === 'string' ? [...document.querySelectorAll(target)] : [target as HTMLElement]
     )
-      .filter((zone) => zone !== node)
+      // Those of a page below can't be seen.
+      .filter((zone) => zone !== node && isShown(zone))
       .map((zone) => zone.getBoundingClientRect())
     const far = ({ left, top }: DOMRect): number => Math.hypot(left - dragged.left, top - dragged.top)
     const [nearest] = zones.toSorted((a, b) => far(a) - far(b))
