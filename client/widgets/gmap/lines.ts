@@ -75,10 +75,10 @@ export function fit(
   const bounds = new google.maps.LatLngBounds()
   for (const place of places) bounds.extend(place)
   if (maxZoom) widen(bounds, map.getDiv(), maxZoom)
-  map.fitBounds(bounds)
+  map.fitBounds(bounds, MARGIN)
 }
 
-/** The service leaves so many pixels free at each side of what it fits into the map. */
+/** Pixels that stay free at each side of what is fitted into the map. */
 const MARGIN = 45
 
 /** Adds what surrounds the places, nearly as much as the map shows of it at this zoom. */
