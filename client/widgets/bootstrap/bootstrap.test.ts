@@ -252,6 +252,7 @@ test.each([{ type: 'header' }, {}])('the header of a bar shows the part after it
     viewport: { width: 390, height: 844 },
   })
   await update(alone, 'head', { type: 'header' })
+  await update(alone, 'head', { innerText: 'Da Gino' })
   for (const expanded of [false, true, false]) {
     await alone.getByRole('button', { name: 'Menu', expanded }).click({ timeout: 5000 })
     expect(await alone.locator('#part.in').count()).toBe(expanded ? 0 : 1)

@@ -135,6 +135,8 @@ export class BSNavSection extends fromRow(bootstrapWidgets.BSNavSection) {
   override updateElement(props: PropertySet): void {
     super.updateElement(props)
     if ('type' in props) this.showButton(props.type === 'header')
+    // A new text has taken its place.
+    else if (this.button && !this.button.parentNode) this.domObj.prepend(this.button)
   }
 
   private showButton(isShown: boolean): void {
