@@ -102,17 +102,23 @@ test('a call that is made anew reaches the same side, whoever else waits meanwhi
   await mustShow(page, talks, 'quiet', talks)
 })
 
-test('the picture of a shared session fills a flat place, and leaves room to hang up', async () => {
-  const style = { position: 'relative', width: '700px', height: '100px' }
-  const place = { class: 'Container', id: 'place', style }
-  const page = await openWidgets(browser, [place], { fixture: 'client/widgets/others.fixture.ts' })
-  await page.evaluate(() => {
-    const settings = { guestStream: 'av', webRTCsettings: { parent: 'place' } }
-    fixture.run([{ id: 'setClientProperties', cnt: { client: 'guest', settings } }])
-  })
-  // As when the other side's picture comes.
-  await page.locator('.rtc-popup-custom').evaluate((box: HTMLElement) => (box.hidden = false))
-  const { y, height } = (await page.getByRole('button', { name: 'Chiudi la chiamata' }).boundingBox())!
-  expect(y + height).toBeLessThanOrEqual(100)
-  expect(await page.locator('.call__remote').boundingBox()).toMatchObject({ width: 700 })
-})
+test.each([
+  ['100px', 56],
+  ['', 150],
+])(
+  'the picture of a shared session leaves room to hang up in a place with the height "%s"',
+  async (given, height) => {
+    const style = { position: 'relative', width: '700px', height: given }
+    const place = { class: 'Container', id: 'place', style }
+    const page = await openWidgets(browser, [place], { fixture: 'client/widgets/others.fixture.ts' })
+    await page.evaluate(() => {
+      const settings = { guestStream: 'av', webRTCsettings: { parent: 'place' } }
+      fixture.run([{ id: 'setClientProperties', cnt: { client: 'guest', settings } }])
+    })
+    // As when the other side's picture comes.
+    await page.locator('.rtc-popup-custom').evaluate((box: HTMLElement) => (box.hidden = false))
+    expect(await page.locator('.call__remote').boundingBox()).toMatchObject({ width: 700, height })
+    const end = page.getByRole('button', { name: 'Chiudi la chiamata' })
+    expect(await end.boundingBox()).toMatchObject({ y: height, height: 44 })
+  },
+)
