@@ -132,3 +132,12 @@ test('a menu that is open from the start keeps the focus until it closes', async
   await loaded.keyboard.press('Escape')
   expect(await reach()).toBe('opener')
 })
+
+test('a menu beside its page leaves that usable, also when it is loaded again', async () => {
+  const menu = { class: 'IonMenu', visible: true }
+  const opener = { class: 'Container', children: [{ class: 'IonButton', id: 'opener', label: 'Apri' }] }
+  const pane = { class: 'IonSplitPane', exposed: true, children: [menu, opener] }
+  const loaded = await openMobileWidgets(browser, [pane])
+  await loaded.locator('#opener').focus()
+  expect(await loaded.evaluate(() => document.activeElement?.id)).toBe('opener')
+})

@@ -26,8 +26,6 @@ const properties = declareProperties<IonMenu>({
 
 export class IonMenu extends Container {
   type: 'overlay' | 'reveal' = platformOf(this.client) === 'md' ? 'overlay' : 'reveal'
-  /** The menu stands beside the page. Then it neither slides nor has a backdrop. */
-  private isBeside = false
   /** The part of the menu that is out of sight, from 0 to 1. */
   private hidden = 1
   private motion: Animation | undefined
@@ -111,10 +109,14 @@ export class IonMenu extends Container {
     ])
   }
 
+  /** The menu stands beside the page. Then it neither slides nor has a backdrop. */
+  private get isBeside(): boolean {
+    return this.root.matches('.split-pane-visible > .split-pane-side')
+  }
+
   /** The split pane now has room for the menu, or no longer has. */
   standBeside(isBeside: boolean): void {
     this.motion?.finish()
-    this.isBeside = isBeside
     if (isBeside) this.showAt(0)
     this.holdFocus(false)
     this.setVisible(isBeside, true)
