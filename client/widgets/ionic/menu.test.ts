@@ -120,7 +120,10 @@ test('a wide page has the menu beside it', async () => {
   await expect.poll(isOpen).toBe(false)
 })
 
-test('a menu that is open from the start keeps the focus until it closes', async () => {
+test.each([
+  ['it closes', { obj: 'menu', id: 'updateElement', cnt: { visible: false } }],
+  ['its app takes it away', { obj: 'view', id: 'removeChild', cnt: 'menu' }],
+])('a menu that is open from the start keeps the focus until %s', async (_, command) => {
   const opener = { class: 'Container', children: [{ class: 'IonButton', id: 'opener', label: 'Apri' }] }
   const loaded = await openMobileWidgets(browser, [{ class: 'IonMenu', id: 'menu', visible: true }, opener])
   const reach = (): Promise<string | undefined> =>
@@ -129,7 +132,7 @@ test('a menu that is open from the start keeps the focus until it closes', async
       return document.activeElement?.id
     })
   await expect.poll(reach).toBe('menu')
-  await loaded.keyboard.press('Escape')
+  await loaded.evaluate((given) => fixture.run([given]), command)
   expect(await reach()).toBe('opener')
 })
 

@@ -81,6 +81,12 @@ export class IonMenu extends Container {
     })
   }
 
+  /** The page below takes keys and taps again. */
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    if (this.visible && !this.isBeside) this.setVisible(false, false)
+    super.close(firstLevel, triggerAnimation)
+  }
+
   override getRootObject(): HTMLElement {
     return this.root
   }
