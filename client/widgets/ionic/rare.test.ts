@@ -167,6 +167,11 @@ test('a menu stands behind any row, and tells when it is opened and what was cho
   await page.locator('#row').press('Enter')
   expect(await page.locator('.action-sheet-icon').getAttribute('class')).toContain('ion-md-copy')
   await page.getByRole('button', { name: 'Copia' }).last().click()
+  await page.evaluate(() => {
+    const child = { class: 'Container', id: 'price', innerText: '2 €' }
+    fixture.run([{ obj: 'row', id: 'insertBefore', cnt: { child, sib: 'menu' } }])
+  })
+  expect(await page.locator('#row').innerText()).toContain('2 €')
   await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row' } }]))
   expect(await page.locator('ion-item-sliding').count()).toBe(0)
 })

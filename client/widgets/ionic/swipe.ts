@@ -60,6 +60,11 @@ export class IonSwipe extends Container {
     nextTurn(() => sliding?.makeReachable())
   }
 
+  /** They stand behind the row, so it doesn't place them. */
+  override rootNodes(): HTMLElement[] {
+    return []
+  }
+
   override attachEvents(events: readonly string[] = []): void {
     this.asked = new Set(events)
   }
