@@ -144,19 +144,34 @@ test.each([
   expect((await edges(page, '#text')).at(-1)).toBe(250)
 })
 
-test('on Android, tabs stand below the bar of their page, also if it comes or grows later', async () => {
-  const pages = { class: 'IonTab', title: 'Casa', children: [{ class: 'IonPage', id: 'page' }] }
-  const page = await open([{ class: 'IonTabs', children: [pages] }])
+test('on Android, tabs stand below the bar of their page, also if it comes or grows later, or another page covers it', async () => {
+  const pageOf = (id: string, ...children: object[]): object => ({
+    type: 'view',
+    id: `${id}View`,
+    elements: [{ class: 'IonPage', id, children }],
+  })
+  const stack = { class: 'IonNavController', id: 'stack', children: [pageOf('page')] }
+  const page = await open([
+    { class: 'IonTabs', children: [{ class: 'IonTab', title: 'Casa', children: [stack] }] },
+  ])
   const bar = { class: 'IonHeader', id: 'bar', children: [{ class: 'IonToolbar' }] }
   const gap = async (): Promise<number> => {
-    const [header, tabs] = await Promise.all(['ion-header', 'ion-tabbar'].map((part) => edges(page, part)))
+    const parts = ['ion-header >> nth=-1', 'ion-tabbar'].map((part) => edges(page, part))
+    const [header, tabs] = await Promise.all(parts)
     return tabs![1]! - (HEIGHT - header![3]!)
   }
-  for (const [obj, child] of [
-    ['page', bar],
-    ['bar', { class: 'IonToolbar' }],
+  for (const [obj, child, selectedPage] of [
+    ['page', bar, 0],
+    ['bar', { class: 'IonToolbar' }, 0],
+    ['stack', pageOf('next', { ...bar, id: 'nextBar' }), 1],
   ] as const) {
-    await page.evaluate((command) => fixture.run([command]), { obj, id: 'insertBefore', cnt: { child } })
+    await page.evaluate(
+      (commands) => fixture.run(commands),
+      [
+        { obj, id: 'insertBefore', cnt: { child } },
+        { obj: 'stack', id: 'updateElement', cnt: { selectedPage } },
+      ],
+    )
     await expect.poll(gap).toBe(0)
   }
 })

@@ -16,6 +16,8 @@ import { HEADER_CAME } from './page'
 
 /** Pixels in a millisecond. */
 const FLICK = 0.2
+/** The bars at the top of the page that is shown. In a stack of pages, that is the last one. */
+const HEADERS = '.show-tab ion-header:not(.show-tab nav-pages > :not(:last-child) *)'
 
 const tabsProperties = declareProperties<IonTabs>({
   ...rowProperties<IonTabs>(rareWidgets.IonTabs, ({ root }) => root),
@@ -113,7 +115,7 @@ export class IonTabs extends AltContainer {
 
   /** A bar at the top stands below that of the page. */
   private leaveRoomForHeader(): void {
-    const headers = [...this.domObj.querySelectorAll<HTMLElement>('.show-tab ion-header')]
+    const headers = [...this.domObj.querySelectorAll<HTMLElement>(HEADERS)]
     const height = headers.reduce((sum, header) => sum + header.offsetHeight, 0)
     this.root.classList.toggle('has-header', height > 0)
     this.root.style.setProperty('--header', `${height}px`)
