@@ -16,7 +16,6 @@ class SwipeMenu extends IonSwipe {
     if (label) this.default = label
     super.updateElement(props)
     if (label) this.setOptions(this.options)
-    if (props.visible === false && this.isOpen) this.show(false)
     if (swipeMenuOpen === undefined) return
     this.isOpen = swipeMenuOpen === true
     this.show(this.isOpen)

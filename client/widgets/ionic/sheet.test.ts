@@ -402,7 +402,7 @@ test('pictures of the options behind a row are as small as icons', async () => {
   expect((await page.locator('#options svg').boundingBox())!.width).toBe(24)
 })
 
-test('a row that is open makes room for other options', async () => {
+test('a row that is open makes room for other options, and closes without them', async () => {
   const commands = ['Elimina', 'Modifica', 'Altro'].map((n, v) => ({ n, v }))
   const options = { class: 'IonSwipe', id: 'options', commands: commands.slice(2) }
   const page = await open([{ class: 'IonItem', id: 'row', children: [options] }])
@@ -419,6 +419,8 @@ test('a row that is open makes room for other options', async () => {
     })
     await expect.poll(gap).toBe(0)
   }
+  await page.evaluate(() => fixture.run([{ obj: 'row', id: 'removeChild', cnt: { id: 'options' } }]))
+  await expect.poll(async () => (await edges(page, '#row'))[0]).toBe(0)
 })
 
 test('a box points to its element, with a whisker of the wanted size', async () => {

@@ -72,6 +72,7 @@ export class IonSwipe extends Container {
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     const strips = this.sliding()?.strips
     strips?.splice(strips.indexOf(this), 1)
+    this.fit()
     super.close(firstLevel, triggerAnimation)
   }
 
@@ -98,6 +99,16 @@ export class IonSwipe extends Container {
     this.options = options
     this.defaultButton = undefined
     this.domObj.replaceChildren(...options.map((option, at) => this.createButton(option, at)))
+    this.fit()
+  }
+
+  override visibilityChanged(visible: boolean): void {
+    super.visibilityChanged(visible)
+    this.fit()
+  }
+
+  /** An open row stands beside what is behind it now. */
+  private fit(): void {
     if (this.parent instanceof Element) rows.get(this.parent)?.fitOptions()
   }
 
