@@ -174,6 +174,11 @@ test('a menu stands behind any row, and tells when it is opened and what was cho
   expect(await page.locator('#row').innerText()).toContain('2 €')
   await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row' } }]))
   expect(await page.locator('ion-item-sliding').count()).toBe(0)
+  await page.evaluate((child) => fixture.run([{ obj: 'list', id: 'insertBefore', cnt: { child } }]), {
+    ...row,
+    children: [{ ...menu, swipeMenuOpen: true }],
+  })
+  expect((await page.locator('#row').boundingBox())!.x).toBeLessThan(0)
 })
 
 describe('tabs', () => {

@@ -56,6 +56,8 @@ export class IonSwipe extends Container {
     super.build(description)
     const sliding = this.sliding()
     sliding?.strips.push(this)
+    // The row may have been open before its page was loaded again.
+    this.fit()
     // An item that can be pressed is only known as such after its children.
     nextTurn(() => sliding?.makeReachable())
   }
