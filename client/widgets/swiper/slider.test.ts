@@ -78,6 +78,14 @@ test('with other settings it keeps its size, and hides what was hidden', async (
   expect(await look()).toEqual({ width: 300, b: 0, c: 90 })
 })
 
+test('slides that stood in two rows fill the slider when it has one', async () => {
+  const page = await open({ slidesPerColumn: 2, style: { height: '90px' }, children: ['a', 'b'].map(slide) })
+  const height = async (): Promise<number | undefined> => (await page.locator('#a').boundingBox())?.height
+  await expect.poll(height).toBe(45)
+  await run(page, 'updateElement', { slidesPerColumn: 1 })
+  await expect.poll(height).toBe(90)
+})
+
 test('people turn to a slide that was hidden at first', async () => {
   const page = await open({
     pagination: 'bullets',

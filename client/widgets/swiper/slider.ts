@@ -267,8 +267,9 @@ export class SliderWidget extends Container {
       destroy: (slider) => {
         const nodes = [this.domObj, ...slider.slides]
         const styles = nodes.map(({ style }) => style.cssText)
-        const sizes =
-          slider.params.slidesPerView === 'auto' ? [] : [slider.isHorizontal() ? 'width' : 'height']
+        const { grid, slidesPerView } = slider.params
+        const sizes = slidesPerView === 'auto' ? [] : [slider.isHorizontal() ? 'width' : 'height']
+        if ((grid?.rows ?? 1) > 1) sizes.push('height')
         slider.destroy(true, true)
         // The library takes all styles away, also those of the app.
         for (const [at, { style }] of nodes.entries()) {
