@@ -39,7 +39,7 @@ test('a field that leaves its item takes its look along', async () => {
   const input = (id: string): object => ({ class: 'IonInput', id, labelPosition: 'stacked' })
   const others = ['IonSelect', 'IonDateTime', 'IonRange', 'IonRadio', 'IonInput']
   const page = await openMobileWidgets(browser, [
-    field('once', { labelPosition: 'stacked' }),
+    { ...field('once', { labelPosition: 'stacked' }), animations: [{ trigger: 'exit', type: 'fade' }] },
     ...others.map((name) => ({
       class: 'IonItem',
       id: `${name}Item`,
@@ -59,6 +59,12 @@ test('a field that leaves its item takes its look along', async () => {
   expect(looks.map((words) => words.split(' ').toSorted())).toEqual(
     others.map(() => once.split(' ').toSorted()),
   )
+  // One that fades out with its row is still seen there.
+  const leaving = await page.evaluate(() => {
+    fixture.run([{ obj: 'view', id: 'removeChild', cnt: 'onceItem' }])
+    return document.querySelector('.item')?.className
+  })
+  expect(leaving).toBe(once)
 })
 
 test('the text of a row names its field, also if it comes later', async () => {

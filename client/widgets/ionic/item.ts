@@ -94,12 +94,13 @@ export class IonItem extends Container {
     return child
   }
 
-  /** The looks that the row has because of a field go with it. */
-  override onRemoveChildObject(child: TreeNode): void {
-    super.onRemoveChildObject(child)
-    const node = child.getRootObject()
-    if (!node?.matches(`${INPUTS}, ion-range`)) return
-    const others = this.elements!.filter((other) => other !== child)
+  /** The looks that the row has because of a field go with it. A row that leaves with its fields keeps them on its way. */
+  override removeChild(content: { id: string; triggerAnimation?: boolean }): void {
+    const child = this.elements?.find(({ id }) => id === content.id)
+    super.removeChild(content)
+    const node = child?.getRootObject()
+    if (!child || !node?.matches(`${INPUTS}, ion-range`)) return
+    const others = this.elements!
     fieldOf(child)?.leaveItem(others.flatMap((other) => fieldOf(other) ?? []))
     const { classList } = this.domObj
     if (node.matches('ion-range')) classList.remove('item-range')
