@@ -237,15 +237,26 @@ test('a general combo box looks like its value, marks what was typed, and opens 
   expect(await shown(page)).toBe('77')
 })
 
-test('the search of a general combo box ends with the choice, and the rows are as before', async () => {
+test('the search of a general combo box ends with its list, and the value keeps its name', async () => {
   const page = await open({ class: 'Autocomplete' }, { fixture: 'client/widgets/others.fixture.ts' })
   const answer = (...data: unknown[][]): Promise<void> =>
     update(page, 'x', { data: { columns: ['id', 'name'], data } })
-  await answer([1, 'Mela'], [2, 'Pera'])
-  await page.getByLabel('Frutta').fill('pe')
-  await answer([2, 'Pera'])
+  const search = async (text: string, ...found: unknown[][]): Promise<void> => {
+    await page.getByLabel('Frutta').fill(text)
+    await answer(...found)
+    await expect.poll(() => offered(page)).toHaveLength(found.length)
+  }
+  const news = async (): Promise<unknown[]> =>
+    (await told(page)).filter((one) => !String(one).startsWith('x.selectedText'))
+  await answer([1, 'Mela'])
+  await search('pe', [2, 'Pera'])
   await page.getByRole('option').click()
-  const search = (text: string | null): unknown[] => [['x.filter', text], 'x onFilter']
-  const news = (await told(page)).filter((one) => !String(one).startsWith('x.selectedText'))
-  expect(news).toEqual([...search('pe'), ...search(null), ['x.value', 2], 'x onChange'])
+  const asked = (text: string | null): unknown[] => [['x.filter', text], 'x onFilter']
+  expect(await news()).toEqual([...asked('pe'), ...asked(null), ['x.value', 2], 'x onChange'])
+  // The first rows of many.
+  await answer([1, 'Mela'])
+  await search('me', [1, 'Mela'])
+  await page.keyboard.press('Escape')
+  expect((await news()).slice(-2)).toEqual(asked(null))
+  expect(await shown(page)).toBe('Pera')
 })

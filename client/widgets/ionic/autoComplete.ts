@@ -65,6 +65,8 @@ export class IonAutoComplete extends Element {
   private asksForChoices = false
   /** A text that the application side shows in the field while the user types nothing. */
   private filter: string | undefined
+  /** The choice that gave the value its text. The user may since have searched for others. */
+  private known: Option | undefined
   /** The field's text when it was last read. */
   private text = ''
   private isOpen = false
@@ -242,9 +244,9 @@ export class IonAutoComplete extends Element {
   private dismiss(): void {
     if (this.filter !== undefined) this.showText(this.filter)
     else if (!this.setValue(this.value)) this.showText('')
-    this.hide()
     // The application side knows what was typed, and must learn that it no longer counts.
     if (this.asksForChoices) this.client.mainFrame.sendEvents([this.changeEvent('filter', this.text)])
+    this.hide()
   }
 
   private choose({ v, isNew }: ComboEntry, event?: Event): void {
@@ -350,7 +352,7 @@ export class IonAutoComplete extends Element {
   /** Sets the value. False when its text isn't known: the field then keeps its earlier text. */
   private setValue(value: unknown): boolean {
     this.value = value ?? (this.on.has('allowNull') ? null : '')
-    const known = this.optionOf(this.value)
+    const known = (this.known = this.optionOf(this.value))
     this.onValue(known)
     if (known) this.showText(known.n)
     else if (this.value === '' || this.value === null) this.showText('')
@@ -362,7 +364,10 @@ export class IonAutoComplete extends Element {
 
   private optionOf(value: unknown): Option | undefined {
     if (value === '' || value === null) return undefined
-    return this.choices.options.findLast(({ v }) => isSameValue(v, value))
+    const isMeant = ({ v }: Option): boolean => isSameValue(v, value)
+    return (
+      this.choices.options.findLast(isMeant) ?? (this.known && isMeant(this.known) ? this.known : undefined)
+    )
   }
 
   protected showText(text: string): void {

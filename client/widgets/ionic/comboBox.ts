@@ -22,7 +22,8 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
     private readonly box = create('div', BOX)
     private rowClass = ''
     private rowStyle: Record<string, unknown> | undefined
-    private hasSearched = false
+    /** What the application side finds rows for, while the list is open. */
+    private search: string | undefined
 
     protected override createNode(): HTMLElement {
       const node = super.createNode()
@@ -53,16 +54,18 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
     }
 
     protected override ask(filter: string): void {
-      this.hasSearched = filter !== ALL
+      this.search = filter
       super.ask(filter)
     }
 
     /** The application side shows all its rows again: other elements may show them, too, and the next value is one of them. */
     protected override hide(): void {
       super.hide()
-      if (!this.hasSearched) return
-      this.hasSearched = false
-      this.client.mainFrame.sendEvents([this.changeEvent('filter', null), { obj: this.id, id: 'onFilter' }])
+      const { search } = this
+      if (search === undefined) return
+      this.search = undefined
+      const end = this.changeEvent('filter', null)
+      this.client.mainFrame.sendEvents(search === ALL ? [end] : [end, { obj: this.id, id: 'onFilter' }])
     }
 
     /** The application side opens the list for a text. */
