@@ -197,22 +197,30 @@ test('choices end where the keyboard begins, also if it opens after them', async
   await expect.poll(async () => (await edges(page, '[role=listbox]'))[3]).toBe(500)
 })
 
-test('on a phone, number keys leave their field in sight, and a date with its time shows all its wheels', async () => {
+/** At the end of a narrow phone's page. */
+async function openOnPhone(field: object): Promise<Page> {
   const above = { class: 'IonText', innerText: 'Sopra', style: { display: 'block', height: '700px' } }
-  const fields = [
-    { class: 'IonInput', id: 'count', numPad: 2 },
-    { class: 'IonDateTime', id: 'date', displayFormat: 'D MMMM YYYY HH:mm:ss', usePicker: 2 },
-  ]
-  const items = fields.map((field) => ({ class: 'IonItem', children: [field] }))
-  const content = { class: 'IonContent', children: [above, ...items] }
+  const content = { class: 'IonContent', children: [above, { class: 'IonItem', children: [field] }] }
   const page = await open([{ class: 'IonPage', children: [content] }], {
     viewport: { width: 320, height: HEIGHT },
   })
   await page.evaluate(() => Object.assign(fixture.device, { getProp: () => ({ deviceType: 'smartphone' }) }))
+  return page
+}
+
+test('on a phone, number keys leave their field in sight', async () => {
+  const page = await openOnPhone({ class: 'IonInput', id: 'count', numPad: 2 })
   await page.locator('#count').click()
   const [field, keys] = await Promise.all(['#count', '.num-keyboard-body'].map((part) => edges(page, part)))
   expect(field![3]).toBeGreaterThanOrEqual(HEIGHT - keys![1]!)
-  await page.getByText('=').click()
+})
+
+test.each([
+  ['a date with its time', 'D MMMM YYYY HH:mm:ss', '100%'],
+  ['a date in large letters', 'D MMMM YYYY', '200%'],
+])('a phone shows all wheels of %s', async (_, displayFormat, fontSize) => {
+  const page = await openOnPhone({ class: 'IonDateTime', id: 'date', displayFormat, usePicker: 2 })
+  await page.addStyleTag({ content: `:root { font-size: ${fontSize} }` })
   await page.locator('#date').click()
   expect((await edges(page, '.picker-col:first-child'))[0]).toBeGreaterThanOrEqual(0)
   expect((await edges(page, '.picker-col:last-child'))[2]).toBeGreaterThanOrEqual(0)
