@@ -160,7 +160,10 @@ test('new values and the empty one, where they are allowed', async () => {
 
 test('near the end of the page the list opens upwards, and the keys turn with it', async () => {
   const page = await open({ list: FRUIT }, { viewport: { width: 390, height: 600 } })
-  await page.addStyleTag({ content: 'ion-item, ion-list { display: block } #app-ui { padding-top: 580px }' })
+  await page.addStyleTag({
+    content:
+      'ion-item, ion-list { display: block } #app-ui { padding-top: 580px } .ion-autocomplete-cmp { position: absolute }',
+  })
   await page.getByLabel('Frutta').fill('mel')
   expect(await page.locator('.ion-autocomplete-cmp.is-above').count()).toBe(1)
   for (const key of ['ArrowUp', 'Enter']) await page.keyboard.press(key)

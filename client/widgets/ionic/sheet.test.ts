@@ -215,6 +215,26 @@ test('on a phone, number keys leave their field in sight', async () => {
   expect(field![3]).toBeGreaterThanOrEqual(HEIGHT - keys![1]!)
 })
 
+test('choices stay beside a field that its phone scrolls above the keyboard', async () => {
+  const list = [{ v: 1, n: 'Via Roma' }]
+  const page = await openOnPhone({ class: 'IonAutoComplete', id: 'street', openOnFocus: true, list })
+  await page.locator('#street').click()
+  await page.evaluate(async () => {
+    fixture.client.root.style.setProperty('--keyboard-height', '300px')
+    // Browsers do so some frames later.
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    document.querySelector('#street')!.scrollIntoView()
+  })
+  const distance = (): Promise<number> =>
+    page.evaluate(() => {
+      const [choices, field] = ['[role=listbox]', '.item:has(#street)'].map((part) =>
+        document.querySelector(part)!.getBoundingClientRect(),
+      ) as [DOMRect, DOMRect]
+      return Math.min(Math.abs(choices.top - field.bottom), Math.abs(choices.bottom - field.top))
+    })
+  await expect.poll(distance).toBeLessThan(2)
+})
+
 test.each([
   ['a date with its time', 'D MMMM YYYY HH:mm:ss', '100%'],
   ['a date in large letters', 'D MMMM YYYY', '200%'],

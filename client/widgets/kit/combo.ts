@@ -38,12 +38,9 @@ export class Combo {
   private entries: readonly ComboEntry[] = []
   private selected = -1
   private isAbove = false
-  /** A phone's keyboard may open after the list. The observer also reports the size that the page has at first. */
-  private readonly room = new ResizeObserver(() => {
-    if (this.isPlaced) this.place()
-    this.isPlaced = true
-  })
-  private isPlaced = false
+  /** A phone's keyboard may open after the list. Then the phone scrolls the field into sight. */
+  private readonly follow = (): void => this.place()
+  private readonly room = new ResizeObserver(this.follow)
 
   constructor(
     private readonly client: Client,
@@ -78,14 +75,15 @@ export class Combo {
     this.list.replaceChildren(...entries.map((entry, at) => this.draw(entry, at)))
     const { box } = this
     for (const node of [this.node, this.otherSide]) if (node) box.append(node)
-    this.isPlaced = false
     this.room.observe(box)
+    this.client.root.addEventListener('scroll', this.follow, true)
     this.place()
     this.select(selected)
   }
 
   hide(): void {
     this.room.disconnect()
+    this.client.root.removeEventListener('scroll', this.follow, true)
     this.node.remove()
     this.otherSide?.remove()
     this.tell()
