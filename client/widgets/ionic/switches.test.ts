@@ -86,8 +86,9 @@ test('of the radio buttons in a list one is chosen, and the list has its value',
   expect(await checked.getAttribute('aria-labelledby')).toBe('cashText')
   await page.getByRole('radio', { name: 'Carta' }).click()
   await expect.poll(() => checked.getAttribute('aria-labelledby')).toBe('cardText')
-  const events = [['card.checked', true], 'card onChange', ['payment.errorText', ''], ['payment.value', 1]]
-  expect(await told(page)).toEqual([...events, 'payment onChange'])
+  const events = [['card.checked', true], 'card onChange', ['cash.checked', false]]
+  const ofList = [['payment.errorText', ''], ['payment.value', 1], 'payment onChange']
+  expect(await told(page)).toEqual([...events, ...ofList])
 })
 
 test('one that comes later is chosen if its group has its value already', async () => {

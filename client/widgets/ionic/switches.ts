@@ -156,6 +156,9 @@ export class IonRadio extends Switch {
     super.check(checked)
     if (this.isOn === true && !wasOn)
       this.group()?.updateElement({ value: Reflect.get(this.domObj, 'value') })
+    // Otherwise the application side would count it as chosen, too, and choose it when it shows the screen again.
+    else if (wasOn && this.isOn !== true)
+      this.client.mainFrame.sendEvents([{ ...this.changeEvent('checked', false), warn: false }])
   }
 
   override show(): void {
