@@ -70,3 +70,19 @@ test('an icon name draws its own glyph on either platform', async () => {
   for (const name of ['vyk-bag', 'ion-md-vyk-bag', 'ion-ios-vyk-bag'])
     expect(await styleOf(name, 'content', '', '::before')).toBe(`"${glyph}"`)
 })
+
+test('the keyboard of an iPhone takes the form of an address away only where both have no room', async () => {
+  await page.evaluate(() => {
+    const main = document.querySelector('main')!
+    main.className = 'keyboard-open'
+    const field = '<ion-content><div class="address-finder"><input></div></ion-content>'
+    main.innerHTML = `<ion-page>${field}<ion-footer>Civico</ion-footer></ion-page>`
+    main.querySelector('input')!.focus()
+  })
+  const seen: boolean[] = []
+  for (const height of [390, 568, 667, 844]) {
+    await page.setViewportSize({ width: 390, height })
+    seen.push(await page.getByText('Civico').isVisible())
+  }
+  expect(seen).toEqual([false, false, true, true])
+})
