@@ -156,6 +156,16 @@ test('new values and the empty one, where they are allowed', async () => {
   await page.getByLabel('Frutta').fill('')
   await page.keyboard.press('Enter')
   expect([await shown(page), (await told(page))[0]]).toEqual(['', ['x.value', null]])
+  // After a new one he takes a known one, and leaves it at that.
+  for (const [text, key, left] of [
+    ['Kiwi', 'Enter', 'Kiwi'],
+    ['Mela', 'Enter', 'Mela'],
+    ['Ki', 'Escape', 'Mela'],
+  ] as const) {
+    await page.getByLabel('Frutta').fill(text)
+    await page.keyboard.press(key)
+    expect(await shown(page)).toBe(left)
+  }
 })
 
 test('near the end of the page the list opens upwards, and the keys turn with it', async () => {

@@ -252,7 +252,7 @@ export class IonAutoComplete extends Element {
   private choose({ v, isNew }: ComboEntry, event?: Event): void {
     this.hide()
     if (!this.setValue(v)) this.showText('')
-    if (isNew) this.filter = this.text
+    this.filter = isNew ? this.text : undefined
     const news = [this.changeEvent('value', this.value), this.changeEvent('selectedText', this.text)]
     const how: object = event ? this.saveEvent(event) : { fromAccept: true }
     if (isNew) Object.assign(how, { newValue: true })
