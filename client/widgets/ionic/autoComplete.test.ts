@@ -180,6 +180,15 @@ test('near the end of the page the list opens upwards, and the keys turn with it
   expect(await shown(page)).toBe('Melone')
 })
 
+test('the next record never shows the name of the one before, also if its own is still to come', async () => {
+  const page = await open({ list: FRUIT, value: 1 })
+  await expect.poll(() => shown(page)).toBe('Mela')
+  await update(page, 'x', { value: 4 })
+  expect(await shown(page)).toBe('')
+  await update(page, 'x', { list: [...FRUIT, { v: 4, n: 'Uva' }] })
+  await expect.poll(() => shown(page)).toBe('Uva')
+})
+
 test('rows of a data map are choices, by the names of their columns', async () => {
   const page = await open()
   const data = [

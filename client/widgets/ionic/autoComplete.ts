@@ -349,16 +349,20 @@ export class IonAutoComplete extends Element {
 
   // --- Value and text ---
 
-  /** Sets the value. False when its text isn't known: the field then keeps its earlier text. */
+  /** Sets the value. False when its text isn't known: the field keeps its earlier text, unless that names another value. */
   private setValue(value: unknown): boolean {
     this.value = value ?? (this.on.has('allowNull') ? null : '')
+    const before = this.known
     const known = (this.known = this.optionOf(this.value))
     this.onValue(known)
     if (known) this.showText(known.n)
     else if (this.value === '' || this.value === null) this.showText('')
     else if (this.on.has('acceptNewValues') || this.on.has('showsUnknown'))
       this.showText(plainText(this.value))
-    else return false
+    else {
+      if (this.text === before?.n) this.showText('')
+      return false
+    }
     return true
   }
 
