@@ -71,18 +71,18 @@ test('an icon name draws its own glyph on either platform', async () => {
     expect(await styleOf(name, 'content', '', '::before')).toBe(`"${glyph}"`)
 })
 
-test('the keyboard of an iPhone takes the form of an address away only where both have no room', async () => {
+test('a keyboard takes the form of an address away only where both have no room', async () => {
   await page.evaluate(() => {
     const main = document.querySelector('main')!
-    main.className = 'keyboard-open'
     const field = '<ion-content><div class="address-finder"><input></div></ion-content>'
-    main.innerHTML = `<ion-page>${field}<ion-footer>Civico</ion-footer></ion-page>`
+    main.innerHTML = `<ion-page style="display: block">${field}<ion-footer>Civico</ion-footer></ion-page>`
     main.querySelector('input')!.focus()
   })
   const seen: boolean[] = []
-  for (const height of [390, 568, 667, 844]) {
-    await page.setViewportSize({ width: 390, height })
+  // What it leaves of a phone held sideways, of a small one and of a usual one.
+  for (const height of [181, 315, 407]) {
+    await page.locator('ion-page').evaluate((node, room) => (node.style.height = `${room}px`), height)
     seen.push(await page.getByText('Civico').isVisible())
   }
-  expect(seen).toEqual([false, false, true, true])
+  expect(seen).toEqual([false, false, true])
 })
