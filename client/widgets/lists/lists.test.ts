@@ -272,18 +272,16 @@ test('a long list begins below such a template, and keeps its rows whatever layo
     layout: 'table',
     rowCount: 1000,
     style: { height: '300px' },
-    children: [
-      { class: 'Container', id: 'search', className: 'revealtemplate', style: { height: '40px' } },
-      ...[0, 1, 2, 3, 4, 5, 6].map((rownum) => ({ ...row(`r${rownum}`), rownum })),
-    ],
+    children: [{ class: 'Container', id: 'search', className: 'revealtemplate', style: { height: '40px' } }],
   }
   const page = await openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
   const first = async (): Promise<number | undefined> => (await page.locator('#r0').boundingBox())?.y
+  await page.locator('.window-list').waitFor()
+  for (const rownum of [0, 1, 2, 3, 4, 5, 7, 6]) {
+    const cnt = { child: { ...row(`r${rownum}`), rownum }, ...(rownum === 6 && { sib: 'r7' }) }
+    await page.evaluate((entry) => fixture.run([{ obj: 'scroll', id: 'insertBefore', cnt: entry }]), cnt)
+  }
   await expect.poll(first).toBe(0)
-  await page.evaluate(
-    (child) => fixture.run([{ obj: 'scroll', id: 'insertBefore', cnt: { child, sib: 'r6' } }]),
-    { ...row('r7'), rownum: 7 },
-  )
   await call(page, 'scroll', 'showRevealTemplate')
   await expect.poll(first).toBe(40)
 })

@@ -59,7 +59,8 @@ export class ListWindow {
     this.scroller = node
     this.spacer.className = 'window-scroller'
     node.classList.add('window-list')
-    node.insertBefore(this.spacer, list.above?.nextSibling ?? node.firstChild)
+    if (list.above) list.above.after(this.spacer)
+    else node.prepend(this.spacer)
     // Keys work wherever the user has clicked in the list.
     if (node.tabIndex < 0) node.tabIndex = 0
     // Which node scrolls the list depends on the page around it. The events of all of them come by here.
