@@ -52,6 +52,7 @@ export class Gestures {
   /** False once gestures turned out not to work on this device. */
   enabled = true
   private shared: GestureManager | undefined
+  private readonly recognisers: Recognizer[] = []
 
   constructor(private readonly client: Client) {}
 
@@ -67,9 +68,19 @@ export class Gestures {
     const gesture = GESTURES.get(eventName)
     if (!gesture || !this.enabled) return false
     if (gesture.touchOnly && !this.client.mainFrame.device.isMobile) return false
-    this.addRecogniser(eventName, gesture)
-    ;(element.touchEventsList ??= []).push(gesture.recogniser)
+    const { recogniser, create } = gesture
+    if (!this.manager.get(recogniser))
+      this.recognise(recogniser, create(), (input) => this.onGesture(eventName, recogniser, input))
+    ;(element.touchEventsList ??= []).push(recogniser)
     return true
+  }
+
+  /** Acts on a gesture anywhere in the page, also while others act on theirs: the first to see its own would stop them. */
+  recognise(name: string, recogniser: Recognizer, act: (input: HammerInput) => void): void {
+    for (const other of this.recognisers) recogniser.recognizeWith(other)
+    this.recognisers.push(recogniser)
+    this.manager.add(recogniser)
+    this.manager.on(name, act)
   }
 
   private createManager(): GestureManager {
@@ -85,19 +96,6 @@ export class Gestures {
       // Pointer events end when the browser begins to scroll. Touch events don't.
       inputClass: Hammer.TouchMouseInput,
     })
-  }
-
-  private addRecogniser(eventName: string, { recogniser, create }: Gesture): void {
-    const { manager } = this
-    if (manager.get(recogniser)) return
-    const added = create()
-    manager.add(added)
-    // Elements anywhere on the page may listen to the others. The first to see its gesture would stop them.
-    for (const { recogniser: name } of GESTURES.values()) {
-      const other = manager.get(name)
-      if (other && other !== added) added.recognizeWith(other)
-    }
-    manager.on(recogniser, (input) => this.onGesture(eventName, recogniser, input))
   }
 
   private onGesture(eventName: string, recogniser: string, input: HammerInput): void {

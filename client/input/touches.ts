@@ -87,17 +87,14 @@ function timeOf({ timeStamp }: Event): number {
 
 /** Two fingers that move down the screen end an app that the launcher has started, but not the launcher's first app. */
 function addExitGesture(frame: MainFrame): void {
-  const manager = frame.getGestureManager()
-  manager.add(
-    new Hammer.Swipe({
-      event: 'exitswipe',
-      pointers: 2,
-      direction: Hammer.DIRECTION_DOWN,
-      threshold: 10,
-      velocity: 0.3,
-    }),
-  )
-  manager.on('exitswipe', () => {
+  const swipe = new Hammer.Swipe({
+    event: 'exitswipe',
+    pointers: 2,
+    direction: Hammer.DIRECTION_DOWN,
+    threshold: 10,
+    velocity: 0.3,
+  })
+  frame.gestures.recognise('exitswipe', swipe, () => {
     if (!frame.device.rootApp) terminate(frame)
   })
 }

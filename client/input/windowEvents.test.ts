@@ -41,7 +41,8 @@ async function swipe(page: Page, points: readonly (readonly [number, number])[],
       const target = document.elementFromPoint(...path[0]!)!
       const touchesAt = ([x, y]: readonly [number, number]): Touch[] =>
         Array.from({ length: count }, (_, identifier) => {
-          const clientX = x + 40 * identifier
+          // No two fingers keep their distance.
+          const clientX = x + (40 + y / 20) * identifier
           return new Touch({ identifier, target, clientX, clientY: y, screenX: clientX, screenY: y })
         })
       const dispatch = (type: string, touches: Touch[], changedTouches = touches): void => {
@@ -100,7 +101,7 @@ test('a swipe from the edge is reported once, and only a quick one', async () =>
 })
 
 test('two fingers down the screen end an app, but not the launcher’s own', async () => {
-  const page = await openPhone([{ id: '1', c: 'Box', s: { height: '600px' } }])
+  const page = await openPhone([{ id: '1', c: 'Box', s: { height: '600px' }, events: ['onPinch'] }])
   const down = [100, 150, 200, 250, 300].map((y) => [100, y] as const)
   await page.evaluate(() => Object.assign(fixture.device, { rootApp: true }))
   await swipe(page, down, 2)
