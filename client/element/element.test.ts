@@ -78,7 +78,8 @@ test('links and frames take no script address', async () => {
 
 test('an element stays hidden whatever its style says, and is shown with it; only guests see masked texts', async () => {
   const page = await open([{ id: '1', c: 'Box', s: { display: 'flex' }, d: true }])
-  for (const change of [{ visible: false }, { style: { display: 'grid' } }]) {
+  const styles = ['grid', 'none'].map((display) => ({ style: { display } }))
+  for (const change of [{ visible: false }, ...styles]) {
     await run(page, '1', 'updateElement', change)
     expect(await html(page)).toBe('<div id="1" style="display: none !important;"></div>')
   }

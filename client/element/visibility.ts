@@ -15,7 +15,7 @@ export function applyVisibility(element: Element, isShown: boolean): void {
 
 function show(element: Element): void {
   const root = element.getRootObject()
-  if (root.style.display !== 'none' || element.oldDisplay === 'none') return
+  if (root.style.display !== 'none') return
   root.style.display = element.oldDisplay ?? ''
   element.oldDisplay = undefined
   if (root.isConnected) element.onAnimationTrigger('enter')
@@ -30,7 +30,9 @@ function hide(element: Element): void {
 }
 
 function conceal(element: Element, root: HTMLElement): void {
-  element.oldDisplay = root.style.display
+  const { display } = root.style
+  // An element that the app shows is seen, whatever its style says.
+  if (display !== 'none') element.oldDisplay = display
   // The app's class words may set the layout, so this style must win over them.
   root.style.setProperty('display', 'none', element.keepsLayout ? '' : 'important')
 }
