@@ -195,14 +195,24 @@ test('the choices follow the rows of a data map', async () => {
   ])
 })
 
-test('a field whose type changes keeps its text and goes on telling', async () => {
+test('a field whose type changes keeps its text and tooltip, and goes on telling', async () => {
   const page = await open([
-    { id: 'f', c: 'Input', cn: 'wide', placeholder: 'Note', events: ['onChange', 'onClick'] },
+    {
+      id: 'f',
+      c: 'Input',
+      cn: 'wide',
+      placeholder: 'Note',
+      tooltip: 'Citofono',
+      events: ['onChange', 'onClick'],
+    },
   ])
   await page.locator('#f').fill('ab')
   await update(page, 'f', { type: 'textarea' })
   await told(page)
-  await page.locator('textarea#f.wide[placeholder=Note]').click()
+  const notes = page.locator('textarea#f.wide[placeholder=Note]')
+  await notes.hover()
+  await page.getByText('Citofono').waitFor()
+  await notes.click()
   await page.keyboard.type('c')
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
   expect(await told(page)).toEqual(['f onClick', ['f.errorText', ''], ['f.value', 'abc'], 'f onChange'])

@@ -197,6 +197,7 @@ export class Input extends Element {
     }
     before.replaceWith(node)
     this.domObj = node
+    this.tooltip = this.tooltip?.moveTo(node)
     if (this.isListening) listenToField(this, node, this.asked)
     this.showValue()
   }
