@@ -76,6 +76,10 @@ test('rows stand beside each other where they fit, and the page may scroll the l
   const rows = Array.from({ length: 10 }, (_, i) => row(i, size('240px', '100px')))
   const page = await open({ rowCount: 50, ...size('1000px', '') }, rows)
   await requests(page)
+  await page.evaluate(
+    (style) => fixture.run([{ obj: 'r9', id: 'updateElement', cnt: { style } }]),
+    'width: 240px; height: 100px; color: red',
+  )
   expect(await placeOf(page, 'r9')).toEqual([240, 200])
   expect(await page.evaluate(() => document.getElementById('list')!.offsetHeight)).toBe(1300)
 })
