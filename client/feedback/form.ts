@@ -215,7 +215,7 @@ function captionOf(part: FormPart | undefined): string {
 
 /** Screens write "backgroundColor" or "background-color". */
 function styleOf(part: FormPart | undefined): Styles {
-  const { style = {} } = isRecord(part) ? part : {}
+  const style = (isRecord(part) && part.style) || {}
   return Object.fromEntries(Object.entries(style).map(([name, value]) => [unCamelCase(name), value]))
 }
 
