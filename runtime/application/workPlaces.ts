@@ -18,3 +18,21 @@ export class WorkPlaces {
     }
   }
 }
+
+/** The same for each name by itself: callers with other names don't wait. */
+export class NamedPlaces {
+  private readonly used = new Map<string, { readonly places: WorkPlaces; callers: number }>()
+
+  constructor(private readonly most: number) {}
+
+  async run<T>(name: string, routine: () => Promise<T>): Promise<T> {
+    const own = this.used.get(name) ?? { places: new WorkPlaces(this.most), callers: 0 }
+    this.used.set(name, own)
+    own.callers++
+    try {
+      return await own.places.run(routine)
+    } finally {
+      if (--own.callers === 0) this.used.delete(name)
+    }
+  }
+}

@@ -3,9 +3,10 @@
 import { asRecord } from '../../../common/values'
 import { op, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import { inTurnOfVisitor, NamedPlaces } from '../../../runtime/cloud'
 import * as accounts from '../../tables/accountTables'
 import { dbVyk } from '../../tables/dbVyk'
-import { oneByOne, perNetwork } from '../../library/limits.cloud'
+import { perNetwork } from '../../library/limits.cloud'
 import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { scriviLog } from '../tenants/scriviLog.cloud'
@@ -18,7 +19,8 @@ const LONGEST_TOKEN = 2000
 const LONGEST_NAME = 200
 /** New phones from one network in an hour: those of a whole town, when it comes through one phone company. */
 const mayRegister = perNetwork('devices', 5000)
-const inTurn = oneByOne()
+/** Any number of phones may claim to be the same one. They wait for each other here, without the database's connections. */
+const turns = new NamedPlaces(1)
 
 /** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
@@ -54,7 +56,7 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
   try {
     const isKnown = (await Dispositivo.loadCollection(session, { DeviceID, IDApp })).length > 0
     if (!isKnown && !(await mayRegister(session))) return false
-    return await inTurn(session, register)
+    return await inTurnOfVisitor(session, () => turns.run(DeviceID, register))
   } catch (error) {
     const reason = `IDDevice: ${DeviceID} ${String(error)}`
     await scriviLog(session, vlTipoLog.Library, `ERR-setDispositivoRemota() ${IDApp}`, reason)

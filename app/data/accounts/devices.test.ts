@@ -84,8 +84,8 @@ test('the log says once that the diary lacks entries', async () => {
   expect(logged.filter((message) => message.includes('lacks entries'))).toHaveLength(1)
 })
 
-test('phones that wait for each other leave the database to others', async () => {
-  const phones = await Promise.all([1, 2, 3, 4].map(() => cloud.connect({ launcher })))
+test('phones that wait for each other leave the database and their turn to others', async () => {
+  const [other, ...phones] = await Promise.all([0, 1, 2, 3, 4].map(() => cloud.connect({ launcher })))
   const DeviceID = 'shared'
   await cloud.sql.query('select pg_advisory_lock(hashtextextended($1, 0))', [`dispositivo ${DeviceID}`])
   const registered = phones.map(({ phone }) =>
@@ -94,6 +94,7 @@ test('phones that wait for each other leave the database to others', async () =>
   await delay(500)
   const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
   const { rowCount } = await cloud.sql.query(waiting)
+  expect(await Utente.setDispositivoRemota(other!.phone, { DeviceID: 'own', TokenNotifiche: '' })).toBe(true)
   await cloud.sql.query('select pg_advisory_unlock_all()')
   expect(await Promise.all(registered)).toEqual([true, true, true, true])
   expect(rowCount).toBe(1)

@@ -1,7 +1,7 @@
 // Does the saves that phones send, and answers with the documents as they are afterwards.
 
 import { asRecord, isRecord, wholeNumber } from '../../../common/values'
-import { WorkPlaces } from '../../application/workPlaces'
+import { NamedPlaces } from '../../application/workPlaces'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { CollectionSaveOptions } from '../../documents/collection'
@@ -39,8 +39,7 @@ const PIECE = 4000
  * cart do, and each keeps a connection of the database meanwhile. Others need some, too.
  */
 const MOST_AT_ONCE = 2
-
-const running = new Map<string, { readonly places: WorkPlaces; count: number }>()
+const places = new NamedPlaces(MOST_AT_ONCE)
 
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
@@ -133,16 +132,8 @@ async function saveOnce(
 }
 
 /** For work that writes rows of the visitor, whatever phones he has. */
-export async function inTurnOfVisitor<T>(session: Session, save: () => Promise<T>): Promise<T> {
-  const name = session.application.userOf?.(session.visitor) ?? nameOf(session)
-  const own = running.get(name) ?? { places: new WorkPlaces(MOST_AT_ONCE), count: 0 }
-  running.set(name, own)
-  own.count++
-  try {
-    return await own.places.run(save)
-  } finally {
-    if (--own.count === 0) running.delete(name)
-  }
+export function inTurnOfVisitor<T>(session: Session, save: () => Promise<T>): Promise<T> {
+  return places.run(session.application.userOf?.(session.visitor) ?? nameOf(session), save)
 }
 
 /** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */
@@ -170,8 +161,9 @@ function limitsOf(session: Session): Limit[] {
     : [{ id: `saves of ${user}`, most: MOST_SAVED }, ...forNetwork(session, 'saves of users', MOST_OF_USERS)]
 }
 
-function nameOf({ visitor }: Session): string {
-  return JSON.stringify(visitor)
+/** Somebody unknown has only his connection. Otherwise all of his kind would count as one. */
+function nameOf({ visitor, id }: Session): string {
+  return Object.keys(visitor).length > 0 ? JSON.stringify(visitor) : id
 }
 
 /**

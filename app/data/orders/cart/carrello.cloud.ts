@@ -3,8 +3,8 @@
 import { sameKey } from '../../../../common/ids'
 import { cloudPart } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
+import { inTurnOfVisitor } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
-import { oneByOne } from '../../../library/limits.cloud'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoCarrello } from '../../../valueLists/app'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
@@ -18,7 +18,6 @@ const MOST_PIECES = 9999
 const MOST_LINES = 100
 const QUANTITA_NON_VALIDA = { t: 'La quantità non è valida' }
 const CARRELLO_PIENO = { t: 'Il carrello è pieno' }
-const inTurn = oneByOne()
 
 export const carrello = cloudPart(Carrello, {
   load: { IDUtente: 'owner' },
@@ -100,7 +99,7 @@ export async function translateCart(session: Session): Promise<void> {
 }
 
 async function prendiCarrello(session: Session): Promise<boolean> {
-  const isTaken = await inTurn(session, () => takeGuestCart(session))
+  const isTaken = await inTurnOfVisitor(session, () => takeGuestCart(session))
   if (isTaken) await translateCart(session)
   return isTaken
 }
