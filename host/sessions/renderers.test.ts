@@ -71,14 +71,21 @@ test('one network can fill its own room alone, and whoever leaves makes place', 
   expect(worker.sessions).toBe(201)
 })
 
-test('a browser that begins anew without end is cut', async () => {
-  const { worker, open } = startRenderers()
+test('a browser that begins anew without end is cut, and nobody else who is shown the session', async () => {
+  const { renderers, worker, open } = startRenderers()
   const send = vi.spyOn(worker, 'send')
-  const { socket } = open('10.0.0.1')
+  const { socket, sid } = open('10.0.0.1')
   for (let i = 0; i < 100; i++) socket.emit('appmsg', { events: [{ id: 'onStart' }] })
   await vi.advanceTimersByTimeAsync(0)
   expect(socket.connected).toBe(false)
   expect(send).toHaveBeenCalledTimes(10)
+  renderers.addToken(sid, 'link')
+  const guest = new FakeSocket()
+  renderers.accept(guest.asSocket(), 'b2', '10.0.0.2', {})
+  guest.emit('asid', renderers.admit('b2', sid, 'link'))
+  guest.emit('appmsg', { events: [{ id: 'onStart' }] })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(guest.connected).toBe(true)
 })
 
 test('only the host gives a session another purpose than the app, whatever a browser says in its cookie', async () => {

@@ -31,8 +31,8 @@ const MOST_OF_NETWORK = 200
  */
 const EVENTS = { most: 10_000, perSecond: 1000 }
 /**
- * How often the browsers of a session may begin anew, as a page does that is loaded again. Each time they are shown everything,
- * which takes the process as long as hundreds of other events.
+ * How often a browser may begin a session anew, as a page does that is loaded again. Each time it is shown everything, which takes
+ * the process as long as hundreds of other events.
  */
 const STARTS = { most: 10, perSecond: 0.2 }
 /** An editor sends its whole text with each key. */
@@ -47,13 +47,12 @@ interface OnlineSession {
   tokens: Set<string>
   /** The browsers of the guests that are in, by their client ids. */
   guests: Map<string, string>
-  /** Client ids of the browsers that have joined. */
-  browsers: Set<string>
+  /** How often each browser that has joined may still begin anew. */
+  browsers: Map<string, Budget>
   /** The browsers' sockets, each under an id of its own: a duplicated tab has the same client id as the first. */
   connections: Map<string, Socket>
   /** A browser's start has reached the application, so that it knows the session. */
   started: boolean
-  readonly starts: Budget
   ending?: NodeJS.Timeout
 }
 
@@ -68,6 +67,7 @@ interface Connection {
   sid: string
   isOwner: boolean
   events: Budget
+  starts: Budget
 }
 
 export class Renderers {
@@ -176,7 +176,7 @@ export class Renderers {
     }
     const content = message.events.filter(isRecord) as unknown as ClientEvent[]
     const isStart = content[0]?.id === 'onStart'
-    if (!ids.events.take(message.events.length) || (isStart && !mayStart(session))) {
+    if (!ids.events.take(message.events.length) || (isStart && !mayStart(ids))) {
       session.connections.get(ids.id)?.disconnect(true)
       return
     }
@@ -214,8 +214,9 @@ export class Renderers {
     this.abandoned.delete(sid)
     const id = generateUID36()
     session.connections.set(id, socket)
-    session.browsers.add(browser)
-    return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond) }
+    const starts = session.browsers.get(browser) ?? new Budget(STARTS.most, STARTS.perSecond)
+    session.browsers.set(browser, starts)
+    return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond), starts }
   }
 
   private async begin(sid: string, purpose: string, socket: Socket, remoteAddress: string): Promise<void> {
@@ -233,10 +234,9 @@ export class Renderers {
       remoteAddress,
       tokens: new Set(),
       guests: new Map(),
-      browsers: new Set(),
+      browsers: new Map(),
       connections: new Map(),
       started: false,
-      starts: new Budget(STARTS.most, STARTS.perSecond),
     })
   }
 
@@ -266,7 +266,7 @@ export class Renderers {
   }
 }
 
-function mayStart({ starts }: OnlineSession): boolean {
+function mayStart({ starts }: Connection): boolean {
   if (starts.take(1)) return true
   // Whoever loads his page again and again would otherwise never see it.
   starts.take(-1)
