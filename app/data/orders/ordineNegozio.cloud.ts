@@ -3,7 +3,7 @@
 
 import { sameKey } from '../../../common/ids'
 import type { SavePhase, Session } from '../../../runtime'
-import { mayUse } from '../../../runtime/cloud'
+import { inTurnOfVisitor, mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import * as tables from '../../tables/orderTables'
 import { announceOrder } from '../../session/orderNews.cloud'
@@ -29,7 +29,7 @@ export async function cambiaStato(
   seen: string,
 ): Promise<boolean> {
   const database = dbVyk(session)
-  return database.transaction(async () => {
+  const change = async (): Promise<boolean> => {
     await database.lock(`parte ${Codice.toUpperCase()}`)
     const parte = await OrdineNegozio.loadByKey(session, { Codice })
     if (!parte || !sameKey(parte.IDNegozio, session.visitor.shop))
@@ -45,7 +45,8 @@ export async function cambiaStato(
       throw new Error('The shop has changed its answer too often')
     if (!(await parte.save())) throw new Error(parte.getDocErrors())
     return true
-  })
+  }
+  return inTurnOfVisitor(session, () => database.transaction(change))
 }
 
 export async function followState(parte: OrdineNegozio, phase: SavePhase): Promise<void> {

@@ -13,6 +13,7 @@ import { vlTipoCarrello } from '../../../valueLists/app'
 import { readOrderChoices } from '../checkout/orderRequest'
 import { Utente } from '../../accounts/utente'
 import { Ordine } from '../ordine'
+import { OrdineNegozio } from '../ordineNegozio'
 import { Carrello } from './carrello'
 
 let cloud: AppCloud
@@ -227,16 +228,26 @@ test('guests who save without end keep nobody of their network from filling a ca
   await expect(addLine(phone, product, text)).resolves.toBeTruthy()
 })
 
-test('phones of one customer that wait for each other leave the database to others', async () => {
-  const phones = await Promise.all([1, 2, 3, 4].map(() => signIn(cloud)))
-  const cart = [`carrello di ${phones[0]!.phone.utente!.Codice}`]
-  await cloud.sql.query('select pg_advisory_lock(hashtextextended($1, 0))', cart)
-  const added = phones.map((one) => addLine(one.phone, product))
+const NO_ORDER = '00000000-0000-0000-0000-00000000000A'
+
+test.each<[name: string, lock: (user: string) => string, change: (phone: Session) => Promise<unknown>]>([
+  ['ada', (user) => `carrello di ${user}`, (phone) => addLine(phone, product)],
+  // There is no such order, which the merchant only hears when it is his turn.
+  [
+    'gino',
+    () => `parte ${NO_ORDER}`,
+    (phone) => OrdineNegozio.cambiaStato(phone, NO_ORDER, '', '').catch(() => false),
+  ],
+])('phones of %s that wait for each other leave the database to others', async (name, lock, change) => {
+  const phones = await Promise.all([1, 2, 3, 4].map(() => signIn(cloud, name)))
+  const locked = [lock(phones[0]!.phone.utente!.Codice!)]
+  await cloud.sql.query('select pg_advisory_lock(hashtextextended($1, 0))', locked)
+  const changed = phones.map(({ phone }) => change(phone))
   await delay(500)
   const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
   const { rowCount } = await cloud.sql.query(waiting)
-  await cloud.sql.query('select pg_advisory_unlock(hashtextextended($1, 0))', cart)
-  await Promise.all(added)
+  await cloud.sql.query('select pg_advisory_unlock(hashtextextended($1, 0))', locked)
+  await Promise.all(changed)
   expect(rowCount).toBe(2)
 })
 
