@@ -12,6 +12,8 @@ const WINDOW = { minutes: 15 }
 const TRIES_FOR_NAME = 10
 /** A whole office may share the network. */
 const TRIES_FROM_NETWORK = 200
+/** Milliseconds after which others no longer wait for a work: its connection to the database may be dead. */
+const LONGEST_TURN = 10_000
 
 /**
  * Makes a function that answers whether the visitor may do it once more, or `amount` times. `most`: in an hour, from one
@@ -67,7 +69,7 @@ export async function limited<A extends Esito>(
  * known by his network, because he can open any number of connections.
  */
 export function oneByOne(): <T>(session: Session, work: () => Promise<T>) => Promise<T> {
-  const place = new FairPlaces(1)
+  const place = new FairPlaces(1, LONGEST_TURN)
   const owners = new Map<string, { waiting: number }>()
   return async (session, work) => {
     const block = blockOf(session.device.ipAddress ?? '')
