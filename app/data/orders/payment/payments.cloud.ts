@@ -164,9 +164,10 @@ export async function takeMoney(
 ): Promise<Esito | undefined> {
   try {
     const intents = await paymentsOf(stripe, customer, ordine)
-    const waiting = intents.filter(({ status }) => status === 'requires_capture')
     // A process that has lost its lock may just have reserved what the order cost before.
-    const reserved = waiting.find((intent) => intent.amount === amount) ?? waiting[0]
+    const reserved = intents.find(
+      (intent) => intent.status === 'requires_capture' && intent.amount === amount,
+    )
     // The money may have been taken before, without an answer. What else is reserved isn't needed then.
     const taken =
       intents.find(({ status }) => status === 'succeeded') ??

@@ -271,6 +271,23 @@ test('an order is paid once, with what it costs, also when money was reserved tw
   ])
 })
 
+test('nobody pays another amount than his order costs, also when only that is still reserved', async () => {
+  const sweep = () => inOwnSession(application, (own) => sweepOrders(own, Date.now() + 2 * HOURS))
+  service.requests.length = 0
+  service.fail('error', { path: /capture$/ })
+  const sent = await order('pm_card_visa')
+  const { Numero } = await Ordine.inviaOrdine(phone, sent)
+  const tries = () => service.requests.filter(({ path }) => path.endsWith('capture'))
+  await vi.waitFor(() => expect(tries()).toHaveLength(2), PATIENCE)
+  service.work()
+  const { data } = await stripe.getPaymentIntentsList({ customer })
+  await stripe.cancelPaymentIntent(data[0]!.id)
+  await reserveApart(sent, Math.round(sent.Totale * 100) + 100)
+  await sweep()
+  expect(await stored()).toEqual([{ paid: false, Numero }])
+  expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['canceled', 'canceled'])
+})
+
 /** The next request with such a path gets no answer before this function is called. */
 function holdUp(path: RegExp): () => void {
   let goOn!: () => void
