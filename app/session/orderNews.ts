@@ -41,12 +41,13 @@ function screenOnTop(session: Session): string | undefined {
  * of none yet, the latest one says which are to come.
  */
 export async function tellOfMissedOrders(session: Session): Promise<void> {
-  const { esercente, newOrders } = session
+  const { esercente, lastOrder, newOrders } = session
   // The list looks for itself.
   if (!esercente || screenOnTop(session) === LIST) return
   const unread = new Set(newOrders)
+  const most = lastOrder === undefined && unread.size === 0 ? 1 : MOST_MISSED
   try {
-    const latest = [...(await Ordine.getOrdiniWhere(session, null, '', MOST_MISSED, 0, false))]
+    const latest = [...(await Ordine.getOrdiniWhere(session, null, '', most, 0, false))]
     if (session.esercente !== esercente) return
     const known = new Set(newOrders)
     noteLatest(session, latest, unread)
