@@ -42,6 +42,11 @@ test('a link to it leads back to the first screen, and one to another shop opens
   stack.push('EmptyPage', {})
   await follow(shops[0]!)
   await expect.poll(open).toEqual(['Negozio'])
+  // As the page of a placed order does.
+  stack.push('EmptyPage', { remove: true })
+  await expect.poll(open).toEqual(['EmptyPage'])
+  await follow(shops[0]!)
+  await expect.poll(open).toEqual(['Negozio'])
   await follow(shops[1]!)
   await expect.poll(open).toEqual(['Negozio', 'Negozio'])
 })

@@ -86,10 +86,11 @@ export class Main extends screenOf(
     pushOn(session, name, ...options)
   }
 
-  /** Opens the page of a shop. That of a town's only shop is open already, below all others. */
+  /** Opens the page of a shop. That of a town's only shop lies below all others, unless an order has just closed them. */
   static openShop(session: Session, obj: Negozio): void {
-    if (sameKey(obj.Codice, session.negozioAttivo?.Codice)) Main.pop(session, 'Negozio')
-    else Main.push(session, 'Negozio', { obj })
+    if (!sameKey(obj.Codice, session.negozioAttivo?.Codice)) Main.push(session, 'Negozio', { obj })
+    else if (Main.of(session)?.stack.indexOf('Negozio') === -1) Main.openFirst(session)
+    else Main.pop(session, 'Negozio')
   }
 
   /** Opens a screen again as it was before the page was loaded again. */
