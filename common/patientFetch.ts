@@ -15,8 +15,11 @@ export async function patientFetch(asked: string | Request, options: RequestInit
   let notice: HTMLElement | undefined
   try {
     for (;;) {
-      const tried = fetch(asked, { signal: AbortSignal.timeout(LONGEST_TRY), ...options })
-      const answer = await tried.catch(() => undefined)
+      // Only the wait for an answer has a limit. What the answer brings may take longer on a slow line.
+      const limit = new AbortController()
+      const timer = setTimeout(() => limit.abort(), LONGEST_TRY)
+      const answer = await fetch(asked, { signal: limit.signal, ...options }).catch(() => undefined)
+      clearTimeout(timer)
       if (answer && !AWAY.has(answer.status)) return answer
       if ('document' in globalThis) notice ??= showNotice()
       await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
