@@ -151,14 +151,16 @@ test('on Android, tabs stand below the bar of their page, also if it comes or gr
     elements: [{ class: 'IonPage', id, children }],
   })
   const stack = { class: 'IonNavController', id: 'stack', children: [pageOf('page')] }
-  const page = await open([
-    { class: 'IonTabs', children: [{ class: 'IonTab', title: 'Casa', children: [stack] }] },
-  ])
+  const tabs = [
+    { class: 'IonTab', title: 'Casa', children: [stack] },
+    { class: 'IonTab', title: 'Altro', children: [pageOf('other')] },
+  ]
+  const page = await open([{ class: 'IonTabs', id: 'tabs', children: tabs }])
   const bar = { class: 'IonHeader', id: 'bar', children: [{ class: 'IonToolbar' }] }
   const gap = async (): Promise<number> => {
     const parts = ['ion-header >> nth=-1', 'ion-tabbar'].map((part) => edges(page, part))
-    const [header, tabs] = await Promise.all(parts)
-    return tabs![1]! - (HEIGHT - header![3]!)
+    const [header, buttons] = await Promise.all(parts)
+    return buttons![1]! - (HEIGHT - header![3]!)
   }
   for (const [obj, child, selectedPage] of [
     ['page', bar, 0],
@@ -174,6 +176,17 @@ test('on Android, tabs stand below the bar of their page, also if it comes or gr
     )
     await expect.poll(gap).toBe(0)
   }
+  // Somebody turns the tabs on a page without a bar, and then leaves it.
+  await page.evaluate(
+    (child) =>
+      fixture.run([
+        { obj: 'stack', id: 'insertBefore', cnt: { child } },
+        ...[1, 0].map((selectedPage) => ({ obj: 'tabs', id: 'updateElement', cnt: { selectedPage } })),
+        { obj: 'stack', id: 'removeChild', cnt: { id: 'plainView' } },
+      ]),
+    pageOf('plain'),
+  )
+  expect(await gap()).toBe(0)
 })
 
 test('where only a low window tells of a keyboard, the bar below the page leaves its room to the field, too', async () => {

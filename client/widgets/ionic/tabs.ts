@@ -16,8 +16,8 @@ import { HEADER_CAME } from './page'
 
 /** Pixels in a millisecond. */
 const FLICK = 0.2
-/** The bars at the top of the page that is shown. In a stack of pages, that is the last one. */
-const HEADERS = '.show-tab ion-header:not(.show-tab nav-pages > :not(:last-child) *)'
+/** The bars at the top of the page that is shown. In a stack of pages, those of the last one with any. */
+const HEADERS = '.show-tab ion-header:not(.show-tab nav-pages > :has(~ * ion-header) *)'
 
 const tabsProperties = declareProperties<IonTabs>({
   ...rowProperties<IonTabs>(rareWidgets.IonTabs, ({ root }) => root),
