@@ -10,6 +10,7 @@ import { Container, containerCommands } from '../base/container'
 import { create } from '../kit/create'
 import { Refresher } from '../kit/refresher'
 import { rowProperties } from '../kit/tableWidgets'
+import { IonRadio } from './switches'
 
 const tagOf = (isGroup: unknown): string => (isGroup === true ? 'ion-item-group' : 'ion-list')
 
@@ -80,18 +81,11 @@ export class IonList extends Container {
   }
 
   private showChoice(): void {
-    for (const radio of this.getElements()) {
-      if (!radio.domObj.matches('ion-radio') || !('updateElement' in radio)) continue
-      radio.updateElement({ checked: valueOf(radio.domObj) === this.value })
-    }
+    for (const radio of this.getElements(IonRadio)) radio.follow(this.value)
     this.client.mainFrame.sendEvents([
       this.changeEvent('errorText', ''),
       this.changeEvent('value', this.value),
       ...this.eventIfAsked('onChange'),
     ])
   }
-}
-
-function valueOf(node: HTMLElement): unknown {
-  return 'value' in node ? node.value : undefined
 }

@@ -148,7 +148,7 @@ test('each tap on a long list shows in the next frame and arrives, while more ro
 })
 
 test('the radio buttons of a list exclude each other, and the list has their value', async () => {
-  const radio = (value: unknown, id: string): object => ({ class: 'Container', id, tag: 'ion-radio', value })
+  const radio = (value: unknown, id: string): object => ({ class: 'IonRadio', id, value })
   const page = await openMobileWidgets(browser, [
     { class: 'IonList', id: 'list', radioGroup: true, value: 1, events: ['onChange'] },
   ])
@@ -157,9 +157,7 @@ test('the radio buttons of a list exclude each other, and the list has their val
     fixture.run(list.map((child) => ({ obj: 'list', id: 'insertBefore', cnt: { child } })))
   }, children)
   const checked = (): Promise<unknown> =>
-    page.evaluate(() =>
-      [...document.querySelectorAll('ion-radio')].map((node) => (node as HTMLInputElement).checked),
-    )
+    page.getByRole('radio').evaluateAll((nodes) => nodes.map(({ ariaChecked }) => ariaChecked === 'true'))
   const choose = (value: unknown): Promise<void> =>
     page.evaluate((cnt) => fixture.run([{ obj: 'list', id: 'updateElement', cnt }]), { value })
   await choose(2)

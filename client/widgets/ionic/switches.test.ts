@@ -89,6 +89,9 @@ test('of the radio buttons in a list one is chosen, and the list has its value',
   const events = [['card.checked', true], 'card onChange', ['cash.checked', false]]
   const ofList = [['payment.errorText', ''], ['payment.value', 1], 'payment onChange']
   expect(await told(page)).toEqual([...events, ...ofList])
+  // By the time an answer came, the button might belong to another record.
+  await update(page, 'card', { checked: false })
+  expect(await told(page)).toEqual([])
 })
 
 test('one that comes later is chosen if its group has its value already', async () => {

@@ -156,8 +156,13 @@ export class IonRadio extends Switch {
     super.check(checked)
     if (this.isOn === true && !wasOn)
       this.group()?.updateElement({ value: Reflect.get(this.domObj, 'value') })
-    // Otherwise the application side would count it as chosen, too, and choose it when it shows the screen again.
-    else if (wasOn && this.isOn !== true)
+  }
+
+  /** Its group has this value now. The application side would count a button that it unchecks as chosen, too. */
+  follow(value: unknown): void {
+    const wasOn = this.isOn === true
+    this.check(value === Reflect.get(this.domObj, 'value'))
+    if (wasOn && !this.isOn)
       this.client.mainFrame.sendEvents([{ ...this.changeEvent('checked', false), warn: false }])
   }
 
