@@ -154,6 +154,15 @@ test.each([
   await expect.poll(() => heard(page)).toMatchObject([res])
 })
 
+test('a screen on which a payment may have to be confirmed stands at once', async () => {
+  const page = await openWidgets(browser, [], { fixture: 'client/widgets/stripe/cards.fixture.ts' })
+  const stands = await page.evaluate(() => {
+    fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child: { id: 'x', class: 'StripeHandler' } } }])
+    return fixture.client.eleMap.has('x')
+  })
+  expect(stands).toBe(true)
+})
+
 test('a payment that nobody has confirmed yet is confirmed with the card it has', async () => {
   const stripe = openStripe(testCloud({ stripeUrl: service.origin }), { key: 'sk_test_town' })
   const { client_secret } = await stripe.createPaymentIntent({
