@@ -74,7 +74,7 @@ export class Carrello extends screenOf('Carrello', design) {
 
   override async onLoad(): Promise<void> {
     noteStep(this.app, 'Carrello')
-    await this.actions.run(async () => {
+    await this.actions.goOn(async () => {
       this.prepare()
       this.righe.collection = this.app.carrello ?? undefined
       this.wasFilled = this.righe.length > 0

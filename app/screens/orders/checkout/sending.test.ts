@@ -305,6 +305,7 @@ test.each([
 
 test('a checkout that cannot be loaded shows what the customer has chosen before', async () => {
   const { link } = await openCheckout(() => undefined)
+  link.phone.device.networkState = 'none'
   link.phone.doDatiOrdine!.DescMetodoPagamento = 'Contanti'
   vi.spyOn(Carrello.prototype, 'refresh').mockRejectedValueOnce(new Error('The network is away'))
   const { lstConsegna } = (link.phone.createView('Carrello', {}).show() as Carrello).page.content.Consegna
