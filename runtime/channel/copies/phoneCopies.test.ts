@@ -1166,6 +1166,15 @@ test('what the app doesn’t share stays on the phone when the documents around 
   const [here, there] = [await copiesOn(phone), await Copied.loadCollection(office, { Owner: 'gea' })]
   expect([values(here), there.length]).toEqual([[`${Code} Diario`, `${first.Code} Primo`].toSorted(), 0])
   expect((await Person.loadByKey(office, 'gea'))?.Name).toBe('Gea Neri')
+  // Somebody else signs in, and the cloud can't say yet what he may have here.
+  plugin.sendCommand = async (command) => {
+    if (command.id === 'changes') throw new Error('no network')
+    return send(command)
+  }
+  await signIn(phone, 'ugo')
+  const early = new Person(session, { Code: 'early', Name: 'Diario' })
+  Object.assign(early, { inserted: true, syncChanges: false })
+  expect([await early.save(), await Person.loadByKey(office, 'early')]).toEqual([false, null])
   switchOff(phone)
 })
 

@@ -109,6 +109,7 @@ export class PhoneCopies {
     if (owner !== 'user' && isOnline(this.plugin)) {
       // The cloud has to say first what he may have.
       this.hear()
+      if (isOwn) throw new StatusError('The phone doesn’t know yet whose documents it keeps', CONFLICT)
       return false
     }
     if (!(name in scopes)) return false
