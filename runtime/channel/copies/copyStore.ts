@@ -182,7 +182,8 @@ export class Step {
     const former = await this.rowsOf()
     // What the former user has changed or kept to himself waits until he comes back, and nobody else sees it.
     const own = isOther ? await former.putAway() : []
-    if (own.length > 0) await outbox.add(user, generateUID24(), own, true, { isPutAway: true })
+    // Without a network the phone doesn't know whom it serves after somebody has signed out. That is who comes next.
+    if (own.length > 0) await outbox.add(user || now.user, generateUID24(), own, true, { isPutAway: true })
     const hidden = isOther ? await former.hideChanges() : []
     if (isOther) {
       await seal(outbox, progress)

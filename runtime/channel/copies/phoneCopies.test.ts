@@ -1223,6 +1223,10 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   expect(await copiesOn(phone)).toEqual([])
   await expect(Copied.loadCollection(session, {})).rejects.toThrow()
   expect((await Person.loadByKey(session, 'leo'))!.Name).toBe('Leo')
+  // Whoever writes this is unknown until the phone has a network again.
+  const note = new Person(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Appunto' })
+  Object.assign(note, { inserted: true, syncChanges: false })
+  expect(await note.save()).toBe(true)
   expect([await copies.state(), await copies.notices()]).toMatchObject([{ waiting: 0 }, []])
 
   phone.link.unreachable = false
@@ -1230,6 +1234,7 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   await exchangeAtLast(phone)
   expect((await copiesOn(phone)).map(({ Name }) => Name!).toSorted()).toEqual(['Pasticceria', 'Segreto'])
   expect((await Person.loadByKey(session, Code))?.Name).toBe('Segreto')
+  expect((await Person.loadByKey(session, note.Code))?.Name).toBe('Appunto')
   expect([await Copied.loadByKey(office, Code), await Person.loadByKey(office, Code)]).toEqual([null, null])
   expect((await Copied.loadByKey(office, shop.Code))!.Name).toBe('Pasticceria')
   expect((await Person.loadByKey(office, 'leo'))!.Name).toBe('Leopardo')
