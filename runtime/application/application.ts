@@ -2,7 +2,6 @@
 // so that a phone's half and a cloud's half can run side by side in one process. What only one room of the runtime needs
 // is declared there, as a further member.
 
-import { blockOf } from '../../common/networks'
 import type {
   DatabaseLimits,
   FirstLooks,
@@ -67,9 +66,6 @@ export interface HostPort {
 /** The id of a phone's only session. */
 const PHONE_SESSION = 'S1'
 
-/** All customers of a phone company may share a network, and need as many. */
-const FEW_PLACES = 4
-
 export class Application {
   readonly classes = new ClassRegistry()
   readonly sessionMap = new Map<string, Session>()
@@ -92,11 +88,7 @@ export class Application {
    * The cloud does what phones ask for in `places`, and what needs much memory in `placesForMasses`. With fewer places
    * the process would often wait for the database while others wait for a place.
    */
-  readonly places = new FairPlaces<Session>(12, 100, {
-    of: ({ device }) => blockOf(device.ipAddress ?? ''),
-    // Whoever comes from elsewhere finds a connection of the database.
-    most: () => Math.max(FEW_PLACES, (this.databaseLimits?.connections ?? Infinity) - 1),
-  })
+  readonly places = new FairPlaces(12, 100)
   readonly placesForMasses = new FairPlaces(2)
 
   // --- Bound by the entry module of the place where the application runs ---

@@ -26,23 +26,3 @@ test('what waits for something else keeps no place, and fails for itself', async
   end()
   await slow
 })
-
-test('a network that asks for masses leaves places to others, whatever phones it has', async () => {
-  const places = new FairPlaces<{ network: string }>(3, Infinity, {
-    of: ({ network }) => network,
-    most: () => 2,
-  })
-  const done: string[] = []
-  const ends: (() => void)[] = []
-  const ask = (network: string, work?: Promise<void>): Promise<void> =>
-    places.run({ network }, async () => {
-      await work
-      done.push(network)
-    })
-  const masses = Array.from({ length: 5 }, () => ask('a', new Promise((resolve) => ends.push(resolve))))
-  await ask('b')
-  expect(done).toEqual(['b'])
-  for (const end of ends) end()
-  await Promise.all(masses)
-  expect(done).toHaveLength(6)
-})

@@ -1,6 +1,6 @@
 // Lets a few callers run at a time. Of those who wait, the next is the one who has asked for least and used least
-// lately. Whoever asks for masses therefore waits himself, and doesn't make others wait. Nobody knows whether a network is one
-// person with hundreds of phones or all customers of a phone company. So it has most places, but never all of them.
+// lately. Whoever asks for masses therefore waits himself, and doesn't make others wait. No place stays empty while
+// somebody waits: all customers of a phone company may share an address.
 
 /** Less use than this makes no difference, and after this time half of the use is forgotten. Both in milliseconds. */
 const SMALL_USE = 100
@@ -15,8 +15,6 @@ class Use {
   private spent = 0
   /** When some of the use was forgotten last. */
   private forgotten = performance.now()
-
-  constructor(readonly group: string) {}
 
   spentBy(now: number): number {
     const time = now - this.forgotten
@@ -36,19 +34,10 @@ class Use {
 /** Ends the use of a place. Only the first call counts. */
 type Leave = () => void
 
-/** Owners who may be the same person, such as the phones of a network. */
-export interface Groups<Owner> {
-  readonly of: (owner: Owner) => string
-  /** So many places one group has at most. */
-  readonly most: () => number
-}
-
-export class FairPlaces<Owner extends object = object> {
+export class FairPlaces {
   /** Those who wait, by their owner. */
-  private readonly lines = new Map<Owner, ((leave: Leave) => void)[]>()
-  private readonly owners = new WeakMap<Owner, Use>()
-  /** How many places each group has. */
-  private readonly taken = new Map<string, number>()
+  private readonly lines = new Map<object, ((leave: Leave) => void)[]>()
+  private readonly owners = new WeakMap<object, Use>()
 
   constructor(
     private free: number,
@@ -57,11 +46,10 @@ export class FairPlaces<Owner extends object = object> {
      * then, unless its owner is `keeping` it.
      */
     private readonly longest = Infinity,
-    private readonly groups?: Groups<Owner>,
   ) {}
 
   /** `owner`: who wants it. */
-  async run<T>(owner: Owner, routine: () => Promise<T>): Promise<T> {
+  async run<T>(owner: object, routine: () => Promise<T>): Promise<T> {
     const leave = await this.enter(owner)
     const timer = this.longest === Infinity ? undefined : setInterval(giveUp, this.longest, this.useOf(owner))
     function giveUp({ kept }: Use): void {
@@ -78,7 +66,7 @@ export class FairPlaces<Owner extends object = object> {
   }
 
   /** For work that the places are there to limit: while it runs, its owner gives up none of his. */
-  async keeping<T>(owner: Owner, work: () => Promise<T>): Promise<T> {
+  async keeping<T>(owner: object, work: () => Promise<T>): Promise<T> {
     const use = this.useOf(owner)
     use.kept++
     try {
@@ -88,14 +76,14 @@ export class FairPlaces<Owner extends object = object> {
     }
   }
 
-  private useOf(owner: Owner): Use {
-    const use = this.owners.get(owner) ?? new Use(this.groups?.of(owner) ?? '')
+  private useOf(owner: object): Use {
+    const use = this.owners.get(owner) ?? new Use()
     this.owners.set(owner, use)
     return use
   }
 
-  private enter(owner: Owner): Leave | Promise<Leave> {
-    if (this.free > 0 && this.mayTake(this.useOf(owner))) return this.take(owner)
+  private enter(owner: object): Leave | Promise<Leave> {
+    if (this.free > 0) return this.take(owner)
     return new Promise((goOn) => {
       const line = this.lines.get(owner) ?? []
       line.push(goOn)
@@ -103,20 +91,9 @@ export class FairPlaces<Owner extends object = object> {
     })
   }
 
-  private mayTake({ group }: Use): boolean {
-    return !this.groups || (this.taken.get(group) ?? 0) < this.groups.most()
-  }
-
-  private count({ group }: Use, change: 1 | -1): void {
-    this.free -= change
-    const taken = (this.taken.get(group) ?? 0) + change
-    if (taken > 0) this.taken.set(group, taken)
-    else this.taken.delete(group)
-  }
-
-  private take(owner: Owner): Leave {
+  private take(owner: object): Leave {
     const use = this.useOf(owner)
-    this.count(use, 1)
+    this.free--
     use.running++
     const start = performance.now()
     let isOver = false
@@ -125,18 +102,18 @@ export class FairPlaces<Owner extends object = object> {
       isOver = true
       const now = performance.now()
       use.end(start, now)
-      this.count(use, -1)
+      this.free++
       this.letNextEnter(now)
     }
   }
 
   private letNextEnter(now: number): void {
-    let next: Owner | undefined
+    let next: object | undefined
     let least = Infinity
     for (const [owner, callers] of this.lines) {
-      const use = this.useOf(owner)
-      const share = callers.length + use.running + Math.trunc(use.spentBy(now) / SMALL_USE)
-      if (share >= least || !this.mayTake(use)) continue
+      const use = this.owners.get(owner)
+      const share = callers.length + (use ? use.running + Math.trunc(use.spentBy(now) / SMALL_USE) : 0)
+      if (share >= least) continue
       next = owner
       least = share
       // Nobody can have a smaller share.

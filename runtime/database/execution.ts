@@ -34,7 +34,7 @@ export abstract class Execution implements ValueConverter {
   schema: DataModelSchema = NO_SCHEMA
 
   /** Statements that overlap share their connection. */
-  private readonly connection = new ConnectionShare(() => this.openForUse(), this.longestShare)
+  private readonly connection = new ConnectionShare(() => this.openToShare(), this.longestShare)
   private log: SqlLog | undefined
   private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
 
@@ -65,6 +65,11 @@ export abstract class Execution implements ValueConverter {
 
   /** A connection of the driver, as a rule from its pool. */
   protected abstract connect(): Promise<DriverConnection>
+
+  /** The connection for statements outside of transactions. */
+  protected openToShare(): Promise<DriverConnection> {
+    return this.openForUse()
+  }
 
   /** Notes what the connection does, if somebody wants to know. */
   protected async openForUse(): Promise<DriverConnection> {

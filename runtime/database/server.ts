@@ -1,6 +1,8 @@
 // A database on a server, whatever its kind: where it is, and the connections that its instances share.
 
+import { blockOf } from '../../common/networks'
 import type { Application } from '../application/application'
+import { NamedPlaces } from '../application/workPlaces'
 import { Database } from './database'
 import type { DriverConnection } from './driver'
 import { NamedLocks } from './namedLocks'
@@ -20,6 +22,9 @@ export interface ServerPools<Options> {
 
 /** In milliseconds. All sessions of a process share few connections. */
 const LONGEST_SHARE = 100
+
+/** The connections that networks use outside of transactions. */
+const places = new WeakMap<object, NamedPlaces>()
 
 export abstract class ServerDatabase<Options extends object> extends Database {
   /** Shared by all instances that connect in the same way. */
@@ -90,6 +95,28 @@ export abstract class ServerDatabase<Options extends object> extends Database {
 
   protected override get longestShare(): number {
     return LONGEST_SHARE
+  }
+
+  /**
+   * Nobody knows whether a network is one person with hundreds of phones or all customers of a phone company. So it has most
+   * connections, but never all of them. Transactions don't wait here: they may hold what others wait for.
+   */
+  protected override openToShare(): Promise<DriverConnection> {
+    const address = this.app?.device.ipAddress
+    if (!address || this.findRemote()) return this.openForUse()
+    const { pools, maxConnections } = this
+    const ofNetworks = places.get(pools) ?? new NamedPlaces(Math.max(1, maxConnections - 1))
+    places.set(pools, ofNetworks)
+    return new Promise((goOn, fail) => {
+      const hold = async (): Promise<void> => {
+        const connection = await this.openForUse()
+        const release = connection.release.bind(connection)
+        await new Promise<void>((ended) => {
+          goOn(Object.assign(connection, { release: () => (release(), ended()) }))
+        })
+      }
+      ofNetworks.run(`${this.getDBName()} ${blockOf(address)}`, hold).catch(fail)
+    })
   }
 
   protected override async connect(): Promise<DriverConnection> {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createTestDatabase } from '../../../test/support/postgres'
+import { openSession } from '../../../test/support/session'
 import { PostgresPools } from './pools'
 import { postgresClass } from './postgres'
 
@@ -47,6 +48,27 @@ test('whoever always has some statement running lets others have the connection,
   expect(await isHeard).toBe(true)
   over.abort()
   await Promise.all(work)
+  await pools.end()
+  await server.drop()
+})
+
+test('a network that asks for masses leaves a connection to people elsewhere', async () => {
+  const server = await createTestDatabase()
+  const pools = new PostgresPools()
+  const done: string[] = []
+  const ask = async (address: string, statement: string): Promise<void> => {
+    const { session } = openSession()
+    session.device.ipAddress = address
+    const database = new (postgresClass(pools))(session)
+    database.setOptions(server.url)
+    database.maxConnections = 3
+    await database.executeSQL(statement, true)
+    done.push(address)
+  }
+  const masses = Array.from({ length: 4 }, () => ask('10.1.0.1', 'select pg_sleep(1)'))
+  await Promise.all([...masses, ask('10.2.0.1', 'select 1')])
+  expect(done[0]).toBe('10.2.0.1')
+  expect(done).toHaveLength(5)
   await pools.end()
   await server.drop()
 })
