@@ -1175,6 +1175,11 @@ test('what the app doesn’t share stays on the phone when the documents around 
   const early = new Person(session, { Code: 'early', Name: 'Diario' })
   Object.assign(early, { inserted: true, syncChanges: false })
   expect([await early.save(), await Person.loadByKey(office, 'early')]).toEqual([false, null])
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).not.toBe('connected'), PATIENCE)
+  const own = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Diario', Owner: 'ugo' })
+  Object.assign(own, { inserted: true, syncChanges: false })
+  expect([await own.save(), await Copied.loadByKey(office, own.Code)]).toEqual([false, null])
   switchOff(phone)
 })
 

@@ -106,10 +106,12 @@ export class PhoneCopies {
     if (this.store.isFull && isOnline(this.plugin) && !isOwn) return this.isAnyWaiting(user, changed, outer)
     const owner = await this.owner.of(progress)
     if (owner === 'otherTab') return false
+    const isOnCloud = owner !== 'user' && (isOnline(this.plugin) || !(name in scopes))
+    if (isOnCloud && isOwn)
+      throw new StatusError('The phone doesn’t know yet whose documents it keeps', CONFLICT)
     if (owner !== 'user' && isOnline(this.plugin)) {
       // The cloud has to say first what he may have.
       this.hear()
-      if (isOwn) throw new StatusError('The phone doesn’t know yet whose documents it keeps', CONFLICT)
       return false
     }
     if (!(name in scopes)) return false
