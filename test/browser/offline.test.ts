@@ -2,6 +2,7 @@
 
 import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Client } from '../../client/client'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
@@ -65,6 +66,11 @@ test('an app that was used once opens without a network, says so, and goes on wh
   await context.setOffline(true)
   await page.reload()
   await page.getByText('Connessione non disponibile').waitFor()
+  // Nothing moves while a screen waits for its widgets.
+  await page.evaluate(async () => {
+    const { Client: client } = window as unknown as { Client: Client }
+    for (const name of ['Gmap', 'StripeInput']) await client.widgets.load(client, name)
+  })
   await context.setOffline(false)
   await page.getByText('Attività in evidenza').first().waitFor()
 })

@@ -13,6 +13,9 @@ export const WHOLE_SCRIPT = 'whole page'
 /** The namespace of our modules that are loaded later. */
 const LATER = 'later'
 
+/** Maps and the fields for cards. */
+const WIDGETS = new RegExp(`^${LATER}:client/widgets/(gmap|stripe)/install\\.ts$`)
+
 export interface WholePage {
   publicFolder: string
   template: () => Promise<string>
@@ -80,8 +83,9 @@ async function writePage(
   const [preloader, recorder] = await Promise.all(
     ['preloader', 'recorder'].map((name) => bundled(`client/firstLook/${name}.ts`)),
   )
-  const engine = databaseEngine([script, ...chunks], outputs)
-  const lists = { app: [script], parts: bySize, others: later, ...(engine.length > 0 && { kept: engine }) }
+  const start = [script, ...chunks]
+  const kept = [...widgetsOfLaterScreens(start, outputs), ...databaseEngine(start, outputs)]
+  const lists = { app: [script], parts: bySize, others: later, kept }
   const addresses = Object.entries(lists).map(
     ([name, paths]) => `data-${name}="${paths.map(address).join(' ')}"`,
   )
@@ -99,6 +103,13 @@ async function writePage(
     .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
     .replace('  </body>', () => `    <script>${recorder}</script>\n  </body>`)
   await writeFile(join(publicFolder, 'index.html'), page)
+}
+
+/** Nothing moves in the app while a screen waits for its widgets, which a network that has just gone never brings. */
+function widgetsOfLaterScreens(start: readonly string[], outputs: Metafile['outputs']): string[] {
+  const sets = Object.keys(outputs).filter((path) => WIDGETS.test(outputs[path]!.entryPoint ?? ''))
+  const needed = new Set(sets.flatMap((path) => [path, ...importsOf(path, outputs)]))
+  return [...needed].filter((path) => !start.includes(path))
 }
 
 /** An app that keeps copies of documents needs its database also without a network. */
