@@ -6,6 +6,7 @@ import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn } from '../../../test/support/customers'
 import { PATIENCE } from '../../../test/support/patience'
+import { InterruptedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { Esercente } from '../../data/accounts/esercente'
 import { Ordine } from '../../data/orders/ordine'
@@ -15,6 +16,7 @@ import { noteOrder, recallNewOrders } from '../../session/newOrders'
 import { ORDERS_CHANGED, showOrderNews, tellOfMissedOrders } from '../../session/orderNews'
 import { MenuAccountEsercente } from '../account/menus'
 import { Main } from '../navigation/main'
+import { fillPagesAgain } from '../shared/actions'
 import { MieiOrdini } from './history'
 
 /** More than one request brings. */
@@ -273,6 +275,21 @@ test('a shop whose line falls silent soon reads that its list may be out of date
 
   link.cloud.host = host
   await isFine()
+})
+
+test('a list that is opened without a network says so, and comes by itself when there is one again', async () => {
+  await cloud.sql.query('truncate "Ordine" cascade')
+  await place()
+  const { phone } = await signIn(cloud)
+  phone.device.networkState = 'none'
+  const lost = vi.spyOn(Ordine, 'getOrdiniWhere').mockRejectedValueOnce(new InterruptedError())
+  const { screen, rows } = openList(phone)
+  const isSaid = (): boolean => screen.page.content.elements!.some((element) => 'btnRiprova' in element)
+  await expect.poll(isSaid, { timeout: PATIENCE }).toBe(true)
+  lost.mockRestore()
+  fillPagesAgain(phone)
+  await expect.poll(() => rows().length, { timeout: PATIENCE }).toBe(1)
+  expect(isSaid()).toBe(false)
 })
 
 test('a customer who comes back from a reservation reads the same answer in his list', async () => {

@@ -9,7 +9,7 @@ import { isLater, noteLatest, receivedOrders } from '../../session/newOrders'
 import { isOrderNews } from '../../session/orderNews'
 import { Ordine } from '../../data/orders/ordine'
 import { Main } from '../navigation/main'
-import { Actions } from '../shared/actions'
+import { Actions, fillPagesAgain } from '../shared/actions'
 import { emptyState, showLogo } from '../shared/emptyState'
 import { ATTENDI, whileWaiting } from '../shared/messages'
 import { listOn, renewRows } from '../shared/rows'
@@ -103,7 +103,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
       txtNonAggiornati.setAttribute('role', 'alert')
     } else cntNoOrdini.txtVuoto.innerHTML = `${translate({ t: VUOTO })}<br><br>${translate(NAVIGA)}`
     showLogo(this.app, cntNoOrdini.imgLogo)
-    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
+    await this.actions.fill(this.page.content, () => whileWaiting(this.app, CARICAMENTO, () => this.load()))
     this.refresh.enabled = this.line.enabled = esercente !== null
   }
 
@@ -198,6 +198,8 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
         await this.load()
       }
       txtNonAggiornati.visible = false
+      // The list may be up to date, and still say that it couldn't be loaded when it was opened.
+      fillPagesAgain(this.app)
     } catch (error) {
       this.app.dttobj.addWarning('', `The orders are not up to date: ${String(error)}`)
       txtNonAggiornati.visible = true
