@@ -5,7 +5,14 @@ import type { IonNavController, Session, View } from '../../../runtime'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { keepScreens } from '../../session/openScreens'
 import type { OpenScreen } from '../../session/openScreens'
-import { CARICAMENTO, fxNonDisponibile, SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
+import {
+  CARICAMENTO,
+  fxNonDisponibile,
+  SENZA_RETE,
+  showToast,
+  stopWaitingFor,
+  whileWaiting,
+} from '../shared/messages'
 import type { PushOptions } from './screens'
 
 interface Entry extends OpenScreen {
@@ -88,6 +95,7 @@ export class NavigationStack {
       const left = this.entries.slice(this.entries.indexOf(target) + 1)
       this.entries = this.entries.slice(0, -left.length)
       this.showTop(top.isAnimated)
+      for (const { view } of left) stopWaitingFor(view)
       if (!top.view.owner) inBackground(this.app, () => target.view.onBack?.(top.view, info))
       this.app.analytics?.logPage(target.view)
       return this.leave(left, top.isAnimated && !top.isDialog, info)

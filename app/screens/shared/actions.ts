@@ -7,7 +7,7 @@ import { translatorOf } from '../../library/translation'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
-import { failureText, retePresente, showMessage } from './messages'
+import { failureText, retePresente, showMessage, whileFilling } from './messages'
 
 const AGGIORNATA = { t: "L'app è stata aggiornata: ora la pagina si ricarica." }
 /** Milliseconds until the next screen covers the button that has opened it. */
@@ -119,7 +119,7 @@ export class Actions {
       }
     }
     page.addClass(FILLING)
-    await this.alone(() => this.attempt(load, offerAgain))
+    await this.alone(() => whileFilling(page.view, () => this.attempt(load, offerAgain)))
     page.removeClass(FILLING)
   }
 

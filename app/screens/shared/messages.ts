@@ -4,7 +4,7 @@ import type { LoadingOptions } from '../../../common/popups'
 import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
 import { inBackground, InterruptedError, isTooMuch, NotSupportedError } from '../../../runtime'
-import type { Session } from '../../../runtime'
+import type { Session, View } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { vlMessage } from '../../valueLists/app'
 import { TROPPI_TENTATIVI } from '../../library/esitoFx'
@@ -125,6 +125,23 @@ export async function whileLate<T>(
 ): Promise<T> {
   const isLate = await Promise.race([work.then(() => false), session.sleep(patience).then(() => true)])
   return isLate ? whileWaiting(session, text, () => work, options) : work
+}
+
+/** Screens that are still being filled. */
+const filling = new WeakSet<View>()
+
+export async function whileFilling(view: View, load: () => Promise<void>): Promise<void> {
+  filling.add(view)
+  try {
+    await load()
+  } finally {
+    filling.delete(view)
+  }
+}
+
+/** Must be called when the user leaves a screen. He waits no more for what would have filled it. */
+export function stopWaitingFor(view: View): void {
+  if (filling.delete(view)) cover(view.app, { id: COVER, dismiss: true })
 }
 
 export function hasNetwork({ device }: Session): boolean {
