@@ -269,7 +269,9 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   private async openProduct({ IDProdotto }: Riga): Promise<void> {
-    const objPro = await VProdotto.loadByKey(this.app, { Codice: IDProdotto })
+    const objPro = await whileWaiting(this.app, ATTENDI, () =>
+      VProdotto.loadByKey(this.app, { Codice: IDProdotto }),
+    )
     if (objPro) Main.push(this.app, 'ProdottoDettaglio', { objPro })
   }
 

@@ -39,7 +39,9 @@ async function chooseDelivery(checkout: Carrello): Promise<void> {
   const { app } = checkout
   const dati = app.doDatiOrdine!
   const IDNegozio = checkout.shop
-  const rows = await NegozioTipoConsegna.loadCollection(app, { IDNegozio, Attivo: true })
+  const rows = await whileWaiting(app, ATTENDI, () =>
+    NegozioTipoConsegna.loadCollection(app, { IDNegozio, Attivo: true }),
+  )
   const chosen = await choose(app, {
     title: { t: 'Tipo di consegna' },
     rows: [...rows],
@@ -67,13 +69,13 @@ function takeDay(checkout: Carrello, value: string): void {
 async function chooseBand(checkout: Carrello): Promise<void> {
   const { app } = checkout
   checkout.leavePastDay()
-  const shop = await checkout.findShop()
+  const shop = await whileWaiting(app, ATTENDI, () => checkout.findShop())
   if (!shop) return showMessage(app, NESSUNA_FASCIA)
-  const closure = await closureOn(app, shop)
+  const closure = await whileWaiting(app, ATTENDI, () => closureOn(app, shop))
   if (closure) return showMessage(app, refusalWhileClosed(app, closure))
   const dati = app.doDatiOrdine!
   const day = inTown(dati.DataConsegna!)
-  const rows = await bandsOn(app, shop, day)
+  const rows = await whileWaiting(app, ATTENDI, () => bandsOn(app, shop, day))
   if (rows.length === 0) return offerLaterDay(checkout, shop, day)
   const chosen = await choose(app, {
     title: { t: 'Fascia oraria' },
@@ -108,7 +110,9 @@ async function choosePayment(checkout: Carrello): Promise<void> {
   const { app } = checkout
   const dati = app.doDatiOrdine!
   const IDApp = app.appAttiva?.Codice
-  const rows = await VModPagameto.loadCollection(app, { IDApp, Attivo: true })
+  const rows = await whileWaiting(app, ATTENDI, () =>
+    VModPagameto.loadCollection(app, { IDApp, Attivo: true }),
+  )
   const chosen = await choose(app, {
     title: { t: 'Modalità di pagamento' },
     rows: [...rows],

@@ -23,7 +23,10 @@ import { loadTexts, speak } from '../../../session/language'
 import { vlRuolo, vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
 import type { OrderAnswer } from '../../../data/orders/checkout/orderRequest'
+import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { Ordine } from '../../../data/orders/ordine'
+import { Negozio } from '../../../data/shops/negozio'
+import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import { Appl } from '../../../data/tenants/appl'
 import { Main } from '../../navigation/main'
 import { Carrello } from './checkout'
@@ -311,3 +314,21 @@ test('a checkout that cannot be loaded shows what the customer has chosen before
   const { lstConsegna } = (link.phone.createView('Carrello', {}).show() as Carrello).page.content.Consegna
   await expect.poll(() => lstConsegna.MetodoPagamento.label.chosen.innerText).toBe('Contanti')
 })
+
+test.each(['TipoConsegna', 'FasciaOraria', 'MetodoPagamento'] as const)(
+  'a tap on %s shows at once that the choices are on their way, however long the network takes',
+  async (name) => {
+    const { link, checkout } = await openCheckout(() => undefined)
+    const popup = vi.spyOn(link.phone, 'popup').mockClear()
+    const never = new Promise<never>(() => undefined)
+    const lists = [
+      vi.spyOn(NegozioTipoConsegna, 'loadCollection').mockReturnValue(never),
+      vi.spyOn(Negozio, 'getCollFasceOrarie').mockReturnValue(never),
+      vi.spyOn(VModPagameto, 'loadCollection').mockReturnValue(never),
+    ]
+    onTestFinished(() => lists.forEach((list) => list.mockRestore()))
+    const row = checkout.page.content.Consegna.lstConsegna[name]
+    void row.onClick?.({}, row)
+    await expect.poll(() => popup.mock.lastCall?.[0]).toMatchObject({ message: 'Un momento...' })
+  },
+)
