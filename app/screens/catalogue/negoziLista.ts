@@ -68,6 +68,8 @@ export class NegoziLista extends screenOf('NegoziLista', {
   }),
 }) {
   private readonly actions = new Actions(this.app)
+  /** Taps count while these run. */
+  private readonly searches = new Actions(this.app)
   private negozi!: Collection<Negozio>
   private filter: ShopFilter = {}
   private pages!: Pages<Negozio>
@@ -75,7 +77,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
   override onBuild(): void {
     const { header: top, content: shown } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
-    shown.cntSearchbar.field.onInput = () => this.actions.unasked(() => this.search())
+    shown.cntSearchbar.field.onInput = () => this.searches.fill(shown, () => this.search())
     this.negozi = listOn(this, Negozio, shown.mainContent.tplNegozio, (shop, card) =>
       this.showShop(shop, card),
     )
@@ -92,7 +94,9 @@ export class NegoziLista extends screenOf('NegoziLista', {
       ...(objCat ? { IDCategoria: objCat.Codice } : { testo: strSearch ?? '' }),
       ...(this.app.appAttiva?.MdlAgenzia && { cerchio: surroundings(this.app) }),
     }
-    await this.actions.fill(this.page.content, () => whileWaiting(this.app, CARICAMENTO, () => this.search()))
+    await this.searches.fill(this.page.content, () =>
+      whileWaiting(this.app, CARICAMENTO, () => this.search()),
+    )
   }
 
   override onBack(): void {
@@ -118,8 +122,8 @@ export class NegoziLista extends screenOf('NegoziLista', {
   private async search(): Promise<void> {
     const nome = this.typedText()
     // The user may type on meanwhile.
-    if (await this.pages.begin(() => nome === this.typedText()))
-      this.page.content.cntNoData.visible = this.negozi.length === 0
+    if (!(await this.pages.begin(() => nome === this.typedText()))) return this.search()
+    this.page.content.cntNoData.visible = this.negozi.length === 0
   }
 
   private loadShops({ maxRows, offset }: Page): Promise<Collection<Negozio>> {

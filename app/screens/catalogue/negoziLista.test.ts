@@ -1,0 +1,37 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { openSession } from '../../../test/support/session'
+import { Collection, InterruptedError } from '../../../runtime'
+import { Negozio } from '../../data/shops/negozio'
+import { Appl } from '../../data/tenants/appl'
+import { fillPagesAgain } from '../shared/actions'
+import { NegoziLista } from './negoziLista'
+
+test('whoever types without a network reads that once, and what he has typed is found when it is back', async () => {
+  const { session, application } = openSession()
+  application.classes.register('NegoziLista', NegoziLista)
+  let lose = (): void => undefined
+  const lost = new Promise<never>((_resolve, reject) => {
+    lose = () => reject(new InterruptedError())
+  })
+  const find = vi.spyOn(Appl, 'elencoNegozi').mockImplementation(async () => new Collection(session, Negozio))
+  onTestFinished(() => find.mockRestore())
+  const { content } = (session.createView('NegoziLista', {}).show() as NegoziLista).page
+  await vi.waitFor(() => expect(content.cntNoData.visible).toBe(true))
+
+  const popup = vi.spyOn(session, 'popup')
+  find.mockReturnValue(lost)
+  const { field } = content.cntSearchbar
+  const typed = ['p', 'pi', 'piz'].map((value) => {
+    field.value = value
+    return field.onInput?.({}, field)
+  })
+  lose()
+  await Promise.all(typed)
+  expect(popup).not.toHaveBeenCalled()
+  expect(content.elements!.filter((element) => 'btnRiprova' in element)).toHaveLength(1)
+
+  find.mockImplementation(async () => new Collection(session, Negozio))
+  fillPagesAgain(session)
+  await vi.waitFor(() => expect(content.elements!.some((element) => 'btnRiprova' in element)).toBe(false))
+  expect(find.mock.lastCall?.[1]).toMatchObject({ nome: 'piz' })
+})
