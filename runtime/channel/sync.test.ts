@@ -150,6 +150,19 @@ test('after a command without an answer the phone looks for a better socket', as
   expect(sync.connection.socket).not.toBe(socket)
 })
 
+test('a command without a network fails at once, and can be sent again when that is back', async () => {
+  const { sync, phone, cloudSession, cut } = connectAlways()
+  await sync.connect()
+  phone.device.networkState = 'none'
+  cut()
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'), PATIENCE)
+  await expect(sync.cmd.sendCommand({ id: 'order' })).rejects.toThrow('interrupted')
+  phone.device.networkState = 'wifi'
+  await sync.connect()
+  cloudSession().sync!.cmd.onCommand = ({ id }) => ({ result: id })
+  expect(await sync.cmd.sendCommand({ id: 'order' })).toBe('order')
+})
+
 test('a refusal of the cloud reaches the phone and switches the channel off', async () => {
   const outcomes: ConnectOutcome[] = []
   const { sync } = connectAlways({

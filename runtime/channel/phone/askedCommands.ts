@@ -42,6 +42,8 @@ export class AskedCommands {
     })
     const tellAnswered = sync.app.dttobj.enter(`Cloud: ${describe(command)}`, '')
     await sync.sendMessage({ type: 'cmd', cmd: command, class: plugin.id, uid })
+    // Without a network nobody tries to connect, and the next connection doesn't bring what wasn't sent.
+    if (sync.connectionStatus === 'disconnected') this.connectionClosed()
     return answer.finally(tellAnswered)
   }
 

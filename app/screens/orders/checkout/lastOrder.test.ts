@@ -18,3 +18,18 @@ test.each([
   await vi.advanceTimersByTimeAsync(65_000)
   expect([await answer, ask.mock.calls.length]).toEqual([undefined, tries])
 })
+
+test('an order outlasts half a minute without a network', async () => {
+  vi.useFakeTimers()
+  const { session } = openSession({})
+  let isAway = true
+  Object.assign(session, { sync: { isOffline: () => isAway } })
+  const answer = untilAnswered(session, async () => {
+    if (isAway) throw new Error('No network')
+    return 'placed'
+  })
+  await vi.advanceTimersByTimeAsync(30_000)
+  isAway = false
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await answer).toBe('placed')
+})

@@ -96,6 +96,8 @@ export async function untilAnswered<T>(session: Session, ask: () => Promise<T>):
   const latest = Date.now() + LAST_TRY
   for (let tries = 0; tries < TRIES && Date.now() < latest; tries++) {
     if (tries > 0) await session.sleep(PAUSE)
+    // Nothing can be asked then, so that is no try.
+    while (session.sync?.isOffline() && Date.now() < latest) await session.sleep(PAUSE)
     try {
       return await ask()
     } catch (error) {
