@@ -1,16 +1,18 @@
-// Tells the user when the cloud can't be reached. He isn't told of short interruptions. During a long one he can use
-// the parts of the app that don't need the cloud. Afterwards open screens load what they have missed.
+// Tells the user when the cloud can't be reached, and lets him go on with what he is doing. He isn't told of short
+// interruptions. Afterwards open screens load what they have missed.
 
 import { inBackground, toError } from '../../runtime'
 import type { Session } from '../../runtime'
 import { fillPagesAgain } from '../screens/shared/actions'
-import { SENZA_RETE, showToast, whileWaiting } from '../screens/shared/messages'
+import { hasNetwork, showToast, tellOffline } from '../screens/shared/messages'
 import { showOrderNews, tellOfMissedOrders } from './orderNews'
 
 export const CONNESSIONE = { t: 'Connessione in corso...' }
 
 const SHORT_LOSS = 1000
-const LONGEST_COVER = 9000
+const LONG_LOSS = 9000
+/** Nobody types there. */
+const PLACE = { position: 'top' } as const
 
 export function tellOfLostConnection(session: Session): void {
   const { sync } = session
@@ -40,9 +42,11 @@ export function tellOfLostConnection(session: Session): void {
       // The app closes the connection itself while it is in the background.
       if (!sync.enabled || (await backWithin(SHORT_LOSS)) || !sync.enabled) return
       note('onDisconnect - DISCONNESSO')
-      const cover = { id: 'connection', canGoBack: true }
-      if (!(await whileWaiting(session, CONNESSIONE, () => backWithin(LONGEST_COVER), cover)))
-        showToast(session, SENZA_RETE)
+      if (hasNetwork(session)) {
+        showToast(session, CONNESSIONE, PLACE)
+        if (await backWithin(LONG_LOSS)) return
+      }
+      tellOffline(session, PLACE)
     })
   }
 }

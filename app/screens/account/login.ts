@@ -9,7 +9,8 @@ import { Utente } from '../../data/accounts/utente'
 import type { LoginAnswer } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { formField, pressWithEnter, passwordField, togglePassword } from '../shared/forms'
-import { showMessage, whileWaiting } from '../shared/messages'
+import { showMessage } from '../shared/messages'
+import { whileSaving } from '../shared/waits'
 import { Actions } from '../shared/actions'
 import { topBar } from '../shared/topBar'
 
@@ -121,10 +122,12 @@ export class Login extends screenOf('Login', {
 
   /** Signs in. The cloud's answer greets new customers, and explains refusals. */
   private async enter(ask: () => Promise<LoginAnswer>): Promise<void> {
-    const { EsitoBool, Testo } = await whileWaiting(this.app, IN_CORSO, () => signIn(this.app, ask))
+    const { EsitoBool, Testo } = await whileSaving(this.app, IN_CORSO, () => signIn(this.app, ask))
     if (Testo) await showMessage(this.app, Testo)
     if (!EsitoBool) return
     Main.hideItems(this.app)
+    // Whoever has gone back meanwhile stays where he is.
+    if (!this.isOpen) return
     // Merchants don't order. One who has come from the checkout leaves it, too.
     if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: this.fromCarrello ? 2 : 1 })
     else if (this.fromCarrello) Main.pop(this.app)

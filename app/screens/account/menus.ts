@@ -11,7 +11,8 @@ import { NegozioLingua } from '../../data/shops/negozioLingua'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { openCarrello } from '../shared/cartButton'
-import { showConfirmMessage } from '../shared/messages'
+import { ATTENDI, showConfirmMessage } from '../shared/messages'
+import { whileSaving } from '../shared/waits'
 import { showPicture } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
 
@@ -211,7 +212,7 @@ function switchesDarkMode(
 
 async function logout(session: Session): Promise<void> {
   if (!(await showConfirmMessage(session, USCIRE))) return
-  await signOut(session)
+  await whileSaving(session, ATTENDI, () => signOut(session))
   Main.hideItems(session)
   Main.openFirst(session)
 }

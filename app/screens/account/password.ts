@@ -11,7 +11,8 @@ import type { LoginAnswer } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { formField, pressWithEnter, passwordField, togglePassword } from '../shared/forms'
-import { showMessage, whileWaiting } from '../shared/messages'
+import { showMessage } from '../shared/messages'
+import { whileSaving } from '../shared/waits'
 import { closeBar, topBar } from '../shared/topBar'
 
 const INVIO = { t: 'Invio email in corso...' }
@@ -61,11 +62,11 @@ export class RecuperaPassword extends screenOf('RecuperaPassword', {
     const email = String(this.page.content.fldEmail.item.field.value ?? '')
       .trim()
       .toLowerCase()
-    const { EsitoBool, Testo } = await whileWaiting(app, INVIO, () => Utente.recuperaPassword(app, email))
+    const { EsitoBool, Testo } = await whileSaving(app, INVIO, () => Utente.recuperaPassword(app, email))
     // The box stays open, so that he can try again.
     if (!EsitoBool) return showMessage(app, Testo)
     await showMessage(app, `${translatorOf(app)(INVIATA)}<b>${htmlEscape(email)}</b>`)
-    Main.pop(app)
+    Main.leave(app, 'RecuperaPassword')
   }
 }
 
@@ -97,12 +98,12 @@ export class CambiaPassword extends screenOf('CambiaPassword', {
     const { fldOldPwd, fldNewPwd, fldConfPwd } = this.page.content
     const fields = [fldOldPwd, fldNewPwd, fldConfPwd].map(({ item }) => item.field)
     const [oldPwd = '', newPwd = '', confPwd = ''] = fields.map(({ value }) => String(value ?? ''))
-    const { EsitoBool, Testo } = await whileWaiting(this.app, SALVATAGGIO, () =>
+    const { EsitoBool, Testo } = await whileSaving(this.app, SALVATAGGIO, () =>
       changePassword(this.app, oldPwd, newPwd, confPwd),
     )
     if (EsitoBool) for (const field of fields) field.value = ''
     await showMessage(this.app, Testo)
-    Main.pop(this.app)
+    Main.leave(this.app, 'CambiaPassword')
   }
 }
 

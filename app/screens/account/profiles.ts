@@ -119,5 +119,5 @@ async function save(session: Session, profile: Profile, missing = ''): Promise<v
     await loadTexts(session, language)
     speak(session, language)
   }
-  Main.pop(session)
+  Main.leave(session, session.esercente ? 'MieiDatiEse' : 'MieiDatiCli')
 }

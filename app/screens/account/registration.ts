@@ -17,7 +17,8 @@ import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { formField, passwordField, togglePassword } from '../shared/forms'
-import { showMessage, showToast, whileWaiting } from '../shared/messages'
+import { showMessage, showToast } from '../shared/messages'
+import { whileSaving } from '../shared/waits'
 import {
   addressField,
   choiceField,
@@ -119,7 +120,7 @@ export class Registrazione extends screenOf('Registrazione', {
       await showMessage(app, refusal.text)
       return this.fields.correct(refusal.field)
     }
-    const { EsitoBool, Testo, errori } = await whileWaiting(app, IN_CORSO, () =>
+    const { EsitoBool, Testo, errori } = await whileSaving(app, IN_CORSO, () =>
       signIn(app, () => Utente.registra(app, formOf(cliente))),
     )
     for (const [name, text] of Object.entries(errori)) cliente.setError(text, name)
@@ -129,10 +130,10 @@ export class Registrazione extends screenOf('Registrazione', {
     }
     Main.hideItems(app)
     if (!this.fromCarrello) {
-      Main.openFirst(app)
+      if (this.isOpen) Main.openFirst(app)
       return showMessage(app, Testo)
     }
-    Main.pop(app, 'Carrello')
+    Main.leave(app, 'Registrazione', 'Carrello')
     showToast(app, ORA_ORDINA)
   }
 }

@@ -6,7 +6,7 @@ import { resMap } from '../../resMap'
 import { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
 import { Appl } from '../../data/tenants/appl'
 import { Actions } from '../shared/actions'
-import { CARICAMENTO, whileWaiting } from '../shared/messages'
+import { CARICAMENTO } from '../shared/messages'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
@@ -59,10 +59,13 @@ export class CategorieNegozio extends screenOf('CategorieNegozio', {
 
   override async onLoad(): Promise<void> {
     const { appAttiva, utente } = this.app
-    await this.actions.fill(this.page.content, async () => {
-      this.categorie.collection = await whileWaiting(this.app, CARICAMENTO, () =>
-        Appl.getCollCatNeg(this.app, appAttiva!.Codice!, utente?.IDLinguaApp ?? ''),
+    const load = async (): Promise<void> => {
+      this.categorie.collection = await Appl.getCollCatNeg(
+        this.app,
+        appAttiva!.Codice!,
+        utente?.IDLinguaApp ?? '',
       )
-    })
+    }
+    await this.actions.fill(this.page.content, load, CARICAMENTO)
   }
 }

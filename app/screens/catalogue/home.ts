@@ -32,7 +32,7 @@ import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { followLink, leadsSomewhere } from '../shared/followLink'
-import { CARICAMENTO, whileWaiting } from '../shared/messages'
+import { CARICAMENTO } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
@@ -232,10 +232,8 @@ export class Home extends screenOf('Home', {
   }
 
   private caricaHome(): Promise<void> {
-    const load = (): Promise<void> => this.loadAll()
-    return this.actions.fill(this.page.content, () =>
-      this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load),
-    )
+    const waiting = this.app.device.showsFirstLook ? undefined : CARICAMENTO
+    return this.actions.fill(this.page.content, () => this.loadAll(), waiting)
   }
 
   private async loadAll(): Promise<void> {

@@ -13,7 +13,6 @@ import { typed } from '../../mail/markup'
 import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
-import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn, Pages } from '../shared/rows'
 import { searchField } from '../shared/searchField'
@@ -94,9 +93,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
       ...(objCat ? { IDCategoria: objCat.Codice } : { testo: strSearch ?? '' }),
       ...(this.app.appAttiva?.MdlAgenzia && { cerchio: surroundings(this.app) }),
     }
-    await this.searches.fill(this.page.content, () =>
-      whileWaiting(this.app, CARICAMENTO, () => this.search()),
-    )
+    await this.searches.fill(this.page.content, () => this.search(), CARICAMENTO)
   }
 
   override onBack(): void {
@@ -121,9 +118,9 @@ export class NegoziLista extends screenOf('NegoziLista', {
   /** Shows only shops whose names contain the typed text. */
   private async search(): Promise<void> {
     const nome = this.typedText()
-    // The user may type on meanwhile.
-    if (!(await this.pages.begin(() => nome === this.typedText()))) return this.search()
-    this.page.content.cntNoData.visible = this.negozi.length === 0
+    // The user may type on meanwhile. Then the next search follows.
+    if (await this.pages.begin(() => nome === this.typedText()))
+      this.page.content.cntNoData.visible = this.negozi.length === 0
   }
 
   private loadShops({ maxRows, offset }: Page): Promise<Collection<Negozio>> {

@@ -26,7 +26,7 @@ import { Actions } from '../shared/actions'
 import { cartButton, openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { openDirections } from '../shared/outside'
-import { CARICAMENTO, whileWaiting } from '../shared/messages'
+import { CARICAMENTO } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { BACK } from '../shared/topBar'
 import { nothingHere } from './nothingHere'
@@ -149,10 +149,8 @@ export class Negozio extends screenOf('Negozio', {
   }
 
   private fill(): Promise<void> {
-    const load = (): Promise<void> => this.loadShop()
-    return this.actions.fill(this.page.content, () =>
-      this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load),
-    )
+    const waiting = this.app.device.showsFirstLook ? undefined : CARICAMENTO
+    return this.actions.fill(this.page.content, () => this.loadShop(), waiting)
   }
 
   private async loadShop(): Promise<void> {

@@ -13,7 +13,7 @@ import { Scaglione, ScaglioneDistanza } from '../../data/shops/scaglione'
 import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
-import { CARICAMENTO, whileWaiting } from '../shared/messages'
+import { CARICAMENTO } from '../shared/messages'
 import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf, showSlides, slides } from '../shared/pictures'
 import { listOn } from '../shared/rows'
@@ -135,9 +135,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
     this.showShop(objNeg)
     if (objLin) this.showTexts(objNeg, objLin)
     this.onBack()
-    await this.actions.fill(this.page.content, () =>
-      whileWaiting(this.app, CARICAMENTO, () => this.loadCosts(objNeg)),
-    )
+    await this.actions.fill(this.page.content, () => this.loadCosts(objNeg), CARICAMENTO)
   }
 
   override onBack(): void {

@@ -30,7 +30,7 @@ import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { DA, deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
-import { CARICAMENTO, whileWaiting } from '../shared/messages'
+import { CARICAMENTO } from '../shared/messages'
 import { askShop } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
 import { listOn, Pages } from '../shared/rows'
@@ -121,7 +121,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
   override onBuild(): void {
     const { header: top, content: shown } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
-    shown.cntSearchbar.field.onChange = () => this.actions.run(() => this.search())
+    shown.cntSearchbar.field.onChange = () => this.fill()
     this.categorie = categoriesOn(
       this,
       shown.boxCatAttivita.lstCategorie,
@@ -139,15 +139,12 @@ export class ProdottiList extends screenOf('ProdottiList', {
     this.negozio = objNeg
     this.categoria = objCat
     this.page.header.navbar.title.innerText = objCat.Descrizione ?? ''
-    const { picture, consegna } = this.page.content.boxCatAttivita
+    const { picture } = this.page.content.boxCatAttivita
     picture.lblNomeNegozio.innerText = objNeg.Nome ?? ''
     showPicture(picture, this.app, 'Negozio', objNeg.Immagine1)
     this.onBack()
     inBackground(this.app, () => this.showCategories())
-    await this.actions.fill(this.page.content, async () => {
-      const [{ TipiConsegna }] = await Promise.all([Negozio.stato(this.app, objNeg.Codice!), this.search()])
-      showDeliveryKinds(consegna, TipiConsegna)
-    })
+    await this.fill()
   }
 
   override onBack(): void {
@@ -167,8 +164,14 @@ export class ProdottiList extends screenOf('ProdottiList', {
     }
   }
 
-  private async search(): Promise<void> {
-    await whileWaiting(this.app, CARICAMENTO, () => this.pages.begin())
+  private fill(): Promise<void> {
+    return this.actions.fill(this.page.content, () => this.load(), CARICAMENTO)
+  }
+
+  private async load(): Promise<void> {
+    const { app, negozio } = this
+    const [{ TipiConsegna }] = await Promise.all([Negozio.stato(app, negozio.Codice!), this.pages.begin()])
+    showDeliveryKinds(this.page.content.boxCatAttivita.consegna, TipiConsegna)
     this.showEmpty(this.prodotti.length === 0)
   }
 

@@ -28,7 +28,7 @@ import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { choose } from '../shared/choice'
-import { showMessage, whileWaiting } from '../shared/messages'
+import { showMessage } from '../shared/messages'
 import { askShop } from '../shared/outside'
 import { pictureOf, showSlides, slides } from '../shared/pictures'
 import { quantityButtons } from '../shared/quantity'
@@ -168,9 +168,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     this.onBack()
     this.showProduct()
     if (!hasOptions(objPro)) return
-    await this.actions.fill(this.page.content, () =>
-      whileWaiting(this.app, CARICAMENTO, () => this.loadCatOpzioni()),
-    )
+    await this.actions.fill(this.page.content, () => this.loadCatOpzioni(), CARICAMENTO)
   }
 
   override onBack(): void {

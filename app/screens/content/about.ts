@@ -19,7 +19,7 @@ import { formatHttpUrl } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import { Actions } from '../shared/actions'
-import { CARICAMENTO, whileWaiting } from '../shared/messages'
+import { CARICAMENTO } from '../shared/messages'
 import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
@@ -109,8 +109,8 @@ export class Info extends screenOf('Info', {
     shown.cntInfo.cntPhone.lblPhone.innerText = phone ?? ''
     showSite(app, shown.cntVerdil.btnSito, 'productSite')
     showSite(app, shown.cntZentaro.btnSito, 'makerSite')
-    await this.actions.fill(shown.cntInfo, async () => {
-      const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
+    const load = async (): Promise<void> => {
+      const texts = await app.appAttiva!.getAppTesto()
       shown.txtTitolo1.innerText = texts.Titolo1 ?? ''
       shown.txtTitolo2.innerText = texts.Titolo2 ?? ''
       const { cntInfo, cntParagrafo } = shown
@@ -125,7 +125,8 @@ export class Info extends screenOf('Info', {
       }
       cntInfo.visible = Boolean(phone || texts.Paragrafo1)
       cntParagrafo.visible = Boolean(texts.Paragrafo2 || texts.Paragrafo3)
-    })
+    }
+    await this.actions.fill(shown.cntInfo, load, CARICAMENTO)
   }
 }
 
@@ -207,12 +208,13 @@ export class Condividi extends screenOf('Condividi', {
   override async onLoad(): Promise<void> {
     const { app } = this
     this.page.footer.cntButton.btnCondividi.onClick = () => this.actions.run(() => this.share())
-    await this.actions.fill(this.page.content, async () => {
-      const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
+    const load = async (): Promise<void> => {
+      const texts = await app.appAttiva!.getAppTesto()
       const picture = pictureOf(app, 'Appl', texts.ImgCondividi)
       if (picture) this.page.content.imgCondividi.src = picture
       this.testo = texts.Condividi ?? ''
-    })
+    }
+    await this.actions.fill(this.page.content, load, CARICAMENTO)
   }
 
   private async share(): Promise<void> {

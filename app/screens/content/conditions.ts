@@ -24,7 +24,7 @@ import { AppTesto } from '../../data/tenants/appTesto'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { showLogo } from '../shared/emptyState'
-import { CARICAMENTO, showMessage, whileWaiting } from '../shared/messages'
+import { CARICAMENTO, showMessage } from '../shared/messages'
 import { listOn } from '../shared/rows'
 import { BACK, topBar } from '../shared/topBar'
 
@@ -82,12 +82,11 @@ export class OrariConsegna extends screenOf('OrariConsegna', {
   override async onLoad(): Promise<void> {
     const { app } = this
     showLogo(app, this.page.content.cntDesc.imgLogo)
-    await this.actions.fill(this.page.content, async () => {
+    const load = async (): Promise<void> => {
       const IDApp = app.appAttiva?.Codice
-      this.fasce.collection = await whileWaiting(app, CARICAMENTO, () =>
-        VFasceOrarie.loadCollection(app, { IDApp }, { orderBy: 'Dalle, Alle' }),
-      )
-    })
+      this.fasce.collection = await VFasceOrarie.loadCollection(app, { IDApp }, { orderBy: 'Dalle, Alle' })
+    }
+    await this.actions.fill(this.page.content, load, CARICAMENTO)
   }
 }
 
@@ -148,14 +147,15 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
       this.page.content[name].lnkTesto.onClick = () =>
         this.app.open(formatHttpUrl(this.texts?.[link] ?? ''), '_system')
     if (objAppTesto) this.showTexts(objAppTesto)
-    else await new Actions(this.app).fill(this.page.content, () => this.load())
+    else await new Actions(this.app).fill(this.page.content, () => this.load(), CARICAMENTO)
   }
 
   private async load(): Promise<void> {
     const { app } = this
-    const texts = await whileWaiting(app, CARICAMENTO, () =>
-      AppTesto.loadCollection(app, { IDApp: app.appAttiva?.Codice, IDLingua: app.utente?.IDLinguaApp }),
-    )
+    const texts = await AppTesto.loadCollection(app, {
+      IDApp: app.appAttiva?.Codice,
+      IDLingua: app.utente?.IDLinguaApp,
+    })
     const [text] = texts
     if (text) return this.showTexts(text)
     Main.pop(app)

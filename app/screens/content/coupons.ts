@@ -106,17 +106,17 @@ export class CouponLista extends screenOf('CouponLista', {
   }
 
   override async onLoad(): Promise<void> {
-    const list = { rows: this.coupon, empty: this.page.content.cntNoCoupon, waiting: CARICAMENTO }
-    await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, ({ maxRows, offset }) => VCoupon.getMyCoupon(this.app, maxRows, offset)),
-    )
+    const list = { rows: this.coupon, empty: this.page.content.cntNoCoupon }
+    const load = (): Promise<void> =>
+      fillList(this.app, list, ({ maxRows, offset }) => VCoupon.getMyCoupon(this.app, maxRows, offset))
+    await this.actions.fill(this.page.content, load, CARICAMENTO)
   }
 
   private async use({ CodeCoupon, IDNegozio }: VCoupon): Promise<void> {
     const { app } = this
     // This comes first, because browsers allow copying only during the tap. It needs no network.
     app.device.keyboard.copy(CodeCoupon)
-    showToast(app, COPIATO, 'toast-coupon')
+    showToast(app, COPIATO, { style: 'toast-coupon' })
     await this.actions.leave(async () => {
       const shop = await Negozio.loadByKey(app, { Codice: IDNegozio })
       if (shop) Main.openShop(app, shop)

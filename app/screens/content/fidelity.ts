@@ -10,7 +10,7 @@ import { PuntoOrdine } from '../../data/orders/puntoOrdine'
 import { pointsRule, pointsText, VPremio } from '../../data/promotions/premio'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList, showLogo } from '../shared/emptyState'
-import { CARICAMENTO, whileWaiting } from '../shared/messages'
+import { CARICAMENTO } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn, Pages } from '../shared/rows'
 import { topBar } from '../shared/topBar'
@@ -91,15 +91,14 @@ export class FidelityCard extends screenOf('FidelityCard', {
     const { cntDesc, lblPremi, txtNoData } = this.page.content
     showLogo(app, cntDesc.imgLogo)
     cntDesc.txtDescFidelity.innerText = pointsRule(app)
-    await this.actions.fill(this.page.content, () =>
-      whileWaiting(app, CARICAMENTO, async () => {
-        const [saldo] = await Promise.all([Utente.getSaldoPunti(app), this.pages.begin()])
-        cntDesc.lblSaldoPunti.visible = true
-        lblPremi.visible = true
-        cntDesc.txtSaldoPunti.innerText = pointsText(app, saldo)
-        txtNoData.visible = this.premi.length === 0
-      }),
-    )
+    const load = async (): Promise<void> => {
+      const [saldo] = await Promise.all([Utente.getSaldoPunti(app), this.pages.begin()])
+      cntDesc.lblSaldoPunti.visible = true
+      lblPremi.visible = true
+      cntDesc.txtSaldoPunti.innerText = pointsText(app, saldo)
+      txtNoData.visible = this.premi.length === 0
+    }
+    await this.actions.fill(this.page.content, load, CARICAMENTO)
   }
 }
 
@@ -159,9 +158,9 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
 
   override async onLoad(): Promise<void> {
     const { app } = this
-    const list = { rows: this.punti, empty: this.page.content.cntNoOrdini, waiting: CARICAMENTO_STORICO }
-    await this.actions.fill(this.page.content, () =>
-      fillList(app, list, ({ maxRows, offset }) => PuntoOrdine.storico(app, maxRows, offset)),
-    )
+    const list = { rows: this.punti, empty: this.page.content.cntNoOrdini }
+    const load = (): Promise<void> =>
+      fillList(app, list, ({ maxRows, offset }) => PuntoOrdine.storico(app, maxRows, offset))
+    await this.actions.fill(this.page.content, load, CARICAMENTO_STORICO)
   }
 }

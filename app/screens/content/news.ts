@@ -57,10 +57,10 @@ export class NewsLista extends screenOf('NewsLista', {
   }
 
   override async onLoad(): Promise<void> {
-    const list = { rows: this.news, empty: this.page.content.cntNoNews, waiting: CARICAMENTO }
-    await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, (page) => loadCurrent(this.app, VNews, {}, page)),
-    )
+    const list = { rows: this.news, empty: this.page.content.cntNoNews }
+    const load = (): Promise<void> =>
+      fillList(this.app, list, (page) => loadCurrent(this.app, VNews, {}, page))
+    await this.actions.fill(this.page.content, load, CARICAMENTO)
   }
 }
 

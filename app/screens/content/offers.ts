@@ -59,9 +59,9 @@ export class OfferteLista extends screenOf('OfferteLista', {
   }
 
   override async onLoad(): Promise<void> {
-    const list = { rows: this.offerte, empty: this.page.content.cntNoOfferte, waiting: CARICAMENTO }
-    await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, (page) => loadCurrent(this.app, VOfferta, {}, page)),
-    )
+    const list = { rows: this.offerte, empty: this.page.content.cntNoOfferte }
+    const load = (): Promise<void> =>
+      fillList(this.app, list, (page) => loadCurrent(this.app, VOfferta, {}, page))
+    await this.actions.fill(this.page.content, load, CARICAMENTO)
   }
 }

@@ -105,6 +105,11 @@ export class Main extends screenOf(
     Main.of(session)?.stack.pop(name, info)
   }
 
+  /** The same from a screen that has done its work, unless its user has left it meanwhile. */
+  static leave(session: Session, screen: ScreenName, ...where: [name?: ScreenName, info?: unknown]): void {
+    if (Main.of(session)?.stack.top?.className === screen) Main.pop(session, ...where)
+  }
+
   static showMenu(session: Session): void {
     Main.of(session)?.showMenu()
   }

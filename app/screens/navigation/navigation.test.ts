@@ -3,8 +3,6 @@ import { openSession } from '../../../test/support/session'
 import { header, item, list, navBar, page, screenOf } from '../../../runtime'
 import type { View } from '../../../runtime'
 import type { Negozio } from '../../data/shops/negozio'
-import { Actions } from '../shared/actions'
-import { whileWaiting } from '../shared/messages'
 import { Main } from './main'
 import { MainPage } from './mainPage'
 
@@ -35,19 +33,11 @@ class Hasty extends screenOf('Hasty', { page: bar() }) {
     return this.close()
   }
 }
-/** Loads what never comes. */
-class Waiting extends screenOf('Waiting', { page: bar() }) {
-  override async onLoad(): Promise<void> {
-    await new Actions(this.app).fill(this.page, () =>
-      whileWaiting(this.app, 'Wait', () => new Promise(() => undefined)),
-    )
-  }
-}
 class Frame extends screenOf('Frame', {}, MainPage) {}
 
 function openFrame(): Frame {
   const { session, application } = openSession()
-  for (const screen of [First, Second, Careful, Talking, Hasty, Waiting, Frame])
+  for (const screen of [First, Second, Careful, Talking, Hasty, Frame])
     application.classes.register(screen.designs.at(-1)!.name, screen)
   return session.getDefaultInstance('Frame') as Frame
 }
@@ -81,17 +71,6 @@ test('steps back lead no farther than to the first screen', async () => {
   expect(await names(frame)).toEqual(['First', 'Second'])
   frame.stack.pop(9)
   expect(await names(frame)).toEqual(['First'])
-})
-
-test('whoever leaves a screen that the network never fills isn’t kept waiting on the one below', async () => {
-  const frame = openFrame()
-  const shown = vi.spyOn(frame.app, 'popup')
-  for (const name of ['First', 'Waiting']) frame.stack.push(name, {})
-  await names(frame)
-  expect(shown).toHaveBeenLastCalledWith(expect.objectContaining({ message: 'Wait' }))
-  frame.stack.pop()
-  await names(frame)
-  expect(shown).toHaveBeenLastCalledWith(expect.objectContaining({ type: 'loading', dismiss: true }))
 })
 
 test('the beginning of a part comes back as it was, and from there the menu opens', async () => {

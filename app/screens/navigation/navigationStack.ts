@@ -5,14 +5,7 @@ import type { IonNavController, Session, View } from '../../../runtime'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { keepScreens } from '../../session/openScreens'
 import type { OpenScreen } from '../../session/openScreens'
-import {
-  CARICAMENTO,
-  fxNonDisponibile,
-  SENZA_RETE,
-  showToast,
-  stopWaitingFor,
-  whileWaiting,
-} from '../shared/messages'
+import { CARICAMENTO, fxNonDisponibile, SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
 import type { PushOptions } from './screens'
 
 interface Entry extends OpenScreen {
@@ -32,6 +25,8 @@ export class NavigationStack {
   private readonly waiting: (() => Promise<void> | void)[] = []
   private isMoving = false
   private readonly awaitsFirst: (() => void)[] = []
+  /** Called when the user leaves a screen. */
+  private readonly leavers = new Map<View, Set<() => void>>()
 
   constructor(
     private readonly app: Session,
@@ -72,6 +67,14 @@ export class NavigationStack {
     if (this.length > 1) await new Promise<void>((resolve) => this.awaitsFirst.push(resolve))
   }
 
+  /** Calls `tell` when the user leaves this screen. Gives what ends that. */
+  whenLeft(tell: () => void, screen = this.top): () => void {
+    if (!screen) return () => undefined
+    const leavers = this.leavers.get(screen) ?? new Set()
+    this.leavers.set(screen, leavers.add(tell))
+    return () => leavers.delete(tell)
+  }
+
   push(name: string, { root, ...options }: PushOptions): void {
     this.step(() => {
       const isRoot = root && !options.popup
@@ -95,7 +98,6 @@ export class NavigationStack {
       const left = this.entries.slice(this.entries.indexOf(target) + 1)
       this.entries = this.entries.slice(0, -left.length)
       this.showTop(top.isAnimated)
-      for (const { view } of left) stopWaitingFor(view)
       if (!top.view.owner) inBackground(this.app, () => target.view.onBack?.(top.view, info))
       this.app.analytics?.logPage(target.view)
       return this.leave(left, top.isAnimated && !top.isDialog, info)
@@ -172,6 +174,7 @@ export class NavigationStack {
   /** Closes screens once they are out of sight. */
   private async leave(left: readonly Entry[], isAnimated: boolean, info: unknown = {}): Promise<void> {
     this.entries = this.entries.filter((entry) => !left.includes(entry))
+    for (const { view } of left) this.tellLeft(view)
     const dialogs = left.filter(({ isDialog }) => isDialog)
     await Promise.all(dialogs.map(({ view }) => view.close(info)))
     await this.app.sleep(isAnimated ? TURN_TIME : JUMP_TIME)
@@ -184,6 +187,7 @@ export class NavigationStack {
 
   /** A screen may also close itself. */
   private letGo(view: View): void {
+    this.tellLeft(view)
     const entry = this.entries.find((open) => open.view === view)
     this.entries = this.entries.filter((open) => open !== entry)
     // The next page must be in sight before this one goes.
@@ -191,6 +195,11 @@ export class NavigationStack {
     this.pages.removeChild(view)
     this.showTop(false)
     if (entry) this.keep()
+  }
+
+  private tellLeft(view: View): void {
+    for (const tell of this.leavers.get(view) ?? []) tell()
+    this.leavers.delete(view)
   }
 
   private isPage({ view }: Entry): boolean {

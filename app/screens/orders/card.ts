@@ -18,7 +18,8 @@ import { resMap } from '../../resMap'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { showMessage, showToast, whileWaiting } from '../shared/messages'
+import { showMessage, showToast } from '../shared/messages'
+import { whileSaving } from '../shared/waits'
 import { topBar } from '../shared/topBar'
 
 /** What the checkout gets from this screen. */
@@ -76,8 +77,6 @@ export class CartaDiCredito extends screenOf('CartaDiCredito', {
     },
   }),
 }) {
-  private hasGone = false
-
   override onBuild(): void {
     const { stripeInput } = this.page.content.itmStripe.label
     const { registraCartaCredito } = this.page.footer.container
@@ -87,22 +86,18 @@ export class CartaDiCredito extends screenOf('CartaDiCredito', {
     registraCartaCredito.onClick = () => actions.run(() => this.register(stripeInput.token?.paymentMethod.id))
   }
 
-  override onClose(): void {
-    this.hasGone = true
-  }
-
   private async register(paymentMethodId: string | undefined): Promise<void> {
     if (!paymentMethodId) return
     const { app } = this
-    const { EsitoBool, Testo } = await whileWaiting(app, IN_CORSO, () =>
+    const { EsitoBool, Testo } = await whileSaving(app, IN_CORSO, () =>
       Utente.setCartaCredito(app, paymentMethodId),
     )
     if (!EsitoBool) return showMessage(app, Testo || DATI_ERRATI, RIFIUTATA)
     // The user has left the screen, so he doesn't want to pay now.
-    if (this.hasGone) return
+    if (!this.isOpen) return
     // Whoever reads that may put his phone away, so the order doesn't wait for an answer.
     showToast(app, SALVATA)
-    Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
+    Main.leave(app, 'CartaDiCredito', 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }
 }
 

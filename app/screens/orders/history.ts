@@ -11,9 +11,10 @@ import { Ordine } from '../../data/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions, fillPagesAgain } from '../shared/actions'
 import { emptyState, showLogo } from '../shared/emptyState'
-import { ATTENDI, whileWaiting } from '../shared/messages'
+import { ATTENDI } from '../shared/messages'
 import { listOn, renewRows } from '../shared/rows'
 import { topBar } from '../shared/topBar'
+import { whileLoading } from '../shared/waits'
 import { MOST, NO_ORDERS, OpenOrders, openOrders } from './openOrders'
 import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
@@ -103,7 +104,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
       txtNonAggiornati.setAttribute('role', 'alert')
     } else cntNoOrdini.txtVuoto.innerHTML = `${translate({ t: VUOTO })}<br><br>${translate(NAVIGA)}`
     showLogo(this.app, cntNoOrdini.imgLogo)
-    await this.actions.fill(this.page.content, () => whileWaiting(this.app, CARICAMENTO, () => this.load()))
+    await this.actions.fill(this.page.content, () => this.load(), CARICAMENTO)
     this.refresh.enabled = this.line.enabled = esercente !== null
   }
 
@@ -217,7 +218,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   private open({ Codice }: Ordine): Promise<void> {
     return this.actions.run(async () => {
-      const objOrd = await whileWaiting(this.app, ATTENDI, () => Ordine.apri(this.app, Codice!))
+      const objOrd = await whileLoading(this.app, ATTENDI, () => Ordine.apri(this.app, Codice!))
       if (!objOrd) return
       Main.push(this.app, 'ThankYouPage', { objOrd, bMyOrder: true })
     })

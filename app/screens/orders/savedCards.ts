@@ -5,7 +5,8 @@ import type { DataRow } from '../../../runtime'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { ATTENDI, CARICAMENTO, showMessage, whileWaiting } from '../shared/messages'
+import { ATTENDI, CARICAMENTO, showMessage } from '../shared/messages'
+import { whileSaving } from '../shared/waits'
 import { topBar } from '../shared/topBar'
 import type { NewCard } from './card'
 
@@ -48,7 +49,6 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
 }) {
   private readonly actions = new Actions(this.app)
   private carte!: DataMap
-  private hasGone = false
 
   override onBuild(): void {
     const { template, itmAddCard } = this.page.content.lstItem
@@ -69,11 +69,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
   }
 
   override async onLoad(): Promise<void> {
-    await this.actions.fill(this.page.content, () => whileWaiting(this.app, CARICAMENTO, () => this.load()))
-  }
-
-  override onClose(): void {
-    this.hasGone = true
+    await this.actions.fill(this.page.content, () => this.load(), CARICAMENTO)
   }
 
   private async load(): Promise<void> {
@@ -93,18 +89,16 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
   /** Pays with this card, which becomes the customer's usual one. */
   private async pay(paymentMethodId: string): Promise<void> {
     const { app } = this
-    const { EsitoBool, Testo } = await whileWaiting(app, ATTENDI, () =>
+    const { EsitoBool, Testo } = await whileSaving(app, ATTENDI, () =>
       Utente.setCartaCredito(app, paymentMethodId),
     )
     if (!EsitoBool) return showMessage(app, Testo)
-    // The user has left the screen, so he doesn't want to pay now.
-    if (!this.hasGone) Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
+    // Whoever has left the screen doesn't want to pay now.
+    Main.leave(app, 'BckCarteDiCredito', 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }
 
   private async forget(id: string): Promise<void> {
-    const { EsitoBool, Testo } = await whileWaiting(this.app, ATTENDI, () =>
-      Utente.eliminaCarta(this.app, id),
-    )
+    const { EsitoBool, Testo } = await whileSaving(this.app, ATTENDI, () => Utente.eliminaCarta(this.app, id))
     if (EsitoBool) await this.load()
     else await showMessage(this.app, Testo)
   }

@@ -1,13 +1,15 @@
 // Runs what a screen's buttons ask for and fills its page, one thing at a time. Whatever goes wrong, the user hears of it.
 
 import { FILLING } from '../../../common/screens'
+import type { TranslatableText } from '../../../common/texts'
 import { box, button, EndedError, inBackground, InterruptedError, text, toError } from '../../../runtime'
 import type { ElementOf, RemElem, Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
-import { failureText, retePresente, showMessage, whileFilling } from './messages'
+import { failureText, retePresente, showMessage } from './messages'
+import { whileLoading } from './waits'
 
 const AGGIORNATA = { t: "L'app è stata aggiornata: ora la pagina si ricarica." }
 /** Milliseconds until the next screen covers the button that has opened it. */
@@ -40,6 +42,8 @@ export class Actions {
   /** The action only brings the page up to date. */
   private isFinishing = false
   private next: (() => Promise<void>) | undefined
+  /** What the page lacks once the present action has ended. */
+  private refill: (() => Promise<void>) | undefined
   private removeOffer = (): void => undefined
 
   constructor(private readonly session: Session) {}
@@ -61,9 +65,6 @@ export class Actions {
   /** For what follows from the user's answer on another screen. It isn't lost when the network has just gone. */
   async goOn(action: () => Promise<void>): Promise<void> {
     await this.alone(() => this.unasked(action))
-    const { next } = this
-    this.next = undefined
-    await next?.()
   }
 
   /**
@@ -100,16 +101,22 @@ export class Actions {
     })
   }
 
-  /** Brings what the page shows. When it doesn't come, the page says so at its end and offers to try again. */
-  async fill(page: RemElem, load: () => Promise<void>): Promise<void> {
-    if (this.isBusy) return
+  /**
+   * Brings what the page shows, and covers it meanwhile if there is a text for that. When it doesn't come, the page says so at
+   * its end, offers to try again, and does so itself when the connection is back.
+   */
+  async fill(page: RemElem, load: () => Promise<void>, waiting?: TranslatableText): Promise<void> {
+    const retry = (): Promise<void> => this.fill(page, load, waiting)
+    if (this.isBusy) {
+      this.refill = retry
+      return
+    }
     this.removeOffer()
     const offerAgain = (error: unknown): void => {
       const pages = unfilled.get(this.session) ?? new Map<RemElem, () => Promise<void>>()
       unfilled.set(this.session, pages)
       const words = translatorOf(this.session)(failureText(error))
       const offer = page.view.createNode(again(words), page) as Again
-      const retry = (): Promise<void> => this.fill(page, load)
       offer.btnRiprova.onClick = retry
       page.appendChild(offer)
       pages.set(page, retry)
@@ -118,8 +125,9 @@ export class Actions {
         page.removeChild(offer)
       }
     }
+    const filled = waiting ? () => whileLoading(this.session, waiting, load, { screen: page.view }) : load
     page.addClass(FILLING)
-    await this.alone(() => whileFilling(page.view, () => this.attempt(load, offerAgain)))
+    await this.alone(() => this.attempt(filled, offerAgain))
     page.removeClass(FILLING)
   }
 
@@ -137,6 +145,12 @@ export class Actions {
     } finally {
       this.isBusy = false
     }
+    const { refill } = this
+    this.refill = undefined
+    await refill?.()
+    const { next } = this
+    this.next = undefined
+    await next?.()
   }
 
   private async attempt(

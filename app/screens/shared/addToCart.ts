@@ -6,7 +6,8 @@ import { addToCarrello, refusalOf } from '../../session/cartAddition'
 import type { Addition } from '../../session/cartAddition'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Main } from '../navigation/main'
-import { ATTENDI, showMessage, whileWaiting } from './messages'
+import { ATTENDI, showMessage, showToast } from './messages'
+import { whileSaving } from './waits'
 
 const AGGIUNTO = { t: 'Prodotto aggiunto al carrello' }
 const CONTINUA = { t: 'Continua la spesa' }
@@ -16,14 +17,17 @@ const GO_ON = 1
 const TO_CART = 3
 
 export async function putIntoCart(session: Session, prodotto: VProdotto, addition: Addition): Promise<void> {
-  const refusal = await whileWaiting(session, ATTENDI, async () => {
+  const screen = Main.of(session)?.stack.top
+  const refusal = await whileSaving(session, ATTENDI, async () => {
     return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
   })
+  const hasLeft = Main.of(session)?.stack.top !== screen
   if (refusal) {
     await showMessage(session, refusal.text)
-    if (refusal.opensCart) Main.push(session, 'Carrello')
+    if (refusal.opensCart && !hasLeft) Main.push(session, 'Carrello')
     return
   }
+  if (hasLeft) return showToast(session, AGGIUNTO)
   const translate = translatorOf(session)
   const answer = await session.popup({
     type: 'alert',

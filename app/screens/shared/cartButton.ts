@@ -6,7 +6,8 @@ import { VUOTO } from '../../data/orders/checkout/checkoutChecks'
 import { loadCart } from '../../session/cart'
 import { Main } from '../navigation/main'
 import type { Actions } from './actions'
-import { ATTENDI, showMessage, whileWaiting } from './messages'
+import { ATTENDI, showMessage } from './messages'
+import { whileLoading } from './waits'
 
 export const cartButton = () =>
   box({
@@ -31,7 +32,7 @@ export async function openCarrello(session: Session, actions: Actions): Promise<
   if (session.carrello?.length) return actions.open('Carrello')
   await actions.leave(async () => {
     // Another phone of the customer may have filled it.
-    await whileWaiting(session, ATTENDI, () => loadCart(session))
+    await whileLoading(session, ATTENDI, () => loadCart(session))
     if (session.carrello?.length) Main.push(session, 'Carrello')
     else await showMessage(session, VUOTO)
   })

@@ -1,10 +1,8 @@
 // What an empty list shows: the town's logo, and a text about what will appear there.
 
-import type { TranslatableText } from '../../../common/texts'
 import { box, image, text } from '../../../runtime'
 import type { Collection, Document, ElementOf, Session } from '../../../runtime'
 import type { Page } from '../../data/base/queries'
-import { whileWaiting } from './messages'
 import { pictureOf } from './pictures'
 import { Pages } from './rows'
 
@@ -23,17 +21,16 @@ type EmptyState = ElementOf<typeof emptyState>
 interface FilledList<D extends Document> {
   readonly rows: Collection<D>
   readonly empty: EmptyState
-  readonly waiting: TranslatableText
 }
 
 /** Shows what is found, page by page, or that there is nothing. */
 export async function fillList<D extends Document>(
   session: Session,
-  { rows, empty, waiting }: FilledList<D>,
+  { rows, empty }: FilledList<D>,
   find: (page: Page) => Promise<Collection<D>>,
 ): Promise<void> {
   showLogo(session, empty.imgLogo)
-  await whileWaiting(session, waiting, () => new Pages(rows, find).begin())
+  await new Pages(rows, find).begin()
   empty.visible = rows.length === 0
 }
 

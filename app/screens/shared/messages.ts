@@ -1,10 +1,10 @@
 // Messages, questions, and the cover that is shown while the user waits. Their title is the tenant's name.
 
-import type { LoadingOptions } from '../../../common/popups'
+import type { LoadingOptions, ToastOptions } from '../../../common/popups'
 import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
 import { inBackground, InterruptedError, isTooMuch, NotSupportedError } from '../../../runtime'
-import type { Session, View } from '../../../runtime'
+import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { vlMessage } from '../../valueLists/app'
 import { TROPPI_TENTATIVI } from '../../library/esitoFx'
@@ -53,8 +53,12 @@ export function failureText(error: unknown): TranslatableText {
 }
 
 /** Shows a short message that disappears by itself. */
-export function showToast(session: Session, text: TranslatableText | string, style = ''): void {
-  inBackground(session, () => session.popup({ type: 'toast', message: textOf(session, text), style }))
+export function showToast(
+  session: Session,
+  text: TranslatableText | string,
+  options: ToastOptions = {},
+): void {
+  inBackground(session, () => session.popup({ type: 'toast', message: textOf(session, text), ...options }))
 }
 
 /** False when the user says no, and also when he closes the question. */
@@ -127,23 +131,6 @@ export async function whileLate<T>(
   return isLate ? whileWaiting(session, text, () => work, options) : work
 }
 
-/** Screens that are still being filled. */
-const filling = new WeakSet<View>()
-
-export async function whileFilling(view: View, load: () => Promise<void>): Promise<void> {
-  filling.add(view)
-  try {
-    await load()
-  } finally {
-    filling.delete(view)
-  }
-}
-
-/** Must be called when the user leaves a screen. He waits no more for what would have filled it. */
-export function stopWaitingFor(view: View): void {
-  if (filling.delete(view)) cover(view.app, { id: COVER, dismiss: true })
-}
-
 export function hasNetwork({ device }: Session): boolean {
   return !NO_NETWORK.has(device.networkState ?? '')
 }
@@ -151,8 +138,23 @@ export function hasNetwork({ device }: Session): boolean {
 /** Whether there is a network. If not, the user is told. */
 export function retePresente(session: Session): boolean {
   const isThere = hasNetwork(session)
-  if (!isThere) showToast(session, SENZA_RETE)
+  if (!isThere) tellOffline(session)
   return isThere
+}
+
+/** Sessions whose users are just being told that there is no connection. */
+const told = new WeakSet<Session>()
+
+export function tellOffline(session: Session, options: ToastOptions = {}): void {
+  if (told.has(session)) return
+  told.add(session)
+  inBackground(session, async () => {
+    try {
+      await session.popup({ type: 'toast', message: textOf(session, SENZA_RETE), ...options })
+    } finally {
+      told.delete(session)
+    }
+  })
 }
 
 /** Shows one of the app's own covers. The channel's covers are independent of them. */

@@ -12,7 +12,8 @@ import { VERIFICARE } from '../../data/accounts/profile'
 import { Appl } from '../../data/tenants/appl'
 import type { Actions } from './actions'
 import { captioned, formField } from './forms'
-import { SENZA_RETE, showMessage, whileWaiting } from './messages'
+import { SENZA_RETE, showMessage } from './messages'
+import { whileSaving } from './waits'
 
 const SALVATAGGIO = { t: 'Salvataggio in corso...' }
 export const SENZA_TELEFONO = { t: 'Inserire il numero di telefono' }
@@ -150,7 +151,7 @@ export function openMap(session: Session, actions: Actions, record: WithAddress)
  * form requires.
  */
 export async function saveRecord(session: Session, record: Document, missing = ''): Promise<boolean> {
-  const problem = await whileWaiting(session, SALVATAGGIO, async () => {
+  const problem = await whileSaving(session, SALVATAGGIO, async () => {
     if (!(await record.validate())) return VERIFICARE
     if (missing) return missing
     if (await record.save()) return ''

@@ -23,6 +23,7 @@ import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { whileLoading, whileSaving } from '../../shared/waits'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
@@ -40,6 +41,8 @@ const ORDINE_MINIMO = {
 }
 const INVIA = { t: 'Invia ordine' }
 const DA_SCEGLIERE = { t: 'secondo la consegna' }
+/** Milliseconds after which a customer who taps sees that the cart is still being calculated. */
+const PATIENCE = 300
 
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
@@ -74,30 +77,24 @@ export class Carrello extends screenOf('Carrello', design) {
 
   override async onLoad(): Promise<void> {
     noteStep(this.app, 'Carrello')
-    await this.actions.goOn(async () => {
-      this.prepare()
-      this.righe.collection = this.app.carrello ?? undefined
-      this.wasFilled = this.righe.length > 0
-      await this.showOrder().catch((error: unknown) => {
-        // Otherwise his choices would seem to be lost.
-        this.showCheckout()
-        throw error
-      })
-    })
+    this.righe.collection = this.app.carrello ?? undefined
+    this.wasFilled = this.righe.length > 0
+    await this.fill()
+  }
+
+  /** Shows what the phone knows, until the cloud answers. */
+  private fill(): Promise<void> {
+    this.prepare()
+    this.showCheckout()
+    return this.actions.fill(this.page.content, () => this.showOrder())
   }
 
   override async onBack(_sender: View, info: unknown): Promise<void> {
     noteStep(this.app, 'Carrello - onBack()', info)
     const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & ChosenAddress>
     if (paymentMethodId) return this.actions.goOn(() => this.payWith(paymentMethodId))
-    if (objIndirizzo) {
-      takeAddress(this.app.doDatiOrdine!, objIndirizzo)
-      this.showCheckout()
-    }
-    await this.actions.run(async () => {
-      this.prepare()
-      await this.showOrder()
-    })
+    if (objIndirizzo) takeAddress(this.app.doDatiOrdine!, objIndirizzo)
+    await this.fill()
   }
 
   /** The customer has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing. */
@@ -127,10 +124,14 @@ export class Carrello extends screenOf('Carrello', design) {
 
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
   showOrder(): Promise<void> {
-    return this.actions.finish(async () => {
+    const { app, actions } = this
+    const load = async (): Promise<void> => {
       await this.recalculate()
-      if (!this.app.carrello?.length) await this.leaveEmpty()
-      else await this.showRewards()
+      if (app.carrello?.length) await this.showRewards()
+    }
+    return actions.finish(async () => {
+      await whileLoading(app, ATTENDI, load, { patience: PATIENCE, screen: this })
+      if (!app.carrello?.length) await this.leaveEmpty()
     })
   }
 
@@ -176,7 +177,6 @@ export class Carrello extends screenOf('Carrello', design) {
     const { DoNegozio, SubTotale } = app.doDatiOrdine!
     // A lost connection may have kept them back when the screen opened.
     if (!DoNegozio || !SubTotale) await this.refresh()
-    app.isSending = true
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
     if (isOver) return
     await this.refresh()
@@ -269,7 +269,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   private async openProduct({ IDProdotto }: Riga): Promise<void> {
-    const objPro = await whileWaiting(this.app, ATTENDI, () =>
+    const objPro = await whileLoading(this.app, ATTENDI, () =>
       VProdotto.loadByKey(this.app, { Codice: IDProdotto }),
     )
     if (objPro) Main.push(this.app, 'ProdottoDettaglio', { objPro })
@@ -279,7 +279,7 @@ export class Carrello extends screenOf('Carrello', design) {
     const question = translatorOf(this.app)(ELIMINARE, { nome: htmlEscape(riga.NomeProdotto) })
     if (!(await showConfirmMessage(this.app, question))) return
     riga.deleted = true
-    const isStored = await whileWaiting(this.app, ATTENDI, async () => {
+    const isStored = await whileSaving(this.app, ATTENDI, async () => {
       const answer = await riga.save()
       await this.recalculate()
       return answer
@@ -327,7 +327,7 @@ export class Carrello extends screenOf('Carrello', design) {
         ordMin: formatNumToLocal(ordMin, true),
       })
     this.extras.showCoupon()
-    showAmounts(Totale, dati)
+    if (dati.SubTotale !== null) showAmounts(Totale, dati)
     // Before a kind of delivery is chosen, nobody knows what the delivery costs.
     if (!dati.TipoConsegna) Totale.CostoConsegna.row.amount.innerText = translate(DA_SCEGLIERE)
     // The sums may be out of sight, and nobody should order without having seen the price.

@@ -15,7 +15,8 @@ import type { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
-import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { ATTENDI, showConfirmMessage, showMessage } from '../../shared/messages'
+import { whileLoading } from '../../shared/waits'
 import type { Carrello } from './checkout'
 import { bandsOn, nextDayAfter } from './deliveryDay'
 
@@ -39,7 +40,7 @@ async function chooseDelivery(checkout: Carrello): Promise<void> {
   const { app } = checkout
   const dati = app.doDatiOrdine!
   const IDNegozio = checkout.shop
-  const rows = await whileWaiting(app, ATTENDI, () =>
+  const rows = await whileLoading(app, ATTENDI, () =>
     NegozioTipoConsegna.loadCollection(app, { IDNegozio, Attivo: true }),
   )
   const chosen = await choose(app, {
@@ -69,13 +70,13 @@ function takeDay(checkout: Carrello, value: string): void {
 async function chooseBand(checkout: Carrello): Promise<void> {
   const { app } = checkout
   checkout.leavePastDay()
-  const shop = await whileWaiting(app, ATTENDI, () => checkout.findShop())
+  const shop = await whileLoading(app, ATTENDI, () => checkout.findShop())
   if (!shop) return showMessage(app, NESSUNA_FASCIA)
-  const closure = await whileWaiting(app, ATTENDI, () => closureOn(app, shop))
+  const closure = await whileLoading(app, ATTENDI, () => closureOn(app, shop))
   if (closure) return showMessage(app, refusalWhileClosed(app, closure))
   const dati = app.doDatiOrdine!
   const day = inTown(dati.DataConsegna!)
-  const rows = await whileWaiting(app, ATTENDI, () => bandsOn(app, shop, day))
+  const rows = await whileLoading(app, ATTENDI, () => bandsOn(app, shop, day))
   if (rows.length === 0) return offerLaterDay(checkout, shop, day)
   const chosen = await choose(app, {
     title: { t: 'Fascia oraria' },
@@ -95,7 +96,7 @@ async function chooseBand(checkout: Carrello): Promise<void> {
 async function offerLaterDay(checkout: Carrello, shop: Negozio, day: Moment): Promise<void> {
   const { app } = checkout
   const [translate, language] = [translatorOf(app), app.langCode]
-  const [closure, later] = await whileWaiting(app, ATTENDI, () =>
+  const [closure, later] = await whileLoading(app, ATTENDI, () =>
     Promise.all([closureOn(app, shop, day), nextDayAfter(app, shop, day)]),
   )
   const reason = closure ? refusalDuring(closure, { translate, language }) : translate(NESSUNA_FASCIA)
@@ -110,7 +111,7 @@ async function choosePayment(checkout: Carrello): Promise<void> {
   const { app } = checkout
   const dati = app.doDatiOrdine!
   const IDApp = app.appAttiva?.Codice
-  const rows = await whileWaiting(app, ATTENDI, () =>
+  const rows = await whileLoading(app, ATTENDI, () =>
     VModPagameto.loadCollection(app, { IDApp, Attivo: true }),
   )
   const chosen = await choose(app, {

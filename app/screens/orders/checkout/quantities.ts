@@ -5,7 +5,8 @@ import { sameKey } from '../../../../common/ids'
 import { priceLine } from '../../../data/orders/cart/cartLines'
 import type { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import type { Actions } from '../../shared/actions'
-import { ATTENDI, showToast, whileLate } from '../../shared/messages'
+import { ATTENDI, showToast } from '../../shared/messages'
+import { whileSaving } from '../../shared/waits'
 import type { Carrello } from './checkout'
 
 /** What was there is gone: another phone has deleted or ordered it, or has brought another cart. */
@@ -44,7 +45,7 @@ export class Quantities {
     const isUser = Boolean(app.utente?.Codice)
     for (const { riga, by } of this.waiting) this.count(riga, by)
     try {
-      await this.actions.finish(() => whileLate(app, PATIENCE, ATTENDI, this.store()))
+      await this.actions.finish(() => whileSaving(app, ATTENDI, () => this.store(), { patience: PATIENCE }))
     } finally {
       this.lines = []
     }

@@ -221,11 +221,11 @@ test.each([
       await fillCart(other)
       expect(await send(other)).toMatchObject({ EsitoBool: true })
     } else await cloud.sql.query('delete from "Carrello"')
-    const leave = vi.spyOn(Main, 'pop').mockClear()
+    const leave = vi.spyOn(Main, 'leave').mockClear()
     const { btnInviaOrdine } = checkout.page.footer.container
     await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
     expect(read).toEqual(["Confermi l'invio dell'ordine?", reason])
-    expect(leave.mock.calls).toEqual([[link.phone]])
+    expect(leave.mock.calls).toEqual([[link.phone, 'Carrello']])
   },
 )
 

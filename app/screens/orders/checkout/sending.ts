@@ -20,6 +20,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { whileLoading } from '../../shared/waits'
 import { euro } from '../parts'
 import {
   forgetSending,
@@ -66,9 +67,10 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
     await showMessage(session, lacking)
     return lead(session, 'MieiDatiCli')
   }
-  const [refusal, closed] = await whileWaiting(session, IN_CORSO, () =>
+  const [refusal, closed] = await whileLoading(session, IN_CORSO, () =>
     Promise.all([refusalOfPlace(session), findClosedShop(session)]),
   )
+  session.isSending = true
   if (closed) return leaveShop(session)
   if (refusal) return refuse(session, refusal)
   const dati = session.doDatiOrdine!
@@ -156,7 +158,7 @@ function lead<Name extends ScreenName>(session: Session, name: Name, ...options:
 export async function leaveCheckout(session: Session, reason: TranslatableText | string): Promise<void> {
   newCheckout(session)
   await showMessage(session, reason)
-  Main.pop(session)
+  Main.leave(session, 'Carrello')
 }
 
 /** A cart at a closed shop would keep the customer from ordering elsewhere. */

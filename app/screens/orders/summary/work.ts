@@ -11,7 +11,8 @@ import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
 import { isPaidByCard, statesToChoose } from '../../../data/orders/orderState'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
-import { ATTENDI, showMessage, whileWaiting } from '../../shared/messages'
+import { ATTENDI, showMessage } from '../../shared/messages'
+import { whileSaving } from '../../shared/waits'
 import { callNumber, openDirections } from '../../shared/outside'
 import { dayName, euro } from '../parts'
 
@@ -128,7 +129,7 @@ export class Work {
   /** `parte`: as the merchant has seen it when he began. Another phone may have changed it since. */
   private async change(stato: string, { Codice, Stato } = this.parte, messaggio = ''): Promise<void> {
     const { session, reload } = this.screen
-    const isChanged = await whileWaiting(session, ATTENDI, async () => {
+    const isChanged = await whileSaving(session, ATTENDI, async () => {
       const answer = await OrdineNegozio.cambiaStato(session, Codice!, stato, messaggio, Stato ?? '')
       await reload(this.ordine.Codice!)
       return answer

@@ -1,0 +1,59 @@
+// Covers a screen while its user waits for the cloud. No network may hold him: he can go back at any time.
+
+import type { TranslatableText } from '../../../common/texts'
+import { EndedError } from '../../../runtime'
+import type { Session, View } from '../../../runtime'
+import { Main } from '../navigation/main'
+import { whileLate, whileWaiting } from './messages'
+
+interface WaitOptions {
+  /** Milliseconds after which the screen is covered. Until then taps count. */
+  readonly patience?: number
+  /** The one that waits. While a screen opens, the top one is still that below it. */
+  readonly screen?: View
+}
+
+/** For what the next step needs. Whoever has gone back doesn't want that any more, so nothing follows. */
+export function whileLoading<T>(
+  session: Session,
+  text: TranslatableText,
+  load: () => Promise<T>,
+  options?: WaitOptions,
+): Promise<T> {
+  return untilLeft(session, text, load(), options, () => {
+    throw new EndedError('The user has gone back')
+  })
+}
+
+/** For what changes something. That goes on when the user has gone back, and he hears how it ends. */
+export function whileSaving<T>(
+  session: Session,
+  text: TranslatableText,
+  save: () => Promise<T>,
+  options?: WaitOptions,
+): Promise<T> {
+  const work = save()
+  return untilLeft(session, text, work, options, () => work)
+}
+
+/** `otherwise`: what comes of it when the user goes back first. */
+async function untilLeft<T>(
+  session: Session,
+  text: TranslatableText,
+  work: Promise<T>,
+  { patience, screen }: WaitOptions = {},
+  otherwise: () => Promise<T>,
+): Promise<T> {
+  let stopWatch: (() => void) | undefined
+  const left = new Promise<true>((resolve) => {
+    stopWatch = Main.of(session)?.stack.whenLeft(() => resolve(true), screen)
+  })
+  const wait = Promise.race([work.then(() => false), left])
+  const options = { canGoBack: true }
+  const hasLeft = await (
+    patience
+      ? whileLate(session, patience, text, wait, options)
+      : whileWaiting(session, text, () => wait, options)
+  ).finally(() => stopWatch?.())
+  return hasLeft ? otherwise() : work
+}
