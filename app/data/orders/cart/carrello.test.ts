@@ -229,34 +229,33 @@ test('guests who save without end keep nobody of their network from filling a ca
 })
 
 const NO_ORDER = '00000000-0000-0000-0000-00000000000A'
+const BY_NAME = 'select pg_advisory_xact_lock(hashtextextended($1, 0))'
+const BY_ROW = 'select from "Utente" where "Codice" = $1 for update'
 
-test.each<[name: string, lock: (user: string) => string, change: (phone: Session) => Promise<unknown>]>([
-  ['ada', (user) => `carrello di ${user}`, (phone) => addLine(phone, product)],
-  // There is no such order, which the merchant only hears when it is his turn.
+test.each<
   [
+    what: string,
+    user: string,
+    lock: string,
+    of: (user: string) => string,
+    change: (phone: Session) => Promise<unknown>,
+  ]
+>([
+  ['fill the cart', 'ada', BY_NAME, (user) => `carrello di ${user}`, (phone) => addLine(phone, product)],
+  ['change the language', 'ada', BY_ROW, (user) => user, (phone) => Utente.usaLingua(phone, 'ENG')],
+  [
+    'answer an order',
     'gino',
+    BY_NAME,
     () => `parte ${NO_ORDER}`,
+    // There is no such order, which the merchant only hears when it is his turn.
     (phone) => OrdineNegozio.cambiaStato(phone, NO_ORDER, '', '').catch(() => false),
   ],
-])('phones of %s that wait for each other leave the database to others', async (name, lock, change) => {
-  const phones = await Promise.all([1, 2, 3, 4].map(() => signIn(cloud, name)))
-  const locked = [lock(phones[0]!.phone.utente!.Codice!)]
-  await cloud.sql.query('select pg_advisory_lock(hashtextextended($1, 0))', locked)
-  const changed = phones.map(({ phone }) => change(phone))
-  await delay(500)
-  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
-  const { rowCount } = await cloud.sql.query(waiting)
-  await cloud.sql.query('select pg_advisory_unlock(hashtextextended($1, 0))', locked)
-  await Promise.all(changed)
-  expect(rowCount).toBe(2)
-})
-
-test('phones of one customer that change his language at once leave the database to others', async () => {
-  const phones = await Promise.all([1, 2, 3, 4].map(() => signIn(cloud)))
-  const user = [phones[0]!.phone.utente!.Codice]
+])('phones of one user that %s at once leave the database to others', async (_, user, lock, of, change) => {
+  const phones = await Promise.all([1, 2, 3, 4].map(() => signIn(cloud, user)))
   await cloud.sql.query('begin')
-  await cloud.sql.query('select from "Utente" where "Codice" = $1 for update', user)
-  const changed = phones.map(({ phone }) => Utente.usaLingua(phone, 'ENG'))
+  await cloud.sql.query(lock, [of(phones[0]!.phone.utente!.Codice!)])
+  const changed = phones.map(({ phone }) => change(phone))
   await delay(500)
   const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
   const { rowCount } = await cloud.sql.query(waiting)
