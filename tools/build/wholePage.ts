@@ -13,8 +13,11 @@ export const WHOLE_SCRIPT = 'whole page'
 /** The namespace of our modules that are loaded later. */
 const LATER = 'later'
 
-/** Maps and the fields for cards. */
-const WIDGETS = new RegExp(`^${LATER}:client/widgets/(gmap|stripe)/install\\.ts$`)
+/**
+ * Maps and the fields for cards. Nothing moves in the app while a screen waits for its widgets, which a network that has just gone
+ * never brings.
+ */
+const WIDGETS = ['client/widgets/gmap/install.ts', 'client/widgets/stripe/install.ts']
 
 export interface WholePage {
   publicFolder: string
@@ -77,15 +80,21 @@ async function writePage(
   if (!found) return
   const [script, { cssBundle }] = found
   const chunks = importsOf(script, outputs)
-  const others = Object.keys(outputs).find((path) => outputs[path]!.entryPoint === `${LATER}:${otherScreens}`)
-  const later = others ? [others, ...importsOf(others, outputs)].filter((path) => !chunks.has(path)) : []
   const bySize = [...chunks].sort((a, b) => outputs[b]!.bytes - outputs[a]!.bytes)
   const [preloader, recorder] = await Promise.all(
     ['preloader', 'recorder'].map((name) => bundled(`client/firstLook/${name}.ts`)),
   )
   const start = [script, ...chunks]
-  const kept = [...widgetsOfLaterScreens(start, outputs), ...databaseEngine(start, outputs)]
-  const lists = { app: [script], parts: bySize, others: later, kept }
+  const later = (paths: readonly string[]): string[] => {
+    const needed = new Set(paths.flatMap((path) => [path, ...importsOf(path, outputs)]))
+    return [...needed].filter((path) => !start.includes(path))
+  }
+  const lists = {
+    app: [script],
+    parts: bySize,
+    others: later(scriptsOf([otherScreens], outputs)),
+    kept: later([...scriptsOf(WIDGETS, outputs), ...databaseEngine(start, outputs)]),
+  }
   const addresses = Object.entries(lists).map(
     ([name, paths]) => `data-${name}="${paths.map(address).join(' ')}"`,
   )
@@ -105,11 +114,10 @@ async function writePage(
   await writeFile(join(publicFolder, 'index.html'), page)
 }
 
-/** Nothing moves in the app while a screen waits for its widgets, which a network that has just gone never brings. */
-function widgetsOfLaterScreens(start: readonly string[], outputs: Metafile['outputs']): string[] {
-  const sets = Object.keys(outputs).filter((path) => WIDGETS.test(outputs[path]!.entryPoint ?? ''))
-  const needed = new Set(sets.flatMap((path) => [path, ...importsOf(path, outputs)]))
-  return [...needed].filter((path) => !start.includes(path))
+/** The scripts that begin with these modules, which are loaded later. */
+function scriptsOf(modules: readonly string[], outputs: Metafile['outputs']): string[] {
+  const entries = modules.map((module) => `${LATER}:${module}`)
+  return Object.keys(outputs).filter((path) => entries.includes(outputs[path]!.entryPoint ?? ''))
 }
 
 /** An app that keeps copies of documents needs its database also without a network. */
@@ -117,11 +125,9 @@ function databaseEngine(start: readonly string[], outputs: Metafile['outputs']):
   const has = (path: string, module: RegExp): boolean =>
     Object.keys(outputs[path]!.inputs).some((name) => module.test(name))
   if (!start.some((path) => has(path, /^runtime\/channel\/copies\/phoneCopies\.ts$/))) return []
-  const engine = Object.keys(outputs).filter(
+  return Object.keys(outputs).filter(
     (path) => /\.(js|wasm)$/.test(path) && has(path, /sqlite\/storedEngine\.ts$|\/sql\.js\/.*\.wasm$/),
   )
-  const needed = new Set(engine.flatMap((path) => [path, ...importsOf(path, outputs)]))
-  return [...needed].filter((path) => !start.includes(path))
 }
 
 /** The text of a script that is part of the page. */
