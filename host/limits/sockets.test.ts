@@ -75,7 +75,7 @@ test('a message with attachments ends the connection', async () => {
   await ended
 })
 
-// An error that nobody takes would end the server, and makes this run fail.
+// An error that nobody takes makes this run fail.
 test('a stranger ends nothing but his own connection', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => undefined)
   const http = createServer()

@@ -62,7 +62,7 @@ export function openSockets(
     // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
     // for.
     allowRequest(request, decide) {
-      // Nobody else listens to the connection yet. If it were lost now, its error would end this process.
+      // Nobody else listens to the connection yet, and takes its error if it is lost now.
       request.socket.on('error', () => undefined)
       const address = addressOf(request)
       pace.wait(address, 1).then(

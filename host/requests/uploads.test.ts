@@ -30,7 +30,7 @@ test('bodies that never end keep out nobody of another network', async () => {
   expect(await ask('10.0.0.1')).toBe('b')
 })
 
-// An error that nobody takes would end the server, and makes this run fail.
+// An error that nobody takes makes this run fail.
 test('a form that breaks off before its file has a place ends nothing else', async () => {
   const body = new PassThrough()
   const create = () => once(body, 'close').then(() => Promise.reject(new Error('too late')))

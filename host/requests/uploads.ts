@@ -153,7 +153,7 @@ async function receiveForm(
     }
   }
   form.on('file', (_field, content, { filename = '' }) => {
-    // It can break off before it has a place, or after it was refused. Its error would end this process if nobody took it.
+    // It can break off before it has a place, or after it was refused. Nobody else takes its error then.
     content.on('error', () => undefined)
     const stored = store(content, filename)
     // The result is looked at when the whole form has come. Until then a failure must not count as unhandled.
