@@ -2,7 +2,7 @@
 
 import { toBase64 } from '../buffers'
 import { plainText } from '../texts'
-import { isRecord } from '../values'
+import { isBuffer, isRecord } from '../values'
 import type { RequestBody, RequestContent, UrlRequestOptions } from './types'
 
 type Options<File> = UrlRequestOptions & { file?: File }
@@ -76,7 +76,7 @@ function requestBody<File extends Named>(
 }
 
 function customBody({ body, bodyType }: UrlRequestOptions, headers: Map<string, string>): RequestBody<never> {
-  if (body instanceof ArrayBuffer || ArrayBuffer.isView(body) || typeof body === 'string') {
+  if (isBuffer(body) || typeof body === 'string') {
     if (bodyType) headers.set(CONTENT_TYPE, bodyType)
     else if (!headers.has(CONTENT_TYPE)) headers.set(CONTENT_TYPE, 'application/octet-stream')
     return { kind: 'data', data: body }

@@ -5,7 +5,7 @@ import type { Bytes } from '../../common/buffers'
 import { convertUID } from '../../common/ids'
 import { moment } from '../../common/moment'
 import type { Moment } from '../../common/moment'
-import { parseJson } from '../../common/values'
+import { isBuffer, parseJson } from '../../common/values'
 import type { Locale, MomentFactory } from './locale'
 
 /**
@@ -85,7 +85,7 @@ export function convertValue(value: unknown, options: ConvertOptions, locale: Lo
       return convertText(value, options, dstDT, factory, locale)
     case 'object':
       if (value instanceof Date || moment.isMoment(value)) return convertPoint(value, options, dstDT, factory)
-      if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return convertBytes(value, dstDT, srcDT)
+      if (isBuffer(value)) return convertBytes(value, dstDT, srcDT)
       return convertRecord(value, dstDT, srcDT)
     default:
       return null

@@ -1,6 +1,6 @@
 // Turns values into what a trace shows of them.
 
-import { isRecord } from '../../../common/values'
+import { isBuffer, isRecord } from '../../../common/values'
 
 const LONGEST_TEXT = 255
 
@@ -11,7 +11,7 @@ export function convertValue(value: unknown, depth = 3, above: readonly unknown[
   if (typeof value === 'string')
     return value.length > LONGEST_TEXT ? `${value.slice(0, LONGEST_TEXT)}...` : value
   if (value instanceof Date) return new Date(value)
-  if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return `ArrayBuffer(${value.byteLength})`
+  if (isBuffer(value)) return `ArrayBuffer(${value.byteLength})`
   if (Array.isArray(value))
     return depth < 0 ? `Array(${value.length})` : value.map((item) => convertValue(item, depth - 1, above))
   if (!isRecord(value)) return value

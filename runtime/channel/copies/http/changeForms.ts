@@ -2,7 +2,7 @@
 // a JSON record, and each value is a text.
 
 import { htmlDecode, plainText } from '../../../../common/texts'
-import { isNull, isRecord } from '../../../../common/values'
+import { isBuffer, isNull, isRecord } from '../../../../common/values'
 import type { Document } from '../../../documents/document'
 import type { DocumentProperty } from '../../../documents/documentProperty'
 import type { Session } from '../../../session/session'
@@ -28,8 +28,7 @@ export function valueToText(value: unknown, { locale }: Session): string {
   if (isNull(value)) return NULL
   if (value instanceof Date) return locale.moment(value).format(DATE_TIME)
   if (typeof value === 'boolean') return value ? '-1' : '0'
-  if (value instanceof ArrayBuffer || ArrayBuffer.isView(value))
-    return plainText(locale.convertValue(value, { srcDT: 'bl', dstDT: 'vc' }))
+  if (isBuffer(value)) return plainText(locale.convertValue(value, { srcDT: 'bl', dstDT: 'vc' }))
   return plainText(value)
 }
 
