@@ -69,6 +69,10 @@ test('a code that a shop has used before counts for the coupon that can be used 
     dati.CodCoupon = 'ANCORA'
     expect((await dati.applicaCoupon())?.Testo).toContain('500,00')
   }
+  // When none can be used any more, he reads why.
+  await discountOf(0)
+  dati.CodCoupon = 'ANCORA'
+  expect((await dati.applicaCoupon())?.Testo).toBe('Il coupon ANCORA è già stato utilizzato')
 })
 
 test('who still sees the field for coupons when his town has switched them off reads that his code isn’t valid', async () => {

@@ -129,9 +129,13 @@ async function findCoupon(
     coupons.filter((coupon) => checkCoupon(coupon, { ...use, subTotal }).EsitoBool)
   const exact = [...(await VCoupon.loadCollection(session, { CodeCoupon: code, IDNegozio }))]
   const found = usable(exact).length > 0 ? exact : await findInAnyWriting(session, IDNegozio, code)
-  const [coupon, another] =
-    [usable(found), usable(found, Infinity), exact, found].find(({ length }) => length > 0) ?? []
-  return another ? undefined : coupon
+  const [coupon, another] = [usable(found), usable(found, Infinity)].find(({ length }) => length > 0) ?? []
+  if (coupon) return another ? undefined : coupon
+  // None can be used any more. The latest one tells why.
+  const [latest] = (exact.length > 0 ? exact : found).toSorted(
+    (one, other) => Number(other.ValiditaAl) - Number(one.ValiditaAl),
+  )
+  return latest
 }
 
 /** A shop may have written "Venerdi" or "VENERDI" for what a phone writes as "VENERDÌ". */
