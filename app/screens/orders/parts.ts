@@ -48,7 +48,7 @@ const amountRow = (name: string, className = '') =>
         className: `d-flex justify-content-between ${className}`,
         children: {
           text: text({ type: 'h6', text: name }),
-          amount: text({ type: 'h6', className: 'ml-2 text-right' }),
+          amount: text({ type: 'h6', className: 'ml-2 text-right text-nowrap' }),
         },
       }),
     },

@@ -332,7 +332,8 @@ export class Carrello extends screenOf('Carrello', design) {
     if (!dati.TipoConsegna) Totale.CostoConsegna.row.amount.innerText = translate(DA_SCEGLIERE)
     // The sums may be out of sight, and nobody should order without having seen the price.
     const isPriced = !isToBook && Boolean(dati.Totale) && Boolean(dati.TipoConsegna)
-    const price = isPriced ? ` · ${euro(dati.Totale)}` : ''
+    // A narrow button may break before the sum, but not within it.
+    const price = isPriced ? ` · ${euro(dati.Totale).replace(' ', '\u00a0')}` : ''
     this.page.footer.container.btnInviaOrdine.label = translate(INVIA) + price
   }
 }
