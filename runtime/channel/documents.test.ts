@@ -288,6 +288,23 @@ test('a list of the cloud’s shops comes page by page, each once, also when one
   )
 })
 
+test('pages by number miss no shop after the phone has deleted some', async () => {
+  const { phone } = await connect(LOGIN)
+  for (let i = 10; i < 50; i++) await insertShop(`Bottega ${i}`)
+  const shops = new Collection(phone, Bottega)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.offset
+  Object.assign(shops, { dataPageSize: 10, orderBy: 'Nome' })
+  await shops.load()
+  for (let page = 1; page < 4; page++) {
+    for (const shop of shops.rows.slice(-3)) shop!.deleted = true
+    expect(await shops.save()).toBe(true)
+    await shops.loadNextPage()
+  }
+  const { rows } = await sql.query<{ Nome: string }>('select "Nome" from "Negozio" order by "Nome"')
+  expect(rows).toHaveLength(31)
+  expect([...shops].map(({ Nome }) => Nome)).toEqual(rows.map(({ Nome }) => Nome))
+})
+
 test('a phone finds shops by a typed text and by exact values', async () => {
   const { phone } = await connect()
   for (const name of ['Ann', 'Annabel', 'Da Ann']) await insertShop(name)

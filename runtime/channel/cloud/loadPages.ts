@@ -9,7 +9,7 @@ import { EXACT_KEYS } from '../types'
 import { tooMany } from './loadMeasure'
 import type { Measure } from './loadMeasure'
 
-const { none, keyset } = dataMapLists.dataPagingModes
+const { none, offset, keyset } = dataMapLists.dataPagingModes
 const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.dataPagingModes))
 
 const LARGEST_PAGE = 1000
@@ -20,7 +20,7 @@ const BAD_REQUEST = 400
 /** Gives the number of the page that is loaded. Nothing when the phone wants no pages. */
 export function turnToPage(
   collection: Collection,
-  { pageMode, pageSize, preCount, lastRow }: Command,
+  { pageMode, pageSize, preCount, lastRow, recordsBefore }: Command,
   options: CollectionLoadOptions,
   measure: Measure,
 ): number | undefined {
@@ -40,8 +40,12 @@ export function turnToPage(
     // The rows before this page aren't loaded here, however many there are.
     page = 1
   }
+  const rowsBefore = page * collection.dataPageSize
+  // What the phone has deleted from the pages before is no longer in the database.
+  if (pageMode === offset)
+    options.recordsBefore = Math.min(wholeNumber(recordsBefore, rowsBefore), rowsBefore)
   if (collection.dataPageSize > measure.most) throw tooMany(measure)
-  if (Math.max(page * collection.dataPageSize, options.offset ?? 0) > FARTHEST_ROW)
+  if (Math.max(rowsBefore, options.offset ?? 0) > FARTHEST_ROW)
     throw new StatusError('There is no such page', BAD_REQUEST)
   return page
 }

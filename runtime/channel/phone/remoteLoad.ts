@@ -12,7 +12,7 @@ import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { EXACT_KEYS } from '../types'
 
-const { none, keyset } = dataMapLists.dataPagingModes
+const { none, offset, keyset } = dataMapLists.dataPagingModes
 const { loadTypes } = documentLists
 const SENT_ALONE = { childLevel: 0 }
 
@@ -51,6 +51,8 @@ function loadCommand(
     command.pageMode = dataPagingMode
     command.preCount = collection.dataPagingPreCount
     command.pageSize = collection.dataPageSize
+    // The cloud doesn't know which rows the phone has deleted from the pages before.
+    if (dataPagingMode === offset && page > 0) command.recordsBefore = collection.pages.offset(page)
     if (dataPagingMode === keyset) command.lastRow = page > 0 ? lastRowBefore(collection, page) : after
   }
   if (loadType !== loadTypes.load) {

@@ -36,6 +36,8 @@ export interface LoadOptions {
   pageSize?: number
   /** Values of the last row before this page, in the sorted columns. Needed when that row isn't loaded here. */
   lastRow?: RowValues
+  /** How many records the database has before this page. Needed when the rows before it aren't loaded here. */
+  recordsBefore?: number | undefined
   /** The number of all rows, if the caller knows it. */
   pagingCount?: number
   /** Rows of the result to skip. */

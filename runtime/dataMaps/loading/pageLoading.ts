@@ -94,18 +94,17 @@ function indexOf(map: RowSet, position: number): number {
 function runPage(
   map: RowSet,
   query: QueryObject,
-  { page = 0, lastRow }: LoadOptions,
+  { page = 0, lastRow, recordsBefore = map.pages.offset(page) }: LoadOptions,
   store: Database,
 ): Promise<LoadResult> {
   const parameters: unknown[] = []
   const limit = map.dataPageSize
   if (map.dataPagingMode === offset) {
-    const start = map.pages.offset(page)
     if (query.top !== undefined || query.offset !== undefined || query.type !== 's') {
       const text = store.createSqlStatement(query, parameters)
-      return store.queryOffsetPaging({ sql: text, parameters, limit, offset: start })
+      return store.queryOffsetPaging({ sql: text, parameters, limit, offset: recordsBefore })
     }
-    const ofPage = { ...query, top: sql(limit), offset: sql(start) }
+    const ofPage = { ...query, top: sql(limit), offset: sql(recordsBefore) }
     return store.executeSQL(store.createSqlStatement(ofPage, parameters), true, parameters)
   }
   const asked =
