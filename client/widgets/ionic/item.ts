@@ -6,7 +6,7 @@ import { declareProperties, holdsControls } from '../../widget'
 import type { ElementDescription, InsertEntry, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
-import { Field } from '../kit/field'
+import { nameFields, removeMarks } from '../kit/itemPart'
 import { placeInOrder, siblingsBefore } from '../kit/order'
 import { makePressable } from '../kit/press'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
@@ -86,11 +86,7 @@ export class IonItem extends Container {
   /** The row's text names its fields, also those that were there before it. */
   override insertBefore(entry: InsertEntry): TreeNode | undefined {
     const child = super.insertBefore(entry)
-    if (child?.getRootObject()?.matches('ion-label'))
-      for (const other of this.elements!) {
-        const named = fieldOf(other) ?? other
-        if (takesName(named)) named.takeName()
-      }
+    if (child?.getRootObject()?.matches('ion-label')) nameFields(this)
     return child
   }
 
@@ -98,15 +94,10 @@ export class IonItem extends Container {
   override removeChild(content: { id: string; triggerAnimation?: boolean }): void {
     const child = this.elements?.find(({ id }) => id === content.id)
     super.removeChild(content)
-    const node = child?.getRootObject()
-    if (!child || !node?.matches(`${INPUTS}, ion-range`)) return
-    const others = this.elements!
-    fieldOf(child)?.leaveItem(others.flatMap((other) => fieldOf(other) ?? []))
-    const { classList } = this.domObj
-    if (node.matches('ion-range')) classList.remove('item-range')
-    if (node.matches('ion-radio')) classList.remove('item-radio-checked')
-    if (others.filter((other) => other.getRootObject()?.matches(INPUTS)).length < 2)
-      classList.remove('item-multiple-inputs')
+    if (!child) return
+    removeMarks(this, child)
+    if (this.elements!.filter((other) => other.getRootObject()?.matches(INPUTS)).length < 2)
+      this.domObj.classList.remove('item-multiple-inputs')
   }
 
   /**
@@ -153,12 +144,6 @@ export class IonItem extends Container {
     const field = this.middle.querySelector<HTMLElement>('input, textarea')
     if (!document.activeElement?.matches('input, textarea')) field?.focus()
   }
-}
-
-const takesName = (part: object): part is { takeName(): void } => 'takeName' in part
-
-function fieldOf(child: TreeNode): Field | undefined {
-  return 'field' in child && child.field instanceof Field ? child.field : undefined
 }
 
 function sideOf(child: TreeNode): string {

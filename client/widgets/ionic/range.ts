@@ -1,15 +1,15 @@
 // A bar with a knob that the user pulls to a value. With two knobs he chooses a span.
 
 import { plainText } from '../../../common/texts'
-import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
 import { rareWidgets } from '../../../common/widgetTable'
 import { declareProperties, Element } from '../../widget'
-import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { goOnWithEnter } from '../kit/focusChain'
 import { haptic } from '../kit/haptic'
 import { setIcon } from '../kit/icons'
+import { ItemPart } from '../kit/itemPart'
 import { ownWords } from '../kit/ownWords'
 import { keepFocus } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
@@ -81,15 +81,10 @@ export class IonRange extends Element {
     for (const end of ['lower', 'upper'] as const)
       knobs[end].addEventListener('keydown', (event) => this.onKey(event, end))
     goOnWithEnter(this, node)
-    return node
-  }
-
-  override build(description: ElementDescription): void {
-    super.build(description)
     const { domObj: around } = this.parent
-    if (around.matches('.item')) around.classList.add('item-range')
-    // The item's label may be added after the bar.
-    nextTurn(() => this.takeName())
+    const item = around.matches('.item') ? around : null
+    new ItemPart(this, () => this.takeName()).mark(item, 'item-range', true)
+    return node
   }
 
   override updateElement(props: PropertySet): void {
@@ -201,7 +196,7 @@ export class IonRange extends Element {
   // --- What it shows ---
 
   /** Takes the name from the item's label, or else from the bar's own texts. */
-  takeName(): void {
+  private takeName(): void {
     const { domObj, hasTwo, id, knobs, labels } = this
     const label = domObj.closest('.item')?.querySelector('ion-label:not([range-left], [range-right])')
     const names = label ? [label] : Object.values(labels).filter(({ textContent }) => textContent)

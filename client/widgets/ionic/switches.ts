@@ -1,6 +1,5 @@
 // Switches: a checkbox, a toggle, and a radio button, which is one of several in its list.
 
-import { nextTurn } from '../../../common/turns'
 import { plainText } from '../../../common/texts'
 import { mobileWidgets } from '../../../common/widgetTable'
 import { Element, declareProperties, hideAround } from '../../widget'
@@ -8,8 +7,10 @@ import type { ElementDescription, ElementParent, PropertySet, PropertyTable } fr
 import { create } from '../kit/create'
 import { goOnWithEnter } from '../kit/focusChain'
 import { haptic } from '../kit/haptic'
+import { ItemPart } from '../kit/itemPart'
 import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
+import type { IonList } from './list'
 
 type Kind = 'checkbox' | 'toggle' | 'radio'
 
@@ -32,6 +33,7 @@ abstract class Switch extends Element {
   private readonly icon = create('div')
   /** A button over the item, which takes the taps, the keys and the focus. */
   private readonly cover = create('button', 'item-cover disable-hover item-cover-default')
+  protected readonly part = new ItemPart(this, () => this.takeName())
   private labelled: { readonly row: HTMLElement; readonly label: HTMLElement } | undefined
 
   override get properties(): PropertyTable {
@@ -46,8 +48,6 @@ abstract class Switch extends Element {
     makePressable(cover, (event) => this.tap(event))
     const node = create(`ion-${kind}`, '', icon, cover)
     goOnWithEnter(this, node)
-    // The item's label may be added after the switch.
-    nextTurn(() => this.takeName())
     return node
   }
 
@@ -120,7 +120,7 @@ abstract class Switch extends Element {
     ])
   }
 
-  takeName(): void {
+  private takeName(): void {
     const name = this.labelled?.label ?? this.domObj.closest('.item')?.querySelector('ion-label')
     if (name) this.cover.setAttribute('aria-labelledby', (name.id ||= `${this.id}-label`))
   }
@@ -137,47 +137,47 @@ export class IonToggle extends Switch {
 /** A radio button. Only its group can uncheck it. */
 export class IonRadio extends Switch {
   protected readonly kind = 'radio'
+  private value: unknown
 
   override updateElement(props: PropertySet): void {
     // The group needs the value as soon as the button is checked.
-    if ('value' in props) Object.assign(this.domObj, { value: props.value })
+    if ('value' in props) this.value = props.value
     super.updateElement(props)
   }
 
   /** The group may have had the value before the button came. */
   override build(description: ElementDescription): void {
     super.build(description)
-    const chosen: unknown = Reflect.get(this.group() ?? {}, 'value')
-    if (chosen !== undefined) this.check(chosen === Reflect.get(this.domObj, 'value'))
+    const chosen = this.group()?.value
+    if (chosen !== undefined) this.check(chosen === this.value)
   }
 
   override check(checked: unknown): void {
     const wasOn = this.isOn === true
     super.check(checked)
-    if (this.isOn === true && !wasOn)
-      this.group()?.updateElement({ value: Reflect.get(this.domObj, 'value') })
+    if (this.isOn === true && !wasOn) this.group()?.updateElement({ value: this.value })
   }
 
   /** Its group has this value now. The application side would count a button that it unchecks as chosen, too. */
   follow(value: unknown): void {
     const wasOn = this.isOn === true
-    this.check(value === Reflect.get(this.domObj, 'value'))
+    this.check(value === this.value)
     if (wasOn && !this.isOn)
       this.client.mainFrame.sendEvents([{ ...this.changeEvent('checked', false), warn: false }])
   }
 
   override show(): void {
     super.show()
-    this.domObj.closest('.item')?.classList.toggle('item-radio-checked', this.isOn === true)
+    this.part.mark(this.domObj.closest('.item'), 'item-radio-checked', this.isOn === true)
   }
 
   protected override tap(event: Event): void {
     this.change(true, event)
   }
 
-  private group(): Element | undefined {
+  private group(): IonList | undefined {
     let at: ElementParent | undefined = this.parent
     while (at instanceof Element && !at.domObj.hasAttribute('radio-group')) at = at.parent
-    return at instanceof Element ? at : undefined
+    return at instanceof Element ? (at as IonList) : undefined
   }
 }

@@ -3,11 +3,11 @@
 
 import { plainText } from '../../../common/texts'
 import { COLOURS } from '../../../common/widgetTable'
-import { nextTurn } from '../../../common/turns'
 import type { Client, Element } from '../../widget'
 import { setWords } from './classWords'
 import { create } from './create'
 import { setIcon } from './icons'
+import { ItemPart } from './itemPart'
 import { ownWords } from './ownWords'
 import { platformOf } from './platform'
 import { keepFocus } from './press'
@@ -49,8 +49,7 @@ export class Field {
   private readonly label = create('ion-label')
   private readonly errorLine = create('div')
   private readonly shown: HTMLElement | undefined
-  /** Class words that the field has given its item. */
-  private readonly marks = new Set<string>()
+  private readonly part: ItemPart
 
   /** `control`: the node that takes the focus. It can be replaced later. */
   constructor(
@@ -64,11 +63,10 @@ export class Field {
     this.errorLine.className = `${kind}-error-message`
     this.errorLine.id = `${element.id}-message`
     this.errorLine.setAttribute('role', 'alert')
-    this.toggleMark(`item-${kind}`, true)
+    this.part = new ItemPart(element, () => this.takeName())
+    this.part.mark(this.marked, `item-${kind}`, true)
     this.root.addEventListener('focusin', () => this.mark({ hasFocus: true }))
     this.root.addEventListener('focusout', () => this.mark({ hasFocus: false }))
-    // The item's own label may be added after the field.
-    nextTurn(() => this.takeName())
   }
 
   setLabel(text: string): void {
@@ -82,7 +80,7 @@ export class Field {
   setLabelPosition(position: unknown): void {
     for (const known of POSITIONS) {
       this.label.toggleAttribute(known, known === position)
-      this.toggleMark(`item-label-${known}`, known === position)
+      this.part.mark(this.marked, `item-label-${known}`, known === position)
     }
   }
 
@@ -91,20 +89,9 @@ export class Field {
   }
 
   mark({ hasValue, hasFocus }: FieldMarks): void {
-    if (hasValue !== undefined) this.toggleMark('input-has-value', hasValue)
-    if (hasFocus !== undefined) this.toggleMark('input-has-focus', hasFocus)
-  }
-
-  /** The field leaves its item. The others there keep the marks that they share with it. */
-  leaveItem(others: readonly Field[]): void {
-    const { classList } = this.marked
-    classList.remove(...this.marks)
-    for (const { marks } of others) classList.add(...marks)
-  }
-
-  private toggleMark(word: string, isOn: boolean): void {
-    this.marked.classList.toggle(word, isOn)
-    this.marks[isOn ? 'add' : 'delete'](word)
+    const { marked, part } = this
+    if (hasValue !== undefined) part.mark(marked, 'input-has-value', hasValue)
+    if (hasFocus !== undefined) part.mark(marked, 'input-has-focus', hasFocus)
   }
 
   showError(message = ''): void {
@@ -144,7 +131,7 @@ export class Field {
     return label.textContent ? label : marked.querySelector<HTMLElement>('ion-label[id]')
   }
 
-  takeName(): void {
+  private takeName(): void {
     const { control, shown } = this
     const name = this.nameNode()
     if (name) name.id ||= `${this.element.id}-label`
