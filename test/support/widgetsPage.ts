@@ -29,14 +29,25 @@ export function openMobileWidgets(
 }
 
 export function update(page: Page, id: string, cnt: object): Promise<void> {
-  return page.evaluate(([command]) => fixture.run([command]), [
-    { obj: id, id: 'updateElement', cnt },
-  ] as const)
+  return command(page, id, 'updateElement', cnt)
 }
 
 /** Calls a method of the widget. The last parameter of one that answers is the question's id. */
-export function call(page: Page, obj: string, id: string, ...params: unknown[]): Promise<void> {
-  return page.evaluate(([command]) => fixture.run([command]), [{ obj, id, cnt: { params } }] as const)
+export function call(page: Page, id: string, method: string, ...params: unknown[]): Promise<void> {
+  return command(page, id, method, { params })
+}
+
+/** `before`: the id of a child that is there. Without it the new one comes last. */
+export function insert(page: Page, id: string, child: object, before?: string): Promise<void> {
+  return command(page, id, 'insertBefore', { child, sib: before })
+}
+
+export function remove(page: Page, id: string, child: string): Promise<void> {
+  return command(page, id, 'removeChild', { id: child })
+}
+
+function command(page: Page, obj: string, id: string, cnt: object): Promise<void> {
+  return page.evaluate(([given]) => fixture.run([given]), [{ obj, id, cnt }] as const)
 }
 
 /**

@@ -4,7 +4,7 @@ import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -57,7 +57,7 @@ test.each(CASES)('%s', async (widget, description, change, before, after) => {
       at.outerHTML.replace(/ (style|click-delay|tabindex|role)="[^"]*"/g, ''),
     )
   expect(await shown()).toBe(before)
-  await page.evaluate((cnt) => fixture.run([{ obj: 'x', id: 'updateElement', cnt }]), change)
+  await update(page, 'x', change)
   expect(await shown()).toBe(after)
   await node.dispatchEvent('click')
   expect(await page.evaluate(() => fixture.sent.map(({ id }) => id))).toEqual(['onClick'])
@@ -73,17 +73,18 @@ test.each(['IonContent', 'IonItem', 'IonToolbar'])(
     ])
     const texts = (): Promise<(string | null)[]> =>
       page.evaluate(() => ['x', 'y'].map((id) => document.getElementById(id)!.textContent))
-    await page.evaluate(
-      (child) =>
-        fixture.run([
-          { obj: 'y', id: 'updateElement', cnt: { innerText: 'Altri: ' } },
-          { obj: 'y', id: 'insertBefore', cnt: { child } },
-        ]),
-      label('due'),
-    )
+    await update(page, 'y', { innerText: 'Altri: ' })
+    await insert(page, 'y', label('due'))
     expect(await texts()).toEqual(['Ordini: uno', 'Altri: due'])
   },
 )
+
+test('guests of a shared session read no title that its app hides from them', async () => {
+  const page = await openMobileWidgets(browser, [{ class: 'IonTitle', id: 'x', ds: true }])
+  await page.evaluate(() => fixture.run([{ id: 'setClientProperties', cnt: { client: 'guest' } }]))
+  await update(page, 'x', { innerText: 'Anna' })
+  expect(await page.locator('#x .toolbar-title').textContent()).toBe('****')
+})
 
 test('buttons of a bar stand on the side of its title on which they come, also later', async () => {
   const buttons = (id: string, more: object = {}): object => ({ class: 'IonButtons', id, ...more })
@@ -97,14 +98,12 @@ test('buttons of a bar stand on the side of its title on which they come, also l
         'end' in attributes ? `${id} at the end` : id,
       ),
     )
-  const insert = (child: object, sib: string): Promise<void> =>
-    page.evaluate((cnt) => fixture.run([{ obj: 'bar', id: 'insertBefore', cnt }]), { child, sib })
-  await insert(buttons('first'), 'title')
-  await insert(buttons('own', { position: 'end' }), 'title')
-  await insert(buttons('next'), 'last')
+  await insert(page, 'bar', buttons('first'), 'title')
+  await insert(page, 'bar', buttons('own', { position: 'end' }), 'title')
+  await insert(page, 'bar', buttons('next'), 'last')
   expect(await shown()).toEqual(['first', 'own at the end', 'next at the end', 'last at the end'])
-  await insert(buttons('last'), 'first')
+  await insert(page, 'bar', buttons('last'), 'first')
   expect(await shown()).toEqual(['last', 'first', 'own at the end', 'next at the end'])
-  await insert(title, 'last')
+  await insert(page, 'bar', title, 'last')
   expect(await shown()).toEqual(['last', 'first', 'own', 'next'].map((id) => `${id} at the end`))
 })

@@ -1,26 +1,26 @@
 // The title of a bar.
 
 import { mobileWidgets } from '../../../common/widgetTable'
-import { plainText } from '../../../common/texts'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
 import { Container } from '../base/container'
 import { platformOf } from '../kit/platform'
 import { rowProperties } from '../kit/tableWidgets'
 
-const properties = declareProperties<IonTitle>({
-  ...rowProperties(mobileWidgets.IonTitle),
-  innerText: (title, value: unknown) => (title.text.textContent = plainText(value ?? '')),
-})
+const properties = declareProperties(rowProperties(mobileWidgets.IonTitle))
 
 /** In pixels. What an iPhone's bar has at each side is seldom wider than this. */
 const USUAL_ROOM = 56
 
 export class IonTitle extends Container {
-  readonly text = document.createElement('div')
+  private readonly text = document.createElement('div')
 
   override get properties(): PropertyTable {
     return properties
+  }
+
+  override get textNode(): HTMLElement {
+    return this.text
   }
 
   protected override createNode(): HTMLElement {
