@@ -22,7 +22,7 @@ export function applyStyle(element: Element, style: unknown, fromAnimation = fal
     else node.style.cssText = typeof style === 'string' ? style : ''
   })
   // Plain CSS has taken the place of all styles, also of those that put a row where it belongs.
-  if (element.rownum !== undefined) element.updateListPosition()
+  if (!isRecord(styles) && element.rownum !== undefined) element.updateListPosition()
 }
 
 function setStyles(client: Client, { style }: HTMLElement, styles: Record<string, unknown>): void {

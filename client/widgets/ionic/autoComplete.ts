@@ -17,10 +17,8 @@ import type { Option, Places } from '../kit/optionList'
 const SWITCHES = [
   /** Lets the user enter a text that isn't among the choices. */
   'acceptNewValues',
-  /** Such a text counts as soon as the user leaves the field. */
+  /** Such a text counts as soon as the user leaves the field. A value that is on no list is shown as it is. */
   'takesTyped',
-  /** Shows a value that is on no list as it is. */
-  'showsUnknown',
   /** When the user leaves the field, it takes the selected choice, or the first one. */
   'autoAccept',
   /** Shows all choices when the user taps the field. */
@@ -357,8 +355,7 @@ export class IonAutoComplete extends Element {
     this.onValue(known)
     if (known) this.showText(known.n)
     else if (this.value === '' || this.value === null) this.showText('')
-    else if (this.on.has('acceptNewValues') || this.on.has('showsUnknown'))
-      this.showText(plainText(this.value))
+    else if (this.on.has('acceptNewValues') || this.on.has('takesTyped')) this.showText(plainText(this.value))
     else {
       if (this.text === before?.n) this.showText('')
       return false

@@ -33,7 +33,7 @@ export function asCombo(Field: typeof IonAutoComplete): typeof IonAutoComplete {
     }
 
     override build(description: ElementDescription): void {
-      super.build({ openOnFocus: true, takesTyped: true, showsUnknown: true, ...description })
+      super.build({ openOnFocus: true, takesTyped: true, ...description })
     }
 
     override updateElement(given: PropertySet): void {
