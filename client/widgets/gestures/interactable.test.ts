@@ -3,10 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { call, openWidgets, told } from '../../../test/support/widgetsPage'
-import type { Fixture } from '../base/widgets.fixture'
-
-declare const fixture: Fixture
+import { call, openWidgets, remove, told } from '../../../test/support/widgetsPage'
 
 let browser: Browser
 beforeAll(async () => {
@@ -93,7 +90,7 @@ test('elements that two widgets name can still be dragged when one of them has g
       fixture: 'client/widgets/others.fixture.ts',
     },
   )
-  await page.evaluate(() => fixture.run([{ obj: 'box', id: 'removeChild', cnt: { id: 'above' } }]))
+  await remove(page, 'box', 'above')
   await drag(page, [60, 90], [160, 90])
   await page.mouse.up()
   expect(await told(page)).toEqual(['below onDragEnd'])

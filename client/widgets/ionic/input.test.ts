@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../../client.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, remove, told, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -49,11 +49,7 @@ test('a field that leaves its item takes its look along', async () => {
       ],
     })),
   ])
-  for (const name of others)
-    await page.evaluate(([obj, id]) => fixture.run([{ obj, id: 'removeChild', cnt: { id } }]), [
-      `${name}Item`,
-      name,
-    ] as const)
+  for (const name of others) await remove(page, `${name}Item`, name)
   const looks = await Promise.all(others.map((name) => marks(page, name)))
   const once = await marks(page, 'once')
   expect(looks.map((words) => words.split(' ').toSorted())).toEqual(
@@ -79,8 +75,7 @@ test('the text of a row names its field, also if it comes later', async () => {
     Object.keys(fields).map((name) => ({ class: 'IonItem', id: name, children: [{ class: name }] })),
   )
   for (const [name, role] of Object.entries(fields)) {
-    const cnt = { child: { class: 'IonLabel', id: `${name}Text`, innerText: `Il ${name}` } }
-    await page.evaluate((command) => fixture.run([command]), { obj: name, id: 'insertBefore', cnt })
+    await insert(page, name, { class: 'IonLabel', id: `${name}Text`, innerText: `Il ${name}` })
     expect(await page.getByRole(role, { name: `Il ${name}` }).count()).toBe(1)
   }
 })

@@ -4,7 +4,7 @@ import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -138,8 +138,7 @@ test('each tap on a long list shows in the next frame and arrives, while more ro
     const touchPoints = [{ x: x + 30, y: y + 26 }]
     await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
     await expect.poll(() => pressed.evaluate((ids) => ids.length)).toBe(at + 1)
-    const child = row(500 + at)
-    await page.evaluate((cnt) => fixture.run([{ obj: 'list', id: 'insertBefore', cnt }]), { child })
+    await insert(page, 'list', row(500 + at))
     await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
   const rows = taps.map((at) => `row${at}`)
@@ -158,8 +157,7 @@ test('the radio buttons of a list exclude each other, and the list has their val
   }, children)
   const checked = (): Promise<unknown> =>
     page.getByRole('radio').evaluateAll((nodes) => nodes.map(({ ariaChecked }) => ariaChecked === 'true'))
-  const choose = (value: unknown): Promise<void> =>
-    page.evaluate((cnt) => fixture.run([{ obj: 'list', id: 'updateElement', cnt }]), { value })
+  const choose = (value: unknown): Promise<void> => update(page, 'list', { value })
   await choose(2)
   await expect.poll(checked).toEqual([false, false, true])
   await choose(1)

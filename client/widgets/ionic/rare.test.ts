@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, remove } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -167,17 +167,11 @@ test('a menu stands behind any row, and tells when it is opened and what was cho
   await page.locator('#row').press('Enter')
   expect(await page.locator('.action-sheet-icon').getAttribute('class')).toContain('ion-md-copy')
   await page.getByRole('button', { name: 'Copia' }).last().click()
-  await page.evaluate(() => {
-    const child = { class: 'Container', id: 'price', innerText: '2 €' }
-    fixture.run([{ obj: 'row', id: 'insertBefore', cnt: { child, sib: 'menu' } }])
-  })
+  await insert(page, 'row', { class: 'Container', id: 'price', innerText: '2 €' }, 'menu')
   expect(await page.locator('#row').innerText()).toContain('2 €')
-  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row' } }]))
+  await remove(page, 'list', 'row')
   expect(await page.locator('ion-item-sliding').count()).toBe(0)
-  await page.evaluate((child) => fixture.run([{ obj: 'list', id: 'insertBefore', cnt: { child } }]), {
-    ...row,
-    children: [{ ...menu, swipeMenuOpen: true }],
-  })
+  await insert(page, 'list', { ...row, children: [{ ...menu, swipeMenuOpen: true }] })
   expect((await page.locator('#row').boundingBox())!.x).toBeLessThan(0)
 })
 
@@ -230,15 +224,11 @@ describe('tabs', () => {
     }, tab('0'))
     await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual(['0', 'A', 'B3', 'C'])
     await page.getByRole('tab', { name: 'B' }).click()
-    await page.evaluate(() => fixture.run([{ obj: 'tabs', id: 'removeChild', cnt: { id: 'A' } }]))
+    await remove(page, 'tabs', 'A')
     await expect.poll(() => page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['B3'])
     expect(await shown()).toEqual(['Pagina B'])
-    for (const id of ['0', 'B', 'C'])
-      await page.evaluate((cnt) => fixture.run([{ obj: 'tabs', id: 'removeChild', cnt }]), { id })
-    await page.evaluate(
-      (child) => fixture.run([{ obj: 'tabs', id: 'insertBefore', cnt: { child } }]),
-      tab('E'),
-    )
+    for (const id of ['0', 'B', 'C']) await remove(page, 'tabs', id)
+    await insert(page, 'tabs', tab('E'))
     expect(await page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['E'])
   })
 
@@ -246,13 +236,8 @@ describe('tabs', () => {
     const children = [{ class: 'IonTab', id: 'A', title: 'A' }, tab('B')]
     page = await openMobileWidgets(browser, [{ class: 'IonTabs', id: 'tabs', children }])
     await page.addStyleTag({ content: STYLE })
-    const insert = (obj: string, child: object): Promise<void> =>
-      page.evaluate(
-        ([target, given]) => fixture.run([{ obj: target, id: 'insertBefore', cnt: { child: given } }]),
-        [obj, child] as const,
-      )
-    await insert('A', { class: 'IonText', id: 'late', innerText: 'Pagina A' })
-    await insert('tabs', tab('C'))
+    await insert(page, 'A', { class: 'IonText', id: 'late', innerText: 'Pagina A' })
+    await insert(page, 'tabs', tab('C'))
     expect(await page.getByRole('tabpanel').allInnerTexts()).toEqual(['Pagina A'])
     // The line that marks the chosen one has its width.
     const count = page.getByRole('tablist').evaluate((bar) => bar.style.getPropertyValue('--tabs'))

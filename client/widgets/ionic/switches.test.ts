@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { call, openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
 
 const row = (id: string, text: string, properties: object): object => ({
   class: 'IonItem',
@@ -100,9 +100,8 @@ test('one that comes later is chosen if its group has its value already', async 
     { class: 'IonSegment', id: 'segment', value: 2 },
   ])
   for (const value of [1, 2]) {
-    await call(late, 'list', 'insertBefore', { child: { class: 'IonRadio', id: `radio${value}`, value } })
-    const button = { class: 'IonSegmentButton', id: `button${value}`, value }
-    await call(late, 'segment', 'insertBefore', { child: button })
+    await insert(late, 'list', { class: 'IonRadio', id: `radio${value}`, value })
+    await insert(late, 'segment', { class: 'IonSegmentButton', id: `button${value}`, value })
   }
   const states = late.getByRole('radio').evaluateAll((all) => all.map((one) => one.ariaChecked))
   expect(await states).toEqual(['false', 'true', 'false', 'true'])

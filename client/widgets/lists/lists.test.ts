@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { call, openWidgets, told, update } from '../../../test/support/widgetsPage'
+import { call, insert, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -240,11 +240,7 @@ test('small pages are turned one by one, and a template above them stays out of 
   const page = await openWidgets(browser, [content], { fixture: 'client/widgets/others.fixture.ts' })
   const top = async (id: string): Promise<number> => (await page.locator(`#${id}`).boundingBox())!.y
   expect(await top('uno')).toBe(0)
-  for (const id of ['tre', 'quattro', 'cinque', 'sei'])
-    await page.evaluate(
-      (child) => fixture.run([{ obj: 'scroll', id: 'insertBefore', cnt: { child } }]),
-      card(id),
-    )
+  for (const id of ['tre', 'quattro', 'cinque', 'sei']) await insert(page, 'scroll', card(id))
   for (const id of ['due', 'tre']) {
     await call(page, 'scroll', 'nextPage')
     await expect.poll(() => top(id)).toBe(0)
@@ -277,10 +273,8 @@ test('a long list begins below such a template, and keeps its rows whatever layo
   const page = await openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
   const first = async (): Promise<number | undefined> => (await page.locator('#r0').boundingBox())?.y
   await page.locator('.window-list').waitFor()
-  for (const rownum of [0, 1, 2, 3, 4, 5, 7, 6]) {
-    const cnt = { child: { ...row(`r${rownum}`), rownum }, ...(rownum === 6 && { sib: 'r7' }) }
-    await page.evaluate((entry) => fixture.run([{ obj: 'scroll', id: 'insertBefore', cnt: entry }]), cnt)
-  }
+  for (const rownum of [0, 1, 2, 3, 4, 5, 7, 6])
+    await insert(page, 'scroll', { ...row(`r${rownum}`), rownum }, rownum === 6 ? 'r7' : undefined)
   await expect.poll(first).toBe(0)
   await call(page, 'scroll', 'showRevealTemplate')
   await expect.poll(first).toBe(40)

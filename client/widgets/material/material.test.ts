@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, remove, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -120,9 +120,9 @@ test('each tab shows the section of its number', async () => {
   await update(page, 'dolce', { default: false })
   await update(page, 'pizza', { default: true })
   await page.getByRole('tab', { name: 'Pizze', selected: true }).waitFor()
-  await run({ obj: 'bar', id: 'insertBefore', cnt: { child: links('Tutto')[0], sib: 'Pizze' } })
+  await insert(page, 'bar', links('Tutto')[0]!, 'Pizze')
   await page.getByRole('tab', { name: 'Tutto', selected: true }).waitFor()
-  await run({ obj: 'bar', id: 'removeChild', cnt: { id: 'Tutto' } })
+  await remove(page, 'bar', 'Tutto')
   await page.getByRole('tab', { name: 'Pizze', selected: true }).waitFor()
   for (const [type, selected] of [
     ['grid', 0],
@@ -140,10 +140,7 @@ test('links that come after their pages turn them, too', async () => {
     fixture: 'client/widgets/others.fixture.ts',
   })
   const child = { class: 'MDTabBar', id: 'links', children: links('Pane', 'Latte') }
-  await tabs.evaluate((cnt) => fixture.run([{ obj: 'tabs', id: 'insertBefore', cnt }]), {
-    child,
-    sib: 'pane',
-  })
+  await insert(tabs, 'tabs', child, 'pane')
   await tabs.getByRole('tab', { name: 'Latte', selected: false }).click({ timeout: 5000 })
   expect(await told(tabs)).toEqual([
     ['pane.default', false],

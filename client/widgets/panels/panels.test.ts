@@ -3,7 +3,7 @@
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told } from '../../../test/support/widgetsPage'
+import { insert, openWidgets, told } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -118,10 +118,7 @@ test('a banner leaves it to Android to open the app or the store, and stays away
   }
   const page = await openWidgets(browser, [], { fixture: 'client/widgets/others.fixture.ts' })
   await page.evaluate(() => Object.assign(fixture.device, { operatingSystem: 'android', isMobile: true }))
-  const show = (id: string): Promise<void> =>
-    page.evaluate(([child]) => fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child } }]), [
-      { ...banner, id },
-    ] as const)
+  const show = (id: string): Promise<void> => insert(page, 'view', { ...banner, id })
   await show('first')
   const link = page.getByRole('link', { name: 'Open' })
   expect(await link.getAttribute('href')).toBe('intent://start/1#Intent;scheme=town;package=test.town;end')
@@ -136,11 +133,7 @@ test('a banner for Windows shows on any device, and leads to the store that the 
   const page = await openWidgets(browser, [], { fixture: 'client/widgets/others.fixture.ts' })
   const link = page.getByRole('link', { name: 'Open' })
   const show = async (id: string): Promise<string | null> => {
-    const child = { class: 'AppBanner', id, force: 'windows', argument: 'town://start' }
-    await page.evaluate(
-      ([shown]) => fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child: shown } }]),
-      [child] as const,
-    )
+    await insert(page, 'view', { class: 'AppBanner', id, force: 'windows', argument: 'town://start' })
     return link.last().getAttribute('href')
   }
   expect(await show('first')).toBe('town://start')
@@ -163,9 +156,7 @@ test('an iPhone whose user has the app isn’t led to the store without a questi
     argument: 'town://start',
     title: 'Town',
   }
-  await page.evaluate(([child]) => fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child } }]), [
-    banner,
-  ] as const)
+  await insert(page, 'view', banner)
   const asked = page.waitForEvent('dialog')
   await page.getByRole('link', { name: 'Open' }).click()
   const question = await asked

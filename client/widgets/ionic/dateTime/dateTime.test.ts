@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Fixture } from '../../../client.fixture'
 import { launchBrowser } from '../../../../test/support/browser'
-import { openMobileWidgets, told, update } from '../../../../test/support/widgetsPage'
+import { openMobileWidgets, remove, told, update } from '../../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -134,6 +134,6 @@ test('the browser has its own fields, which stay inside the bounds too', async (
 test('a field that leaves the page takes its wheels along', async () => {
   await page.getByRole('button', { name: 'Data gg/mm/aaaa' }).click()
   await wheel('Giorno').waitFor()
-  await page.evaluate(() => fixture.run([{ obj: 'dayItem', id: 'removeChild', cnt: { id: 'day' } }]))
+  await remove(page, 'dayItem', 'day')
   await sheet()
 })

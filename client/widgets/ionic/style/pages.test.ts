@@ -1,0 +1,166 @@
+// Where pages, their bars and tabs stand, also while a keyboard takes its room.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Fixture } from '../../../client.fixture'
+import { launchBrowser } from '../../../../test/support/browser'
+import { edges, HEIGHT, LONG, openStyled, run, sheetOf, WIDTH } from '../../../../test/support/styledPage'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const open = (...given: [elements: object[], options?: object]): Promise<Page> =>
+  openStyled(browser, ...given)
+
+test('what isn’t a menu stands beside the page, too, where there is room', async () => {
+  const children = [
+    { class: 'Container', id: 'side', innerText: 'Gli ordini' },
+    { class: 'IonPage', id: 'main' },
+  ]
+  const page = await open([{ class: 'IonSplitPane', sidePaneMaxWidth: 300, children }], {
+    viewport: { width: 1000, height: HEIGHT },
+  })
+  expect([await edges(page, '#side'), await edges(page, '#main')]).toEqual([
+    [0, 0, 700, 0],
+    [300, 0, 0, 0],
+  ])
+  await page.setViewportSize({ width: WIDTH, height: HEIGHT })
+  await page.locator('#side').waitFor({ state: 'hidden' })
+})
+
+test('a page in the frame of the app ends where the keyboard begins', async () => {
+  const content = { class: 'IonContent', id: 'text' }
+  const inner = { class: 'IonPage', children: [content] }
+  const frame = { class: 'IonPage', children: [{ class: 'IonContent', children: [inner] }] }
+  const page = await open([frame])
+  await page.evaluate(() => fixture.client.root.style.setProperty('--keyboard-height', '300px'))
+  expect((await edges(page, '#text')).at(-1)).toBe(300)
+})
+
+test('a page in a box fills the box, not the screen', async () => {
+  const page = await open([])
+  const elements = [
+    { class: 'IonPage', id: 'page', children: [{ class: 'IonContent', innerText: 'Dentro' }] },
+  ]
+  const options = { mode: 'popup', width: 300, height: 400 }
+  await run(page, 'openView', { id: 'box', options, elements })
+  expect(await edges(page, '#page')).toEqual(await edges(page, '.popover-content'))
+})
+
+test('a menu beside the page leaves it most of the room, and needs no button', async () => {
+  const bar = { class: 'IonNavBar', menuButton: true }
+  const pane = {
+    class: 'IonSplitPane',
+    children: [{ class: 'IonMenu' }, { class: 'IonPage', id: 'page', children: [bar] }],
+  }
+  const page = await open([pane], { viewport: { width: 1200, height: HEIGHT } })
+  expect((await edges(page, '#page'))[0]).toBe(336)
+  expect(await page.locator('.bar-button-menutoggle').isVisible()).toBe(false)
+})
+
+test.each([
+  ['the bar below a page', (page: object) => page],
+  [
+    'a row of tabs',
+    (page: object) => ({
+      class: 'IonTabs',
+      placement: 'bottom',
+      children: [{ class: 'IonTab', title: 'Casa', children: [page] }],
+    }),
+  ],
+])('on a phone held sideways, %s leaves its room to the field that is typed in', async (_, around) => {
+  const bar = { class: 'IonFooter', style: { height: '60px' } }
+  const content = { class: 'IonContent', id: 'text', children: [{ class: 'IonInput', id: 'field' }] }
+  const page = await open([around({ class: 'IonPage', children: [bar, content] })], {
+    viewport: { width: HEIGHT, height: WIDTH },
+  })
+  await page.locator('#field').focus()
+  await page.evaluate(() => {
+    const { root } = fixture.client
+    root.classList.add('keyboard-open')
+    root.style.setProperty('--keyboard-height', '250px')
+  })
+  expect((await edges(page, '#text')).at(-1)).toBe(250)
+})
+
+test('on Android, tabs stand below the bar of their page, also if it comes or grows later, or another page covers it', async () => {
+  const pageOf = (id: string, ...children: object[]): object => ({
+    type: 'view',
+    id: `${id}View`,
+    elements: [{ class: 'IonPage', id, children }],
+  })
+  const stack = { class: 'IonNavController', id: 'stack', children: [pageOf('page')] }
+  const tabs = [
+    { class: 'IonTab', title: 'Casa', children: [stack] },
+    { class: 'IonTab', title: 'Altro', children: [pageOf('other')] },
+  ]
+  const page = await open([{ class: 'IonTabs', id: 'tabs', children: tabs }])
+  const bar = { class: 'IonHeader', id: 'bar', children: [{ class: 'IonToolbar' }] }
+  const gap = async (): Promise<number> => {
+    const parts = ['ion-header >> nth=-1', 'ion-tabbar'].map((part) => edges(page, part))
+    const [header, buttons] = await Promise.all(parts)
+    return buttons![1]! - (HEIGHT - header![3]!)
+  }
+  for (const [obj, child, selectedPage] of [
+    ['page', bar, 0],
+    ['bar', { class: 'IonToolbar' }, 0],
+    ['stack', pageOf('next', { ...bar, id: 'nextBar' }), 1],
+  ] as const) {
+    await page.evaluate(
+      (commands) => fixture.run(commands),
+      [
+        { obj, id: 'insertBefore', cnt: { child } },
+        { obj: 'stack', id: 'updateElement', cnt: { selectedPage } },
+      ],
+    )
+    await expect.poll(gap).toBe(0)
+  }
+  // Somebody turns the tabs on a page without a bar, and then leaves it.
+  await page.evaluate(
+    (child) =>
+      fixture.run([
+        { obj: 'stack', id: 'insertBefore', cnt: { child } },
+        ...[1, 0].map((selectedPage) => ({ obj: 'tabs', id: 'updateElement', cnt: { selectedPage } })),
+        { obj: 'stack', id: 'removeChild', cnt: { id: 'plainView' } },
+      ]),
+    pageOf('plain'),
+  )
+  expect(await gap()).toBe(0)
+})
+
+test('where only a low window tells of a keyboard, the bar below the page leaves its room to the field, too', async () => {
+  const bar = { class: 'IonFooter', style: { height: '60px' } }
+  const content = { class: 'IonContent', id: 'text', children: [{ class: 'IonInput', id: 'field' }] }
+  const page = await open([{ class: 'IonPage', children: [bar, content] }], {
+    viewport: { width: HEIGHT, height: 130 },
+  })
+  expect((await edges(page, '#text')).at(-1)).toBe(60)
+  await page.locator('#field').focus()
+  expect((await edges(page, '#text')).at(-1)).toBe(0)
+})
+
+test('on an iPhone, a title is in the middle of its bar, but never under the buttons', async () => {
+  const page = await open([])
+  await page.addStyleTag({ content: await sheetOf('ios') })
+  await run(page, 'loadStyle', { theme: { ionPlatform: 'ios' } })
+  const buttons = { class: 'IonButtons', children: [{ class: 'IonButton', label: 'Salva adesso' }] }
+  const bar = (innerText: string): object => ({
+    class: 'IonToolbar',
+    children: [{ class: 'IonTitle', innerText }, buttons],
+  })
+  await run(page, 'openView', { id: 'bars', elements: [bar('Profilo'), bar(LONG)] })
+  const middle = async (): Promise<boolean> => {
+    const [left, , right] = await edges(page, 'ion-toolbar:first-child .toolbar-title')
+    return Math.abs(left! - right!) <= 1
+  }
+  await expect.poll(middle).toBe(true)
+  const [title, button] = await Promise.all(
+    ['.toolbar-title', 'ion-buttons'].map((part) => edges(page, `ion-toolbar:last-child ${part}`)),
+  )
+  expect(WIDTH - title![2]!).toBeLessThanOrEqual(button![0]!)
+})
