@@ -480,6 +480,15 @@ test('two tabs with different users don’t take the copies from each other agai
     const names = [...(await Copied.loadCollection(link.phone, {}))].map(({ Name }) => Name)
     expect([names.length, ...new Set(names)]).toEqual([2500, user])
   }
+  // What an app doesn't share has a place only with the user whose copies they are now.
+  const Name = 'Diario'
+  const saved = [first, second].map(({ link, user }) => {
+    const own = new Copied(link.phone, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: user })
+    Object.assign(own, { inserted: true, syncChanges: false })
+    return own.save()
+  })
+  expect((await Promise.all(saved)).filter(Boolean)).toHaveLength(1)
+  expect(await Copied.loadCollection(first.link.cloud.createSession('office'), { Name })).toHaveLength(0)
   for (const phone of [first, second]) switchOff(phone)
 })
 

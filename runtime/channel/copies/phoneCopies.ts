@@ -105,13 +105,11 @@ export class PhoneCopies {
     const { scopes, writable, toLoad, user } = progress
     if (this.store.isFull && isOnline(this.plugin) && !isOwn) return this.isAnyWaiting(user, changed, outer)
     const owner = await this.owner.of(progress)
-    if (owner === 'otherTab') return false
-    const isOnCloud = owner !== 'user' && (isOnline(this.plugin) || !(name in scopes))
-    if (isOnCloud && isOwn)
-      throw new StatusError('The phone doesn’t know yet whose documents it keeps', CONFLICT)
-    if (owner !== 'user' && isOnline(this.plugin)) {
+    const isHere = owner === 'user' || (owner !== 'otherTab' && !isOnline(this.plugin) && name in scopes)
+    if (!isHere) {
+      if (isOwn) throw new StatusError('The phone doesn’t keep the documents of this user now', CONFLICT)
       // The cloud has to say first what he may have.
-      this.hear()
+      if (owner !== 'otherTab') this.hear()
       return false
     }
     if (!(name in scopes)) return false
