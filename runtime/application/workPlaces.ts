@@ -23,10 +23,10 @@ export class WorkPlaces {
 export class NamedPlaces {
   private readonly used = new Map<string, { readonly places: WorkPlaces; callers: number }>()
 
-  constructor(private readonly most: number) {}
+  constructor(private readonly most = 1) {}
 
-  async run<T>(name: string, routine: () => Promise<T>): Promise<T> {
-    const own = this.used.get(name) ?? { places: new WorkPlaces(this.most), callers: 0 }
+  async run<T>(name: string, routine: () => Promise<T>, most = this.most): Promise<T> {
+    const own = this.used.get(name) ?? { places: new WorkPlaces(most), callers: 0 }
     this.used.set(name, own)
     own.callers++
     try {

@@ -3,6 +3,7 @@
 import { blockOf } from '../../common/networks'
 import type { Application } from '../application/application'
 import { NamedPlaces } from '../application/workPlaces'
+import { inTime } from './clientPools'
 import { Database } from './database'
 import type { DriverConnection } from './driver'
 import { NamedLocks } from './namedLocks'
@@ -104,8 +105,15 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   protected override openToShare(): Promise<DriverConnection> {
     const address = this.app?.device.ipAddress
     if (!address || this.findRemote()) return this.openForUse()
+    const opening = this.openInTurn(`${this.getDBName()} ${blockOf(address)}`)
+    const { connectionTimeout } = this
+    return connectionTimeout ? inTime(opening, connectionTimeout, (late) => late.release()) : opening
+  }
+
+  /** `network`: whoever belongs to it shares its connections. */
+  private openInTurn(network: string): Promise<DriverConnection> {
     const { pools, maxConnections } = this
-    const ofNetworks = places.get(pools) ?? new NamedPlaces(Math.max(1, maxConnections - 1))
+    const ofNetworks = places.get(pools) ?? new NamedPlaces()
     places.set(pools, ofNetworks)
     return new Promise((goOn, fail) => {
       const hold = async (): Promise<void> => {
@@ -115,7 +123,7 @@ export abstract class ServerDatabase<Options extends object> extends Database {
           goOn(Object.assign(connection, { release: () => (release(), ended()) }))
         })
       }
-      ofNetworks.run(`${this.getDBName()} ${blockOf(address)}`, hold).catch(fail)
+      ofNetworks.run(network, hold, Math.max(1, maxConnections - 1)).catch(fail)
     })
   }
 

@@ -52,21 +52,22 @@ test('whoever always has some statement running lets others have the connection,
   await server.drop()
 })
 
-test('a network that asks for masses leaves a connection to people elsewhere', async () => {
+test('a network that asks for masses leaves a connection to people elsewhere, and waits no longer than others', async () => {
   const server = await createTestDatabase()
   const pools = new PostgresPools()
   const done: string[] = []
-  const ask = async (address: string, statement: string): Promise<void> => {
+  const ask = async (address: string, statement: string, options = {}): Promise<void> => {
     const { session } = openSession()
     session.device.ipAddress = address
     const database = new (postgresClass(pools))(session)
     database.setOptions(server.url)
-    database.maxConnections = 3
+    Object.assign(database, { maxConnections: 3, ...options })
     await database.executeSQL(statement, true)
     done.push(address)
   }
   const masses = Array.from({ length: 4 }, () => ask('10.1.0.1', 'select pg_sleep(1)'))
-  await Promise.all([...masses, ask('10.2.0.1', 'select 1')])
+  const impatient = ask('10.1.0.1', 'select 1', { connectionTimeout: 200 })
+  await Promise.all([expect(impatient).rejects.toThrow(), ...masses, ask('10.2.0.1', 'select 1')])
   expect(done[0]).toBe('10.2.0.1')
   expect(done).toHaveLength(5)
   await pools.end()
