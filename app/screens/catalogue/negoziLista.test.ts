@@ -13,12 +13,17 @@ test('whoever types without a network reads that once, and what he has typed is 
   const lost = new Promise<never>((_resolve, reject) => {
     lose = () => reject(new InterruptedError())
   })
-  const find = vi.spyOn(Appl, 'elencoNegozi').mockImplementation(async () => new Collection(session, Negozio))
+  const find = vi.spyOn(Appl, 'elencoNegozi').mockImplementation(async () => {
+    const found = new Collection(session, Negozio)
+    found.add(new Negozio(session, { Nome: 'Bar' }))
+    return found
+  })
   onTestFinished(() => find.mockRestore())
   const { content } = (session.createView('NegoziLista', {}).show() as NegoziLista).page
-  await vi.waitFor(() => expect(content.cntNoData.visible).toBe(true))
+  const shops = (): number => content.mainContent.elements!.length
+  await vi.waitFor(() => expect(shops()).toBe(1))
 
-  const popup = vi.spyOn(session, 'popup')
+  const popup = vi.spyOn(session, 'popup').mockResolvedValue(null)
   find.mockReturnValue(lost)
   const { field } = content.cntSearchbar
   const typed = ['p', 'pi', 'piz'].map((value) => {
@@ -29,6 +34,8 @@ test('whoever types without a network reads that once, and what he has typed is 
   await Promise.all(typed)
   expect(popup).not.toHaveBeenCalled()
   expect(content.elements!.filter((element) => 'btnRiprova' in element)).toHaveLength(1)
+  // Below all shops nobody would read it.
+  expect(shops()).toBe(0)
 
   find.mockImplementation(async () => new Collection(session, Negozio))
   fillPagesAgain(session)

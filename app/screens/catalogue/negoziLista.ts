@@ -117,10 +117,18 @@ export class NegoziLista extends screenOf('NegoziLista', {
 
   /** Shows only shops whose names contain the typed text. */
   private async search(): Promise<void> {
+    const { cntNoData } = this.page.content
     const nome = this.typedText()
-    // The user may type on meanwhile. Then the next search follows.
-    if (await this.pages.begin(() => nome === this.typedText()))
-      this.page.content.cntNoData.visible = this.negozi.length === 0
+    try {
+      // The user may type on meanwhile. Then the next search follows.
+      if (await this.pages.begin(() => nome === this.typedText()))
+        cntNoData.visible = this.negozi.length === 0
+    } catch (error) {
+      // The shops from before would seem to be those that he looks for, and hide what the page says below them.
+      this.negozi.collection = undefined
+      cntNoData.visible = false
+      throw error
+    }
   }
 
   private loadShops({ maxRows, offset }: Page): Promise<Collection<Negozio>> {
