@@ -1,7 +1,7 @@
 // The app on the home screen, and in a lift.
 
 import type { Browser, BrowserContext, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Client } from '../../client/client'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
@@ -9,6 +9,7 @@ import { launchBrowser } from '../support/browser'
 import { openHome } from '../support/homeScreen'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { startRelay } from '../support/relay'
 
 let server: TestHost
 let browser: Browser
@@ -98,6 +99,25 @@ test('a stored app says that it waits for a network that is there and answers no
   await silent.getByText('Connessione in corso').waitFor()
   // That takes half a minute.
   expect(hasGivenUp).toBe(false)
+  await silent.close()
+})
+
+test('whoever waits for a shop in a silent network can go back with the page’s arrow, and on with what he sees there', async () => {
+  const relay = await startRelay(() => Number(new URL(server.origin).port))
+  onTestFinished(() => relay.close())
+  const silent = await context.newPage()
+  await openHome(silent, `http://127.0.0.1:${relay.port}`)
+  await silent.getByText('Chiudi', { exact: true }).tap()
+  const shop = silent.locator('h5', { hasText: 'Bar Centrale' })
+  relay.freeze()
+  await shop.tap()
+  await silent.getByText('Caricamento dati...').waitFor()
+  const arrow = (await silent.locator('.back-button').last().boundingBox())!
+  await silent.touchscreen.tap(arrow.x + arrow.width / 2, arrow.y + arrow.height / 2)
+  await silent.getByText('Caricamento dati...').waitFor({ state: 'detached' })
+  relay.cut()
+  await shop.tap()
+  await silent.getByText('Caffetteria').waitFor()
   await silent.close()
 })
 

@@ -301,7 +301,8 @@ export class Carrello extends screenOf('Carrello', design) {
     const { Prodotti, Consegna, Totale } = this.page.content
     const shop = dati.DoNegozio as Negozio | null
     const rows = Consegna.lstConsegna
-    Prodotti.negozio.text.innerText = shop?.Nome ?? ''
+    // Its place stays, so that nothing moves when the name comes.
+    Prodotti.negozio.text.innerText = shop?.Nome ?? '\u00a0'
     showDetail(rows.TipoConsegna, dati.DescNegozioTipoConsegna)
     // An address without its position can't be delivered to.
     showDetail(rows.Indirizzo, dati.Latitudine && dati.Longitudine ? dati.IndirizzoGeo : null)
