@@ -126,9 +126,11 @@ export class Actions {
       }
     }
     const filled = waiting ? () => whileLoading(this.session, waiting, load, { screen: page.view }) : load
-    page.addClass(FILLING)
-    await this.alone(() => this.attempt(filled, offerAgain))
-    page.removeClass(FILLING)
+    await this.alone(async () => {
+      page.addClass(FILLING)
+      await this.attempt(filled, offerAgain)
+      page.removeClass(FILLING)
+    })
   }
 
   private unlessLeft(action: () => Promise<void>): () => Promise<void> {
