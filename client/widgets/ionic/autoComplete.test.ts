@@ -189,6 +189,27 @@ test('the next record never shows the name of the one before, also if its own is
   await expect.poll(() => shown(page)).toBe('Uva')
 })
 
+test('after a search in a data map the next record’s value still has its name, and no other', async () => {
+  const page = await open()
+  const answer = (...data: unknown[][]): Promise<void> =>
+    update(page, 'x', { data: { columns: ['id', 'name'], data } })
+  const next = async (value: number): Promise<string> => {
+    await update(page, 'x', { value })
+    return shown(page)
+  }
+  await answer([1, 'Mela'], [2, 'Pera'], [3, 'Melone'])
+  for (const text of ['per', 'pera']) {
+    await page.getByLabel('Frutta').fill(text)
+    await answer([2, 'Pera'])
+    await expect.poll(() => offered(page)).toHaveLength(1)
+    await page.getByRole('option').click()
+    expect([await next(1), await next(3), await next(4)]).toEqual(['Mela', 'Melone', ''])
+  }
+  // The rows of something else.
+  await answer([4, 'Pane'])
+  expect([await next(4), await next(1)]).toEqual(['Pane', ''])
+})
+
 test('rows of a data map are choices, by the names of their columns', async () => {
   const page = await open()
   const data = [

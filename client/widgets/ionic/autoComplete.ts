@@ -65,6 +65,8 @@ export class IonAutoComplete extends Element {
   private filter: string | undefined
   /** The choice that gave the value its text. The user may since have searched for others. */
   private known: Option | undefined
+  /** The choices that were there before a search. What it finds has no names for other values. */
+  private beforeSearch: readonly Option[] = []
   /** The field's text when it was last read. */
   private text = ''
   private isOpen = false
@@ -113,9 +115,12 @@ export class IonAutoComplete extends Element {
 
   override updateElement(props: PropertySet): void {
     this.purgeMyProp(props)
-    const { value, filter, selectedText, errorText, data, clid } = props
+    const { value, filter, selectedText, errorText, list, data, clid } = props
     for (const name of ['value', 'filter', 'selectedText', 'errorText']) delete props[name]
-    if (isRecord(data) && data.columns) this.asksForChoices = true
+    const hasTable = isRecord(data) && Boolean(data.columns)
+    if (hasTable) this.asksForChoices = true
+    const isAnswer = this.isOpen || this.isFinding
+    if ((hasTable || list !== undefined) && !isAnswer) this.beforeSearch = []
     if (this.choices.take(props)) this.refresh()
     if (props.disabled === true) this.hide()
     super.updateElement(props)
@@ -258,6 +263,7 @@ export class IonAutoComplete extends Element {
   }
 
   protected ask(filter: string): void {
+    if (this.beforeSearch.length === 0) this.beforeSearch = this.choices.options
     this.isOpen = true
     this.isFinding = true
     this.takesFirst = false
@@ -366,9 +372,8 @@ export class IonAutoComplete extends Element {
   private optionOf(value: unknown): Option | undefined {
     if (value === '' || value === null) return undefined
     const isMeant = ({ v }: Option): boolean => isSameValue(v, value)
-    return (
-      this.choices.options.findLast(isMeant) ?? (this.known && isMeant(this.known) ? this.known : undefined)
-    )
+    const { choices, known, beforeSearch } = this
+    return choices.options.findLast(isMeant) ?? [...beforeSearch, ...(known ? [known] : [])].findLast(isMeant)
   }
 
   protected showText(text: string): void {
