@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../../../client.fixture'
 import { launchBrowser } from '../../../../test/support/browser'
-import { edges, HEIGHT, LONG, openStyled, WIDTH } from '../../../../test/support/styledPage'
+import { edges, HEIGHT, LONG, openStyled, sheetOf, WIDTH } from '../../../../test/support/styledPage'
 import { call, remove, update } from '../../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
@@ -153,6 +153,25 @@ test('a finger that scrolls from the corner of a long text leaves its field as h
   const { x, y, width, height } = (await field.boundingBox())!
   await pull(page, [x + width - 4, y + height - 4], [x + width - 4, y + height - 64])
   expect((await field.boundingBox())!.height).toBe(height)
+})
+
+test('a row’s own text keeps the blanks around its markup, and stands where others do', async () => {
+  const page = await open([
+    { class: 'IonItem', innerHTML: '<b>Riga</b> con <i>html</i>' },
+    { class: 'IonItem', innerText: 'Riga con html' },
+  ])
+  for (const platform of ['md', 'ios'] as const) {
+    await page.addStyleTag({ content: await sheetOf(platform) })
+    const [marked, plain] = await page.locator('.item').evaluateAll((rows: HTMLElement[]) =>
+      rows.map((row) => {
+        const text = document.createRange()
+        text.selectNodeContents(row.querySelector('.input-wrapper')!)
+        const [{ top, left }, from] = [text.getBoundingClientRect(), row.getBoundingClientRect()]
+        return [row.innerText, row.offsetHeight, left - from.left, Math.round(top - from.top)]
+      }),
+    )
+    expect(marked).toEqual(plain)
+  }
 })
 
 test('with large letters, the icon of a row stands beside its text', async () => {
