@@ -68,8 +68,13 @@ export class RecordFolder {
   }
 
   private async isAbandoned(name: string, since: string | undefined): Promise<boolean> {
-    const time = since === undefined ? (await this.file(name).dateTime()).getTime() : Number(since)
-    return Date.now() - time > ABANDONED
+    try {
+      const time = since === undefined ? (await this.file(name).dateTime()).getTime() : Number(since)
+      return Date.now() - time > ABANDONED
+    } catch {
+      // Its session has just closed it, so that it has another name.
+      return false
+    }
   }
 
   private async names(): Promise<string[]> {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ANALYTICS_KEY, analyticsService, Statistics } from '../../tools/standIns/analytics'
+import { File } from '../fs/file'
 import { FS } from '../fs/fs'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import type { Session } from './session'
@@ -64,6 +65,17 @@ test('each event arrives once, although the server refuses and breaks off', asyn
   expect([...statistics.events.values()].map(({ eventName }) => eventName).toSorted()).toEqual(
     names.toSorted(),
   )
+})
+
+test('files are sent also while other sessions close theirs', async () => {
+  const { open, waiting } = await openCloud()
+  const [one, ...others] = Array.from({ length: 6 }, open)
+  for (const recorder of [one!, ...others]) recorder.logEvent('tap')
+  await Promise.all([one!.save({ close: true }), ...others.map((recorder) => recorder.save())])
+  const gone = vi.spyOn(File.prototype, 'dateTime').mockRejectedValue(new Error('ENOENT'))
+  onTestFinished(() => gone.mockRestore())
+  await one!.save({ send: true })
+  expect(await waiting()).toHaveLength(others.length)
 })
 
 test('a server that doesn’t know the key is asked once for all files', async () => {
