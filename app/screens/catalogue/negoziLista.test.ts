@@ -30,8 +30,11 @@ test('whoever types without a network reads that once, and what he has typed is 
     field.value = value
     return field.onInput?.({}, field)
   })
+  // The shops from before would seem to be what he looks for.
+  await vi.waitFor(() => expect([content.cntRicerca.visible, shops()]).toEqual([true, 0]))
   lose()
   await Promise.all(typed)
+  expect(content.cntRicerca.visible).toBe(false)
   expect(popup).not.toHaveBeenCalled()
   expect(content.elements!.filter((element) => 'btnRiprova' in element)).toHaveLength(1)
   // Below all shops nobody would read it.

@@ -26,6 +26,8 @@ interface Options {
 }
 
 const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
+/** Milliseconds after which somebody who types sees that the search takes its time. */
+const PATIENCE = 400
 
 export class NegoziLista extends screenOf('NegoziLista', {
   page: page({
@@ -60,6 +62,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
               }),
             },
           }),
+          cntRicerca: nothingHere({ text: CARICAMENTO.t }),
           cntNoData: nothingHere({ text: 'Attualmente non sono presenti negozi per questa categoria' }),
         },
       }),
@@ -76,7 +79,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
   override onBuild(): void {
     const { header: top, content: shown } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
-    shown.cntSearchbar.field.onInput = () => this.searches.fill(shown, () => this.search())
+    shown.cntSearchbar.field.onInput = () => this.searches.fill(shown, () => this.searchTyped())
     this.negozi = listOn(this, Negozio, shown.mainContent.tplNegozio, (shop, card) =>
       this.showShop(shop, card),
     )
@@ -124,11 +127,27 @@ export class NegoziLista extends screenOf('NegoziLista', {
       if (await this.pages.begin(() => nome === this.typedText()))
         cntNoData.visible = this.negozi.length === 0
     } catch (error) {
-      // The shops from before would seem to be those that he looks for, and hide what the page says below them.
-      this.negozi.collection = undefined
-      cntNoData.visible = false
+      this.hideShops()
       throw error
     }
+  }
+
+  /** The field isn't covered meanwhile. */
+  private async searchTyped(): Promise<void> {
+    const { cntRicerca } = this.page.content
+    const search = this.search()
+    const isLate = this.app.sleep(PATIENCE).then(() => true)
+    if (await Promise.race([search.then(() => false), isLate])) {
+      this.hideShops()
+      cntRicerca.visible = true
+    }
+    await search.finally(() => (cntRicerca.visible = false))
+  }
+
+  /** Those from before would seem to be what he looks for, and hide what the page says below them. */
+  private hideShops(): void {
+    this.negozi.collection = undefined
+    this.page.content.cntNoData.visible = false
   }
 
   private loadShops({ maxRows, offset }: Page): Promise<Collection<Negozio>> {
