@@ -39,8 +39,13 @@ test('what a phone sends right behind its connect request reaches the process th
   const phones = new Phones({ whenRunning: () => starting } as unknown as WorkerPool)
   const socket = new FakeSocket()
   phones.accept(socket.asSocket(), '')
-  for (const id of ['connect', 'msg', 'perfLog', 'ping']) socket.emit('sync', { cnt: { id } })
+  const heard: unknown[] = []
+  socket.on('sync', ({ cnt }: { cnt: { id: string } }) => heard.push(cnt.id))
+  for (const id of ['connect', 'msg', 'perfLog']) socket.emit('sync', { cnt: { id } })
+  socket.emit('sync', { cnt: { id: 'ping' } })
+  // Its line is known to work, whatever the process does.
+  expect(heard).toContain('pong')
   start(worker)
-  await vi.waitFor(() => expect(sent).toEqual(['connect', 'msg', 'perfLog', 'ping']), PATIENCE)
+  await vi.waitFor(() => expect(sent).toEqual(['connect', 'msg', 'perfLog']), PATIENCE)
   socket.disconnect()
 })

@@ -37,6 +37,11 @@ export class Phones {
     socket.on('sync', (envelope: unknown) => {
       const content = phoneContent(envelope)
       if (!content) return
+      // The phone asks whether its line still leads here. However busy the application is, that has an answer.
+      if (content.id === 'ping') {
+        socket.emit('sync', { sid: { sidsrv: sid }, cnt: { id: 'pong' } })
+        return
+      }
       if (content.id !== 'connect') {
         // Phones send their first commands without waiting for the answer to "connect".
         opened?.then(() => this.forward(sid, content)).catch(() => socket.disconnect(true))

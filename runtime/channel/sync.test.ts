@@ -136,18 +136,42 @@ test.each([
   expect(sync.connection.socket !== socket).toBe(isDead)
 })
 
-test('after a command without an answer the phone looks for a better socket', async () => {
+test('a command on a line that has died in silence fails within seconds, also in a tunnel that is longer', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const { sync, cloud } = connectAlways()
+  const link = connectAlways()
+  const { sync } = link
   await sync.connect()
   const { socket } = sync.connection
-  cloud.host = { send: () => undefined, exit: () => undefined }
-  const answer = expect(sync.cmd.sendCommand({ id: 'order' })).rejects.toThrow('timeout')
-  await vi.advanceTimersByTimeAsync(sync.cmd.commandTimeout)
-  await answer
+  link.cloud.host = { send: () => undefined, exit: () => undefined }
+  link.silent = true
+  const answer = sync.cmd.sendCommand({ id: 'order' }).catch(String)
+  await vi.advanceTimersByTimeAsync(20_000)
   expect(sync.connection.socket).toBe(socket)
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(sync.connection.socket).not.toBe(socket)
+  link.silent = false
+  await vi.advanceTimersByTimeAsync(1200)
+  expect(await answer).toContain('interrupted')
+})
+
+test('a slow line is left alone, and so is a cloud that takes long', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const link = connectAlways()
+  const { sync, cloudSession, traffic } = link
+  await sync.connect()
+  const { socket } = sync.connection
+  cloudSession().sync!.cmd.onCommand = async ({ id }) => {
+    await new Promise((resolve) => setTimeout(resolve, 10_000))
+    return { result: id }
+  }
+  for (link.slowness of [6000, 0]) {
+    const answer = sync.cmd.sendCommand({ id: 'order' })
+    for (let time = 0; time < 18_000; time += 500) {
+      await vi.advanceTimersByTimeAsync(500)
+      await new Promise((resolve) => setImmediate(resolve))
+    }
+    expect(await answer).toBe('order')
+  }
+  expect(sync.connection.socket).toBe(socket)
+  expect(traffic.filter((envelope) => envelope === '> connect')).toHaveLength(1)
 })
 
 test('a command without a network fails at once, and can be sent again when that is back', async () => {

@@ -45,6 +45,11 @@ declare module '../session/neighbours' {
 export interface SyncPorts {
   readonly openSocket: OpenSocket
   readonly clock: Clock
+  /**
+   * Calls the listener once when the cloud answers over a new connection, and gives what ends that. Sessions that run on the
+   * cloud have no line that could fall silent.
+   */
+  readonly onAnswer?: (cloud: string, listener: () => void) => () => void
   /** Only the cloud serves phones. */
   readonly cloudSide?: CloudSide
 }

@@ -2,7 +2,7 @@
 // would pass on.
 
 import { systemClock } from '../../common/clock'
-import type { Clock } from '../../common/clock'
+import type { Clock, Timer } from '../../common/clock'
 import type { MessageToHost, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
 import { nextTurn } from '../../common/turns'
@@ -13,6 +13,7 @@ import type { Session } from '../../runtime/session/session'
 import { cloudSide } from '../../runtime/channel/cloud/cloudSide'
 import type { OpenSocket } from '../../runtime/channel/phone/phoneSocket'
 import { Sync } from '../../runtime/channel/sync'
+import type { SyncPorts } from '../../runtime/channel/sync'
 
 export interface PhoneAndCloud {
   phone: Session
@@ -29,6 +30,8 @@ export interface PhoneAndCloud {
   silent: boolean
   /** While this is true, the cloud's answers get lost. */
   deaf: boolean
+  /** Milliseconds by which the cloud's answers are late, whatever connection they take. */
+  slowness: number
 }
 
 export interface LinkOptions {
@@ -86,8 +89,11 @@ export function linkPhoneAndCloud({
         const events = sockets.get(message.sid.sidsrv)
         link.traffic.push(`< ${message.cnt.id}`)
         if (message.cnt.id === 'disconnect') cutSocket(message.sid.sidsrv)
-        else if (events && !(link.deaf && message.cnt.id === 'msg'))
-          nextTurn(() => events.onEnvelope(travelled(message)))
+        else if (events && !(link.deaf && message.cnt.id === 'msg')) {
+          const arrive = (): void => events.onEnvelope(travelled(message))
+          if (link.slowness > 0) clock.start(link.slowness, arrive)
+          else nextTurn(arrive)
+        }
       },
       exit() {},
     }
@@ -96,7 +102,15 @@ export function linkPhoneAndCloud({
     application.createSync = (session) => new Sync(session, { openSocket, clock, cloudSide })
     register?.(application)
   }
-  phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock })
+  const onAnswer: SyncPorts['onAnswer'] = (_cloud, listener) => {
+    let timer: Timer
+    const ask = (): void => {
+      timer = clock.start(link.slowness + 100, () => (link.silent || link.unreachable ? ask() : listener()))
+    }
+    ask()
+    return () => clock.stop(timer)
+  }
+  phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock, onAnswer })
   register?.(phoneApplication)
   const phone = phoneApplication.createSession()
   phone.proxy = { send() {} }
@@ -119,6 +133,7 @@ export function linkPhoneAndCloud({
     unreachable: false,
     silent: false,
     deaf: false,
+    slowness: 0,
   }
   return link
 }

@@ -13,6 +13,9 @@ import type { SyncMessage } from '../types'
 /** No answer has come. The command may have been done nevertheless. */
 export class InterruptedError extends Error {}
 
+/** The connection was lost before the answer. */
+export class LostConnectionError extends InterruptedError {}
+
 interface PendingCommand {
   command: Command
   resolve(result: unknown): void
@@ -44,6 +47,7 @@ export class AskedCommands {
     await sync.sendMessage({ type: 'cmd', cmd: command, class: plugin.id, uid })
     // Without a network nobody tries to connect, and the next connection doesn't bring what wasn't sent.
     if (sync.connectionStatus === 'disconnected') this.connectionClosed()
+    else sync.connection.line.expectAnswer()
     return answer.finally(tellAnswered)
   }
 
@@ -69,7 +73,7 @@ export class AskedCommands {
     for (const uid of this.pending.keys()) {
       const pending = this.take(uid)!
       const text = 'The connection was unexpectedly interrupted during the execution of the command'
-      pending.reject(new InterruptedError(`${text} ${describe(pending.command)}`))
+      pending.reject(new LostConnectionError(`${text} ${describe(pending.command)}`))
     }
   }
 

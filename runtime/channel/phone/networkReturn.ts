@@ -1,21 +1,32 @@
-// Notices that a silent network is back. A connection that it has swallowed stays silent for up to half a minute, because the
-// phone asks again at longer and longer distances.
+// Asks the cloud over new connections whether the network carries anything. One that it has swallowed stays silent, also when
+// the network is back.
 
 /** Answered without any work. */
 const ADDRESS = '/client/configuration.json'
-/** Milliseconds. A connection that comes up by then needs no help. */
-const CALM = 2000
 const PATIENCE = 3000
-const PAUSE = 1000
+/** Milliseconds between two questions. */
+const PAUSE = 1500
+/** Milliseconds. A socket that comes up by then needs no help. */
+const CALM = 2000
 
 /**
- * Calls the listener when the cloud answers again after a silence, and not when it only takes its time. Gives what ends the
- * watch.
+ * Calls the listener once, when the cloud answers. `wasSilent`: an earlier question has no answer. Gives what ends the
+ * questions.
  */
-export function onNetworkReturn(cloud: string, listener: () => void): () => void {
-  let wasSilent = false
+export function onAnswer(cloud: string, listener: (wasSilent: boolean) => void): () => void {
   let isOver = false
-  const look = (): void => {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const end = (): void => {
+    isOver = true
+    clearTimeout(timer)
+  }
+  const answered = (wasSilent: boolean): void => {
+    if (isOver) return
+    end()
+    listener(wasSilent)
+  }
+  const ask = (wasSilent: boolean): void => {
+    timer = setTimeout(() => ask(true), PAUSE)
     // Without cookies it gets a connection of its own. The others have fallen silent, too, and the browser would try them all.
     const options: RequestInit = {
       method: 'HEAD',
@@ -24,19 +35,19 @@ export function onNetworkReturn(cloud: string, listener: () => void): () => void
       credentials: 'omit',
     }
     fetch(new URL(ADDRESS, cloud), { ...options, signal: AbortSignal.timeout(PATIENCE) }).then(
-      () => {
-        if (wasSilent && !isOver) listener()
-        return undefined
-      },
-      () => {
-        wasSilent = true
-        if (!isOver) timer = setTimeout(look, PAUSE)
-      },
+      () => answered(wasSilent),
+      () => undefined,
     )
   }
-  let timer = setTimeout(look, CALM)
-  return () => {
-    isOver = true
-    clearTimeout(timer)
-  }
+  ask(false)
+  return end
+}
+
+/** Calls the listener when the cloud answers again after a silence, and not when it only takes its time. */
+export function onNetworkReturn(cloud: string, listener: () => void): () => void {
+  let end = (): void => clearTimeout(timer)
+  const timer = setTimeout(() => {
+    end = onAnswer(cloud, (wasSilent) => wasSilent && listener())
+  }, CALM)
+  return () => end()
 }

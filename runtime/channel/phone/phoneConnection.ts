@@ -7,8 +7,9 @@ import { toError } from '../../errors/exceptions'
 import type { ObserverCallback } from '../../view/observer'
 import { beforeConnect, onConnect, onDisconnect } from '../connectChain'
 import type { Sync } from '../sync'
-import { autoConnectTypes, HANDSHAKE, messageTypes } from '../types'
+import { autoConnectTypes, HANDSHAKE } from '../types'
 import type { ConnectOutcome, ConnectRequest, SyncMessage } from '../types'
+import { LineWatch } from './lineWatch'
 import type { PhoneSocket, SocketEnd } from './phoneSocket'
 
 const NO_LIMIT = 9_999_999
@@ -16,8 +17,8 @@ const FIRST_RECONNECT_DELAY = 125
 const LONGEST_RECONNECT_DELAY = 4000
 /** Milliseconds of the first attempt after a loss. Each further one may take twice as long. */
 const FIRST_ATTEMPT = 5000
-/** Milliseconds in which the cloud gives a sign of life. */
-const PING_LIMIT = 4000
+/** Milliseconds in which the cloud gives a sign of life, also over a slow line. */
+const PING_LIMIT = 10_000
 const BACKGROUND_CLOSE_IN_SHELL = 20_000
 const BACKGROUND_CLOSE_IN_BROWSER = 5 * 60_000
 
@@ -27,14 +28,14 @@ export class PhoneConnection {
   connectTimer: Timer | undefined
   /** Messages that the cloud has not acknowledged yet. */
   readonly messagesToAck = new Map<string, SyncMessage>()
+  /** Looks whether the present socket still leads to the cloud. */
+  readonly line: LineWatch
   /** Whether this attempt has told the cloud who the phone is. Its commands needn't wait for the answer. */
   private isIntroduced = false
   private callers: ((connected: boolean) => void)[] = []
   private idleTimer: Timer | undefined
-  /** Called at the next sign of life from the cloud. */
-  private listeners: (() => void)[] = []
   private reconnectTimer: Timer | undefined
-  /** The number of the running automatic attempt. */
+  /** The number of the automatic attempt that runs or comes next. */
   private attempts = 0
   /**
    * The timer that closes the channel while the app is in the background. It is kept afterwards, as a sign that it has
@@ -46,7 +47,9 @@ export class PhoneConnection {
     if (changes.some(({ name }) => name === 'networkState')) this.verify()
   }
 
-  constructor(private readonly sync: Sync) {}
+  constructor(private readonly sync: Sync) {
+    this.line = new LineWatch(sync, () => this.socket?.close())
+  }
 
   setEnabled(enabled: boolean): void {
     const { app } = this.sync
@@ -73,25 +76,14 @@ export class PhoneConnection {
     this.check()
     const { socket, sync } = this
     if (!socket || sync.connectionStatus !== 'connected' || sync.isOffline()) return
-    this.ask(PING_LIMIT, (answers) => {
-      if (!answers) socket.close()
+    sync.run(async () => {
+      if (!(await this.answersWithin(PING_LIMIT))) socket.close()
     })
   }
 
   /** Whether the cloud gives a sign of life within so many milliseconds. Asking it costs next to nothing. */
   answersWithin(limit: number): Promise<boolean> {
-    return new Promise((resolve) => this.ask(limit, resolve))
-  }
-
-  private ask(limit: number, tell: (answers: boolean) => void): void {
-    const { sync } = this
-    const { clock } = sync.ports
-    const timer = clock.start(limit, () => tell(false))
-    this.listeners.push(() => {
-      clock.stop(timer)
-      tell(true)
-    })
-    sync.sendToProxy(messageTypes.ping)
+    return this.line.answersWithin(limit)
   }
 
   connect(): Promise<boolean> {
@@ -201,7 +193,7 @@ export class PhoneConnection {
       onEnvelope: (envelope) => {
         sync.app.application.observer.markObservers()
         if (!isCurrent()) return
-        for (const hear of this.listeners.splice(0)) hear()
+        this.line.heard()
         sync.run(() => sync.onProxyMessage(envelope))
       },
       onEnd: (end) => {
@@ -234,6 +226,7 @@ export class PhoneConnection {
     const wasAsked = sync.connectionStatus === 'disconnecting'
     sync.ports.clock.stop(this.idleTimer)
     this.stopConnectTimer()
+    this.line.rest()
     this.socket = null
     // Messages without an acknowledgement stay in the store, and are sent again.
     this.messagesToAck.clear()
@@ -280,10 +273,11 @@ export class PhoneConnection {
     const delay =
       last === undefined ? FIRST_RECONNECT_DELAY : last < LONGEST_RECONNECT_DELAY ? last * 2 : last
     sync.autoReconnectTimeout = delay
+    // Whoever needs the connection before it is time makes this attempt.
+    this.attempts += 1
     sync.ports.clock.stop(this.reconnectTimer)
     this.reconnectTimer = sync.ports.clock.start(delay, () => {
       this.reconnectTimer = undefined
-      this.attempts += 1
       sync.run(() => this.connect())
     })
   }

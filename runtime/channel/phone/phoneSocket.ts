@@ -8,7 +8,7 @@ import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { nextTurn } from '../../../common/turns'
 import type { SyncPorts } from '../sync'
 import { earlyTransport } from './earlySocket'
-import { onNetworkReturn } from './networkReturn'
+import { onAnswer, onNetworkReturn } from './networkReturn'
 
 export type SocketEnd =
   /** The ways in which a socket ends that was never connected. */
@@ -87,4 +87,4 @@ function release(socket: Socket): void {
 }
 
 /** What a phone's channel uses. Only phones load this, because the cloud needs no socket library for its own end. */
-export const PHONE_PORTS: SyncPorts = { openSocket: openPhoneSocket, clock: systemClock }
+export const PHONE_PORTS: SyncPorts = { openSocket: openPhoneSocket, clock: systemClock, onAnswer }
