@@ -12,7 +12,7 @@ import type { Application } from '../application/application'
 import { createIfMissing } from '../database/ownTable'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
-import { cloudPart, registerCloudParts } from '../documents/cloudPart'
+import { cloudPart, onCloud, readOnCloud, registerCloudParts } from '../documents/cloudPart'
 import { Collection } from '../documents/collection'
 import { registerDocuments } from '../documents/documentClass'
 import { LIMIT_TABLE } from './cloud/limits'
@@ -67,20 +67,22 @@ function register(application: Application): void {
   application.classes.register('Town', Town)
   const everything = { rows: 'everybody', columns: 'all' } as const
   const rights = { load: 'everybody', insert: everything, update: everything, delete: 'everybody' } as const
-  registerCloudParts(application, [
-    cloudPart(Tag, rights),
-    cloudPart(Shop, {
-      ...rights,
-      async onSave(shop, phase) {
-        if (phase === 'afterSave' && failure()) throw new Error('No mail today')
-        if (phase !== 'beforeSave' || !shop.isModified(0)) return
-        const text = `${shop.deleted ? 'without ' : ''}${shop.Name}`
-        await shop.dataStore!.executeSQL('insert into mail values ($1)', false, [text])
-        change(shop)
-        await pause(slowness)
-      },
-    }),
-  ])
+  const shops = cloudPart(Shop, {
+    ...rights,
+    async onSave(shop, phase) {
+      if (phase === 'afterSave' && failure()) throw new Error('No mail today')
+      if (phase !== 'beforeSave' || !shop.isModified(0)) return
+      const text = `${shop.deleted ? 'without ' : ''}${shop.Name}`
+      await shop.dataStore!.executeSQL('insert into mail values ($1)', false, [text])
+      change(shop)
+      await pause(slowness)
+    },
+  })
+  const call = {
+    count: { by: 'everybody', run: async () => (await names()).length },
+    change: { by: 'everybody', run: () => sql.query("insert into mail values ('changed')").then(() => 1) },
+  } as const
+  registerCloudParts(application, [cloudPart(Tag, rights), { ...shops, call }])
 }
 
 async function connect(processes = 1): Promise<PhoneAndCloud> {
@@ -197,6 +199,27 @@ test('a save that is cut while it runs is done once, whichever process gets the 
   }
   expect(await names()).toEqual(['changed again'])
   expect(await mails()).toEqual(['changed', 'changed again', 'new'])
+})
+
+test('a connection that is lost takes nothing with it that only reads, and has nothing else done twice', async () => {
+  const link = await connect()
+  const shop = newShop(link, 'found')
+  await shop.save()
+  Object.assign(Shop, { cloud: { count: readOnCloud(), change: onCloud() } })
+  const loseAnswer = async <T>(start: () => Promise<T>): Promise<T> => {
+    link.traffic.length = 0
+    link.deaf = true
+    const work = start()
+    await expect.poll(() => link.traffic).toContain('< msg')
+    link.deaf = false
+    link.cut()
+    return work
+  }
+  expect(await loseAnswer(() => Shop.loadCollection(link.phone, {}))).toHaveLength(1)
+  expect(await loseAnswer(() => Shop.rfc(link.phone, 'count'))).toBe(1)
+  const change = (): Promise<string> => Shop.rfc<string>(link.phone, 'change').catch(String)
+  expect(await loseAnswer(change)).toContain('interrupted')
+  expect(await mails()).toEqual(['changed', 'found'])
 })
 
 test('a save that takes longer than a command may ends all the same', async () => {

@@ -15,6 +15,7 @@ import { isNote, NEWS } from './copies/copyKeeper'
 import { getDataStoreHash } from './copies/dataStoreHash'
 import { DocumentNotices, isDocumentNotice } from './documentNotices'
 import type { MessagesLoading } from './messages/messageStore'
+import { readAgain } from './phone/readAgain'
 import { remoteCall } from './phone/remoteCall'
 import { remoteLoad } from './phone/remoteLoad'
 import { remoteSave, remoteSaveCollection } from './phone/remoteSave'
@@ -223,10 +224,13 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     this.notices.notify(document, options)
   }
 
-  /** Sends a command to the cloud. When it fails, the app's hook is told before the caller. */
-  async sendCommand(command: Command): Promise<unknown> {
+  /**
+   * Sends a command to the cloud. When it fails, the app's hook is told before the caller. `onlyReads`: when the connection is
+   * lost, the command is sent again over the next one.
+   */
+  async sendCommand(command: Command, { onlyReads = false } = {}): Promise<unknown> {
     try {
-      return await this.cmd.sendCommand(command)
+      return await (onlyReads ? readAgain(this.cmd, command) : this.cmd.sendCommand(command))
     } catch (error) {
       this.sync.run(() => this.onError?.({ error, serverSide: true }))
       throw error

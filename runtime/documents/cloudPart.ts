@@ -1,5 +1,5 @@
 // What a data class does on the cloud alone: who may have and change its documents, and the bodies of the operations that
-// it declares with `onCloud`. Only the cloud's entry loads these records, so nothing of them reaches a phone.
+// it declares with `onCloud` or `readOnCloud`. Only the cloud's entry loads these records, so nothing of them reaches a phone.
 
 import type { Application } from '../application/application'
 import type { Session } from '../session/session'
@@ -15,6 +15,7 @@ declare const signature: unique symbol
 /** An operation of a class that runs on the cloud, whoever calls it. */
 export interface CloudOperation<Args extends unknown[] = never, Result = unknown> {
   readonly [signature]?: (...args: Args) => Result
+  readonly onlyReads?: boolean
 }
 
 export type CloudOperations = Readonly<Record<string, CloudOperation>>
@@ -36,6 +37,11 @@ type ResultOf<Result> = [Result] extends [ListOf<infer D extends Document>] ? Co
 /** Declares an operation by its arguments and its result. Its body stands in the class's cloud part. */
 export function onCloud<Args extends unknown[], Result>(): CloudOperation<Args, Result> {
   return {}
+}
+
+/** Declares one that changes nothing. A phone repeats it when its connection was lost. */
+export function readOnCloud<Args extends unknown[], Result>(): CloudOperation<Args, Result> {
+  return { onlyReads: true }
 }
 
 /** The operations as the class offers them. */

@@ -2,7 +2,7 @@
 // that concerns passwords: a phone sends what was typed, and stores the login key that it gets.
 
 import { plainText } from '../../../common/texts'
-import { onCloud } from '../../../runtime'
+import { onCloud, readOnCloud } from '../../../runtime'
 import * as tables from '../../tables/accountTables'
 import type { Esito } from '../../library/esitoFx'
 import { vlTipoLogin } from '../../valueLists/app'
@@ -82,13 +82,13 @@ export class Utente extends dataClass(tables.Utente, {
      */
     usaLingua: onCloud<[idLingua: string], string>(),
     /** The balance of the user's points. */
-    getSaldoPunti: onCloud<[], number>(),
+    getSaldoPunti: readOnCloud<[], number>(),
     /** Whether the password opens the hidden options for testers. */
     apreOpzioni: onCloud<[password: string], boolean>(),
     /** The visitor's push messages go to this phone from now on. */
     setDispositivoRemota: onCloud<[dispositivo: DeviceData], boolean>(),
     /** The customer's cards at the card service. */
-    carteSalvate: onCloud<[], SavedCards>(),
+    carteSalvate: readOnCloud<[], SavedCards>(),
     /** Stores a new card or chooses a stored one. `StripeCardID` of the profile then names it. */
     setCartaCredito: onCloud<[paymentMethodId: string], Esito>(),
     eliminaCarta: onCloud<[paymentMethodId: string], Esito>(),

@@ -1,6 +1,6 @@
 // An order of a customer, with a part for each shop.
 
-import { onCloud } from '../../../runtime'
+import { onCloud, readOnCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import * as tables from '../../tables/orderTables'
 import { vlStatoOrdine } from '../../valueLists/app'
@@ -48,22 +48,22 @@ export class Ordine extends dataClass(tables.Ordine, {
   },
   cloud: {
     /** Calculates the visitor's cart with these choices. */
-    calcolaTotali: onCloud<[scelte: OrderChoices], OrderTotals>(),
+    calcolaTotali: readOnCloud<[scelte: OrderChoices], OrderTotals>(),
     /** Places the order, or answers why it can't. The same request again gives the same order. */
     inviaOrdine: onCloud<[richiesta: OrderRequest], OrderAnswer>(),
     /** Whether an order that the customer has sent was placed. */
-    cercaInviato: onCloud<[codice: string], boolean>(),
+    cercaInviato: readOnCloud<[codice: string], boolean>(),
     /** The orders of a customer, or those of a merchant's shop, the newest first. `bFilter`: only open ones. */
-    getOrdiniWhere: onCloud<ListArguments, ListOf<Ordine>>(),
+    getOrdiniWhere: readOnCloud<ListArguments, ListOf<Ordine>>(),
     /** The same list. Here, reservations without an answer don't count as open. */
-    getOrdiniWhereSub: onCloud<ListArguments, ListOf<Ordine>>(),
+    getOrdiniWhereSub: readOnCloud<ListArguments, ListOf<Ordine>>(),
     /** The first open orders of a merchant's shop, in the order in which it has to deal with them. */
-    getOrdiniAperti: onCloud<[maxResults: number], ListOf<Ordine>>(),
+    getOrdiniAperti: readOnCloud<[maxResults: number], ListOf<Ordine>>(),
     /**
      * The orders of a customer or a merchant's shop in an order of the caller's choice: "Totale asc, Numero desc". The
      * newest come first when it is empty.
      */
-    getOrdiniWherePrepare: onCloud<
+    getOrdiniWherePrepare: readOnCloud<
       [strOrderBy: string, maxResults?: number, numOffset?: number],
       ListOf<Ordine>
     >(),
@@ -71,10 +71,10 @@ export class Ordine extends dataClass(tables.Ordine, {
      * The body of the mail about an order for a shop. `%%benvenuto%%` stands where the greeting comes. The three differ in
      * their occasion: an order, the request for a reservation, and the shop's answer.
      */
-    getHtmlOrdine: onCloud<[codOrdine: string, codNegozio: string], string>(),
-    getHtmlOrdinePrenotazione: onCloud<[codOrdine: string, codNegozio: string], string>(),
-    getHtmlEsitoPrenotazione: onCloud<[codOrdine: string, codNegozio: string], string>(),
+    getHtmlOrdine: readOnCloud<[codOrdine: string, codNegozio: string], string>(),
+    getHtmlOrdinePrenotazione: readOnCloud<[codOrdine: string, codNegozio: string], string>(),
+    getHtmlEsitoPrenotazione: readOnCloud<[codOrdine: string, codNegozio: string], string>(),
     /** An order of the visitor with its parts, lines and texts. */
-    apri: onCloud<[codice: string], Ordine | null>(),
+    apri: readOnCloud<[codice: string], Ordine | null>(),
   },
 }) {}

@@ -1,6 +1,6 @@
 // The points that a customer has earned and spent.
 
-import { onCloud } from '../../../runtime'
+import { readOnCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import * as tables from '../../tables/orderTables'
 import { dataClass } from '../base/dataClass'
@@ -13,6 +13,6 @@ export class PuntoOrdine extends dataClass(tables.PuntoOrdine, {
   },
   cloud: {
     /** The user's points that make up his balance, the latest first. */
-    storico: onCloud<[maxResults: number, numOffset: number], ListOf<PuntoOrdine>>(),
+    storico: readOnCloud<[maxResults: number, numOffset: number], ListOf<PuntoOrdine>>(),
   },
 }) {}

@@ -1,6 +1,6 @@
 // Coupons, for everybody or for one customer.
 
-import { as, join, joinIfThere, onCloud, source } from '../../../runtime'
+import { as, join, joinIfThere, readOnCloud, source } from '../../../runtime'
 import type { ListOf, Validation, ValidationReason } from '../../../runtime'
 import { Utente } from '../../tables/accountTables'
 import * as tables from '../../tables/promotionTables'
@@ -35,7 +35,7 @@ export class VCoupon extends languageView(
     },
     cloud: {
       /** The coupons that the visitor can use today in the shops of his town. */
-      getMyCoupon: onCloud<[maxResults?: number, numOffset?: number], ListOf<VCoupon>>(),
+      getMyCoupon: readOnCloud<[maxResults?: number, numOffset?: number], ListOf<VCoupon>>(),
     },
     joins: ({ IDNegozio, IDUtente }) => {
       const shop = source(Negozio, 'N')

@@ -1,6 +1,6 @@
 // Push messages to the customers of a tenant.
 
-import { onCloud } from '../../../runtime'
+import { readOnCloud } from '../../../runtime'
 import * as tables from '../../tables/promotionTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
@@ -32,7 +32,7 @@ export class VNotifica extends languageView(
        * Opens a campaign by its key, which only people know who have got the message. A reader of another language gets
        * the town's text.
        */
-      apri: onCloud<[codice: string], VNotifica | null>(),
+      apri: readOnCloud<[codice: string], VNotifica | null>(),
     },
   },
 ) {}

@@ -1,7 +1,7 @@
 // A shop of an app. Its collections have everything that customers see of it, and everything about its deliveries.
 
 import { Negozio as table, NegozioLingua } from '../../tables/shopTables'
-import { onCloud } from '../../../runtime'
+import { readOnCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import { dataClass } from '../base/dataClass'
 import type { Appl } from '../tenants/appl'
@@ -78,16 +78,16 @@ export class Negozio extends dataClass(table, {
   },
   cloud: {
     /** The present state of a shop. Lists have it with their shops: see `Appl.elencoNegozi`. */
-    stato: onCloud<[codice: string], StatoNegozio>(),
+    stato: readOnCloud<[codice: string], StatoNegozio>(),
     /** The shop with its present state. */
-    sonoAperto: onCloud<[doNegozio: Negozio, doAppAttiva: Appl], Negozio>(),
+    sonoAperto: readOnCloud<[doNegozio: Negozio, doAppAttiva: Appl], Negozio>(),
     /** The bands for a weekday, 0 for Sunday. `bOggi`: the day is today, so bands that have begun are left out. */
-    getCollFasceOrarie: onCloud<
+    getCollFasceOrarie: readOnCloud<
       [codNegozio: string, nGiorno: number, bOggi: boolean],
       ListOf<VFasceOrarie>
     >(),
     /** The active shops within the radius around a point, with their distances. */
-    getNegoziSub: onCloud<[objFilter: Circle & { readonly IDApp: string }], ListOf<Negozio>>(),
+    getNegoziSub: readOnCloud<[objFilter: Circle & { readonly IDApp: string }], ListOf<Negozio>>(),
   },
 }) {
   declare TipiConsegna: StatoNegozio['TipiConsegna'] | null

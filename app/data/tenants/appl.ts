@@ -1,7 +1,7 @@
 // A tenant: the app of a town or brand, with its contacts, its keys for outside services, and its modules. The phone
 // loads its tenant at the start. The session has it as `appAttiva`.
 
-import { onCloud } from '../../../runtime'
+import { readOnCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import { App, AppTesto } from '../../tables/tenantTables'
 import { translatedRewards } from './applQueries'
@@ -56,20 +56,23 @@ export class Appl extends dataClass(App, {
   },
   cloud: {
     /** The languages that the app offers. */
-    getCollLingua: onCloud<[codeApp: string], ListOf<Lingua>>(),
+    getCollLingua: readOnCloud<[codeApp: string], ListOf<Lingua>>(),
     /** The categories of the app's shops. */
-    getCollCatNeg: onCloud<[codApp: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
+    getCollCatNeg: readOnCloud<[codApp: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
     /** The categories in which an agency has shops. */
-    loadCatNegoziSub: onCloud<[codAgenzia: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
+    loadCatNegoziSub: readOnCloud<[codAgenzia: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
     /** The shops of a list with their present state, sorted by name. */
-    elencoNegozi: onCloud<[filtro: ShopFilter], ListOf<Negozio>>(),
+    elencoNegozi: readOnCloud<[filtro: ShopFilter], ListOf<Negozio>>(),
     /**
      * The shops that sell something now, sorted by name. `strSearch`: a text that the shop or one of its products must
      * contain.
      */
-    getCollNegozi: onCloud<[codApp: string, strSearch: Maybe<string>, codLingua: string], ListOf<Negozio>>(),
+    getCollNegozi: readOnCloud<
+      [codApp: string, strSearch: Maybe<string>, codLingua: string],
+      ListOf<Negozio>
+    >(),
     /** The same, one page at a time. */
-    getCollNegoziNew: onCloud<
+    getCollNegoziNew: readOnCloud<
       [
         maxResults: Maybe<number>,
         numOffset: Maybe<number>,
@@ -81,7 +84,7 @@ export class Appl extends dataClass(App, {
       ListOf<Negozio>
     >(),
     /** The same around a point. Shops that sell nothing now are included. */
-    loadNegoziSub: onCloud<
+    loadNegoziSub: readOnCloud<
       [
         codApp: string,
         strSearch: Maybe<string>,
@@ -95,12 +98,12 @@ export class Appl extends dataClass(App, {
      * The categories in which a shop has products. `bAttivo`: counts only active products. `MdlPrenotabile`: also
      * counts products that can only be reserved.
      */
-    getCollCatProd: onCloud<
+    getCollCatProd: readOnCloud<
       [codNeg: string, codLingua: string, bAttivo: Maybe<boolean>, MdlPrenotabile: Maybe<boolean>],
       ListOf<VCategoriaProdotto>
     >(),
     /** One page of a category's products. `strFiltro`: a text that their names must contain. */
-    getCollProdotti: onCloud<
+    getCollProdotti: readOnCloud<
       [
         codCategoria: string,
         codLingua: string,

@@ -1,5 +1,6 @@
 // Runs methods of documents and their classes on the cloud.
 
+import type { CloudOperations } from '../../documents/cloudPart'
 import { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { RemoteCallOptions } from '../../documents/documentPlugin'
@@ -22,5 +23,7 @@ export async function remoteCall(
   if (!(target instanceof Document)) command.class = target.schema.className
   else if (loadRemotely) command.dna = target.getDNA()
   else command.doc = target.intoJSON({ skipStatus: false, skipOriginals: false, childLevel })
-  return plugin.sendCommand(command)
+  const { cloud = {} } = target as { readonly cloud?: CloudOperations }
+  const onlyReads = Object.hasOwn(cloud, method) && cloud[method]!.onlyReads
+  return plugin.sendCommand(command, { onlyReads })
 }

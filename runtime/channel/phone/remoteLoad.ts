@@ -24,7 +24,7 @@ export async function remoteLoad(
   collection: Collection,
   options: CollectionLoadOptions,
 ): Promise<Collection> {
-  const answer = await plugin.sendCommand(loadCommand(collection, options))
+  const answer = await plugin.sendCommand(loadCommand(collection, options), { onlyReads: true })
   if (answer instanceof Collection) {
     notePageEnd(collection, options.page, answer.pages.get(0)?.lastKeys)
     return answer
