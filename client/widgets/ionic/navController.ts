@@ -7,6 +7,7 @@ import { backRoadOf } from '../kit/back'
 import { focusBelow, overlaysOf } from '../kit/overlay'
 import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
+import { PAGE_TURNS } from './page'
 
 const USUAL_DURATION = 250
 /** What a page is called. Smaller headings, and those at the bottom, name only a part of it. */
@@ -61,7 +62,18 @@ export class IonNavController extends AltContainer {
   /** A tap that was meant for the old page must not reach the new one. */
   override turn(from: number, to: number, animation: AnimationDefinition): boolean {
     this.client.mainFrame.preventClick(animation.duration ?? USUAL_DURATION)
-    return super.turn(from, to, animation)
+    const isTurning = super.turn(from, to, animation)
+    this.tellTabs()
+    return isTurning
+  }
+
+  override showSelected(): void {
+    super.showSelected()
+    this.tellTabs()
+  }
+
+  private tellTabs(): void {
+    this.domObj.dispatchEvent(new Event(PAGE_TURNS, { bubbles: true }))
   }
 
   /**

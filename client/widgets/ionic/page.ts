@@ -12,6 +12,8 @@ const properties = declareProperties(rowProperties(mobileWidgets.IonPage))
 
 /** The event of a bar that comes to the top of a page. Tabs around the page stand below it. */
 export const HEADER_CAME = 'header-came'
+/** The event of a stack of pages that turns to another one, which may have other bars. */
+export const PAGE_TURNS = 'page-turns'
 
 export class IonPage extends Container {
   /** The node that moves when pages change. */

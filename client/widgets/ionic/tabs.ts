@@ -12,12 +12,11 @@ import { setIcon } from '../kit/icons'
 import { platformOf } from '../kit/platform'
 import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
-import { HEADER_CAME } from './page'
+import { IonNavController } from './navController'
+import { HEADER_CAME, PAGE_TURNS } from './page'
 
 /** Pixels in a millisecond. */
 const FLICK = 0.2
-/** The bars at the top of the page that is shown. In a stack of pages, those of the last one with any. */
-const HEADERS = '.show-tab ion-header:not(.show-tab nav-pages > :has(~ * ion-header) *)'
 
 const tabsProperties = declareProperties<IonTabs>({
   ...rowProperties<IonTabs>(rareWidgets.IonTabs, ({ root }) => root),
@@ -55,6 +54,7 @@ export class IonTabs extends AltContainer {
     this.bar.addEventListener('keydown', (event) => this.onKey(event))
     this.root.append(this.bar, pages)
     pages.addEventListener(HEADER_CAME, ({ target }) => this.headers.observe(target as HTMLElement))
+    pages.addEventListener(PAGE_TURNS, () => this.leaveRoomForHeader())
     return pages
   }
 
@@ -115,8 +115,10 @@ export class IonTabs extends AltContainer {
 
   /** A bar at the top stands below that of the page. */
   private leaveRoomForHeader(): void {
-    const headers = [...this.domObj.querySelectorAll<HTMLElement>(HEADERS)]
-    const height = headers.reduce((sum, header) => sum + header.offsetHeight, 0)
+    const height = this.pages
+      .filter(({ domObj }) => domObj.classList.contains('show-tab'))
+      .flatMap((tab) => tab.headers())
+      .reduce((sum, header) => sum + header.offsetHeight, 0)
     this.root.classList.toggle('has-header', height > 0)
     this.root.style.setProperty('--header', `${height}px`)
   }
@@ -242,6 +244,14 @@ export class IonTab extends Container {
     this.button.classList.toggle('has-title', title !== '')
     this.button.classList.toggle('has-badge', badge !== '')
     this.domObj.ariaLabel = title
+  }
+
+  /** The bars at the top of the tab's page. In a stack of pages, that is the one on top. */
+  headers(): HTMLElement[] {
+    const [stack] = this.getElements(IonNavController)
+    const page = stack?.pages[stack.selectedPage ?? 0]
+    const nodes = page?.rootNodes() ?? [this.domObj]
+    return nodes.flatMap((node) => [...node.querySelectorAll<HTMLElement>('ion-header')])
   }
 
   select(isSelected: boolean): void {

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../../../client.fixture'
 import { launchBrowser } from '../../../../test/support/browser'
 import { edges, HEIGHT, LONG, openStyled, run, sheetOf, WIDTH } from '../../../../test/support/styledPage'
+import { insert, update } from '../../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -120,16 +121,16 @@ test('on Android, tabs stand below the bar of their page, also if it comes or gr
     )
     await expect.poll(gap).toBe(0)
   }
-  // Somebody turns the tabs on a page without a bar, and then leaves it.
-  await page.evaluate(
-    (child) =>
-      fixture.run([
-        { obj: 'stack', id: 'insertBefore', cnt: { child } },
-        ...[1, 0].map((selectedPage) => ({ obj: 'tabs', id: 'updateElement', cnt: { selectedPage } })),
-        { obj: 'stack', id: 'removeChild', cnt: { id: 'plainView' } },
-      ]),
-    pageOf('plain'),
-  )
+  // A page without a bar begins below the tabs, which are at the top then, also after somebody has turned them there.
+  const select = (obj: string, selectedPage: number): Promise<void> => update(page, obj, { selectedPage })
+  await insert(page, 'stack', pageOf('plain'))
+  await select('stack', 2)
+  for (const tab of [0, 1, 0]) {
+    await select('tabs', tab)
+    const [, top, , bottom] = await edges(page, 'ion-tabbar')
+    expect([top, (await edges(page, tab === 0 ? '#plain' : '#other'))[1]]).toEqual([0, HEIGHT - bottom!])
+  }
+  await select('stack', 1)
   expect(await gap()).toBe(0)
 })
 
