@@ -106,6 +106,27 @@ test('a collection keeps the documents that it has, and takes the order of those
   expect([tags.rows[0], tags.rows[2], tags.count]).toEqual([third, first, 3])
 })
 
+test.each(['added elsewhere', 'removed first'])(
+  'a child that came as JSON goes back to its parent when its move is undone: %s',
+  (move) => {
+    const shops = new Collection<Shop>(town.session, Shop)
+    const sent = { Number: 1, Shop: 'a', Text: 'pizza', '@s.loaded': true }
+    shops.loadFromJSON([{ Code: 'a', tags: [sent] }, { Code: 'b' }])
+    const [from, to] = shops.rows.map((shop) => shop!.tags)
+    const tag = from!.rows[0]!
+    if (move === 'removed first') from!.remove(tag)
+    to!.add(tag)
+    expect([from!.length, to!.length, tag.getColumn('Shop')]).toEqual([0, 1, 'b'])
+    shops.undoChanges()
+    expect([from!.rows[0], to!.length, tag.getColumn('Shop'), shops.isModified()]).toEqual([
+      tag,
+      0,
+      'a',
+      false,
+    ])
+  },
+)
+
 test('a collection is written page by page, wherever its documents have come from', () => {
   const tags = new Collection(town.session, Tag)
   tags.dataPageSize = 2

@@ -61,8 +61,11 @@ export function remove(collection: Collection, row: Document): void {
   if (collection.findDoc(document) < 0) return
   removeRows(collection, document)
   if (document.collection !== collection) return
+  const { parent, intProps } = document
+  // A child that was read from JSON learns only now where an undone move brings it back.
+  if (parent && !intProps.oldParent && !document.inserted)
+    Object.assign(intProps, { oldParent: parent, oldCollection: collection })
   document.collection = undefined
-  const { parent } = document
   if (!parent || parent.freezeEvents) return
   if (parent.onChildRemoved) inBackground(document.app, () => parent.onChildRemoved?.(collection, document))
   parent.markAsChanged()
