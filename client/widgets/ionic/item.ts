@@ -2,7 +2,7 @@
 // it. Text and fields stand in the middle, all others before or after them.
 
 import { mobileWidgets } from '../../../common/widgetTable'
-import { declareProperties, holdsControls } from '../../widget'
+import { declareProperties, elementProperties, holdsControls } from '../../widget'
 import type { ElementDescription, InsertEntry, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
@@ -15,9 +15,15 @@ const FIELDS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-range'
 const INPUTS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-toggle, ion-radio, ion-checkbox'
 const SIDES = '[item-left], [item-right]'
 const HEADINGS = 'ion-list-header, ion-item-divider'
+/** Markup within a text. Authors may have given other elements a place of their own in the row. */
+const PHRASES = 'a, b, br, code, em, i, mark, s, small, strong, sub, sup, u'
 
 const properties = declareProperties<IonItem>({
   ...rowProperties(mobileWidgets.IonItem),
+  innerHTML: (item, html: never, props) => {
+    elementProperties.get('innerHTML')!(item, html, props)
+    joinText(item.textNode)
+  },
   // Only read when the item is built.
   inner: () => undefined,
   wrapper: () => undefined,
@@ -144,6 +150,14 @@ export class IonItem extends Container {
     const field = this.middle.querySelector<HTMLElement>('input, textarea')
     if (!document.activeElement?.matches('input, textarea')) field?.focus()
   }
+}
+
+/** Makes a text with markup one part of the row. As several parts it would lose the blanks between them. */
+function joinText(node: HTMLElement): void {
+  const parts = [...node.childNodes]
+  const end = parts.findIndex((part) => part instanceof HTMLElement && !part.matches(PHRASES))
+  const text = end < 0 ? parts : parts.slice(0, end)
+  if (text.length > 1 && text.some((part) => part instanceof Text)) node.prepend(create('span', '', ...text))
 }
 
 function sideOf(child: TreeNode): string {
