@@ -2,7 +2,7 @@
 
 import { generateUID36 } from '../../common/ids'
 import { plainText } from '../../common/texts'
-import { Collection, inBackground } from '../../runtime'
+import { Collection, EndedError, inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 import { vlRuolo } from '../valueLists/app'
 import { Cliente } from '../data/accounts/cliente'
@@ -17,6 +17,7 @@ import { loadTexts, speak } from './language'
 import { forgetNewOrders, recallNewOrders } from './newOrders'
 import { tellOfMissedOrders } from './orderNews'
 import { registerPhone } from './shell'
+import { untilDone } from './untilDone'
 import type { Claim } from './visitor'
 
 const COOKIES = { username: 'vykUser', loginKey: 'vykPwd', guest: 'vykGuest' } as const
@@ -68,16 +69,34 @@ export function becomePerson(session: Session, person: Person | undefined): void
   if (esercente) recallNewOrders(session)
 }
 
-/** `ask`: asks the cloud to sign the user in or to register him. Then the guest's cart belongs to him. */
+/**
+ * `ask`: asks the cloud to sign the user in or to register him. Then the guest's cart belongs to him. Both may be asked
+ * for again.
+ */
 export function signIn<Answer extends LoginAnswer>(
   session: Session,
   ask: () => Promise<Answer>,
 ): Promise<Answer> {
-  return session.cartTurns.run(async () => {
+  return becomeAnother(session, async () => {
     const answer = await ask()
     if (answer.login) await becomeUser(session, answer.login)
     return answer
   })
+}
+
+/** Who the user of each phone has last wanted to be. */
+const wishes = new WeakMap<Session, symbol>()
+
+/** When the network comes back late, only the last one counts who has signed in or out. */
+function becomeAnother<T>(session: Session, change: () => Promise<T>): Promise<T> {
+  const wish = Symbol('The wish to be somebody else')
+  wishes.set(session, wish)
+  return untilDone(session, () =>
+    session.cartTurns.run(() => {
+      if (wishes.get(session) !== wish) throw new EndedError('The user has signed in or out again meanwhile')
+      return change()
+    }),
+  )
 }
 
 async function becomeUser(session: Session, login: SignedIn): Promise<void> {
@@ -96,8 +115,8 @@ async function becomeUser(session: Session, login: SignedIn): Promise<void> {
 
 /** Signs the user out. His cart stays on the cloud, and a new guest begins with an empty one. */
 export function signOut(session: Session): Promise<void> {
-  return session.cartTurns.run(async () => {
-    const guest = generateUID36()
+  const guest = generateUID36()
+  return becomeAnother(session, async () => {
     await Utente.esci(session, session.device.uuid ?? '', guest)
     session.idGuest = guest
     keep(session)
@@ -107,6 +126,29 @@ export function signOut(session: Session): Promise<void> {
     forgetNewOrders(session)
     registerPhone(session)
   })
+}
+
+/** The new logins that phones wait for. */
+const renewals = new WeakMap<Session, Promise<unknown>>()
+
+/** `ask`: changes the password. That ends the old login, and the phone keeps the new one. It may be asked for again. */
+export async function renewLogin(session: Session, ask: () => Promise<LoginAnswer>): Promise<LoginAnswer> {
+  const renewal = untilDone(session, ask)
+  renewals.set(session, renewal)
+  const answer = await renewal
+  if (answer.login) {
+    keep(session, answer.login)
+    // The new password has ended the messages to all of the user's phones.
+    registerPhone(session)
+  }
+  return answer
+}
+
+/** Whether the user has ended the old login himself, by the new password that he has chosen on this phone. */
+export async function isRenewing(session: Session): Promise<boolean> {
+  const before = session.cookies[COOKIES.loginKey]
+  await renewals.get(session)?.catch(() => undefined)
+  return session.cookies[COOKIES.loginKey] !== before
 }
 
 /** Whether another tab of this browser has kept a login since this one began: there the user has changed his password. */

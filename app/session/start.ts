@@ -15,7 +15,7 @@ import { translatorOf } from '../library/translation'
 import type { Appl } from '../data/tenants/appl'
 import { joinCloud } from './cloudChannel'
 import { enterTown, greet, keepTrying } from './greeting'
-import { becomePerson, hasNewerLogin, keep, rememberedClaim, signOut } from './identity'
+import { becomePerson, hasNewerLogin, isRenewing, keep, rememberedClaim, signOut } from './identity'
 import { loadTexts, speak } from './language'
 import { OTHER_LANGUAGE } from './firstLookCookies'
 import { keptScreens, reopenScreens } from './openScreens'
@@ -85,6 +85,7 @@ async function openKeptScreens(session: Session, claim: Claim): Promise<void> {
 }
 
 async function endLogin(session: Session, app: Appl): Promise<void> {
+  if (await isRenewing(session)) return
   // The next guest reads the town's language.
   const news = translatorOf(session)(PASSWORD_CAMBIATA)
   session.isLoginOver = true

@@ -303,6 +303,16 @@ test('a forgotten password comes back by a mail that holds a temporary one', asy
   expect((await signIn(link, 'ada', temporary)).EsitoBool).toBe(false)
 })
 
+test('a request for a mail that is repeated, because its answer got lost, sends no second one', async () => {
+  await register('ada')
+  const link = await cloud.connect({ launcher })
+  const request = crypto.randomUUID()
+  const ask = async (email: string) => (await Utente.recuperaPassword(link.phone, email, request)).EsitoBool
+  expect(await ask('nobody@town.test')).toBe(false)
+  expect(await Promise.all([ask('ada@town.test'), ask('ada@town.test')])).toEqual([true, true])
+  expect(mails).toHaveLength(1)
+})
+
 test('a temporary password counts for an hour at least, and for two at most', async () => {
   await register('ada')
   const link = await cloud.connect({ launcher })

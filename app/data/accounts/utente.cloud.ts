@@ -2,14 +2,14 @@
 
 import { cloudPart, inBackground } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { forNetwork, inTurnOfVisitor, mayUse } from '../../../runtime/cloud'
+import { forNetwork, giveBack, inTurnOfVisitor, mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
 import { translatorOf } from '../../library/translation'
-import { readNumber, readText } from '../../library/sent'
+import { readNewKey, readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
 import { translateCart } from '../orders/cart/carrello.cloud'
@@ -46,7 +46,8 @@ export const utente = cloudPart(Utente, {
     registra: { by: 'everybody', run: registra },
     recuperaPassword: {
       by: 'everybody',
-      run: (session, email) => recuperaPassword(session, normalized(readText(email)) ?? ''),
+      run: (session, email, richiesta) =>
+        recuperaPassword(session, normalized(readText(email)) ?? '', readNewKey(richiesta)),
     },
     updatePassword: {
       by: 'user',
@@ -79,7 +80,7 @@ const ARRIVA_COMUNQUE =
   "Troppi tentativi. Se l'indirizzo è registrato, la mail con la password temporanea arriva comunque."
 
 /** Anybody may ask for this mail. The number of mails to one person is limited, so that nobody can fill his mailbox. */
-async function recuperaPassword(session: Session, email: string): Promise<Esito> {
+async function recuperaPassword(session: Session, email: string, request?: string): Promise<Esito> {
   const send = async (): Promise<Esito> => {
     if (!email) return refusal("Inserire l'email")
     const user = await findUser(session, { Email: email })
@@ -94,12 +95,29 @@ async function recuperaPassword(session: Session, email: string): Promise<Esito>
       ? { EsitoBool: true, Testo: '' }
       : refusal('Non è stato possibile inviare la mail')
   }
+  const sendOnce = async (): Promise<Esito> => {
+    if (!request) return send()
+    const database = dbVyk(session)
+    const requests = [{ id: `mail asked for by ${request}`, most: 1 }]
+    return database.exclusively(requests[0]!.id, async () => {
+      // The mail has left, and only the answer got lost.
+      if (!(await mayUse(session, database, requests))) return { EsitoBool: true, Testo: '' }
+      let isSent = false
+      try {
+        const answer = await send()
+        isSent = answer.EsitoBool
+        return answer
+      } finally {
+        if (!isSent) await giveBack(session, database, requests)
+      }
+    })
+  }
   // Somebody who goes on trying can't keep the owner from his mail. He isn't told, either, who has an account.
   const instead = (): Esito => {
     inBackground(session, send)
     return refusal(ARRIVA_COMUNQUE)
   }
-  return limited(session, `mail ${email}`, send, { countAll: true, instead })
+  return limited(session, `mail ${email}`, sendOnce, { countAll: true, instead })
 }
 
 /** The temporary password from the mail is accepted as the old one. */

@@ -72,7 +72,8 @@ export class Utente extends dataClass(tables.Utente, {
     accediFacebook: onCloud<[token: string], LoginAnswer>(),
     /** `cliente`: the filled-in form. The same form again gets the same answer. */
     registra: onCloud<[cliente: Readonly<Record<string, unknown>>], RegistrationAnswer>(),
-    recuperaPassword: onCloud<[email: string], Esito>(),
+    /** `richiesta`: an id that stays the same when the answer got lost. Each request sends one mail. */
+    recuperaPassword: onCloud<[email: string, richiesta?: string], Esito>(),
     updatePassword: onCloud<[oldPwd: string, newPwd: string, confPwd: string], LoginAnswer>(),
     /** `deviceId`: this phone no longer gets the user's messages. `guest`: the id of its next guest. */
     esci: onCloud<[deviceId: string, guest: string], void>(),

@@ -1,11 +1,12 @@
 // The screens for a forgotten password and for a new one.
 
+import { generateUID36 } from '../../../common/ids'
 import { htmlEscape } from '../../../common/texts'
 import { box, button, content, footer, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
-import { keep, sendPassword } from '../../session/identity'
-import { registerPhone } from '../../session/shell'
+import { renewLogin, sendPassword } from '../../session/identity'
+import { untilDone } from '../../session/untilDone'
 import { Utente } from '../../data/accounts/utente'
 import type { LoginAnswer } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
@@ -62,11 +63,14 @@ export class RecuperaPassword extends screenOf('RecuperaPassword', {
     const email = String(this.page.content.fldEmail.item.field.value ?? '')
       .trim()
       .toLowerCase()
-    const { EsitoBool, Testo } = await whileSaving(app, INVIO, () => Utente.recuperaPassword(app, email))
+    const request = generateUID36()
+    const { EsitoBool, Testo } = await whileSaving(app, INVIO, () =>
+      untilDone(app, () => Utente.recuperaPassword(app, email, request)),
+    )
     // The box stays open, so that he can try again.
     if (!EsitoBool) return showMessage(app, Testo)
     await showMessage(app, `${translatorOf(app)(INVIATA)}<b>${htmlEscape(email)}</b>`)
-    Main.leave(app, 'RecuperaPassword')
+    if (this.isOpen) Main.leave(app, 'RecuperaPassword')
   }
 }
 
@@ -103,24 +107,20 @@ export class CambiaPassword extends screenOf('CambiaPassword', {
     )
     if (EsitoBool) for (const field of fields) field.value = ''
     await showMessage(this.app, Testo)
-    Main.leave(this.app, 'CambiaPassword')
+    if (this.isOpen) Main.leave(this.app, 'CambiaPassword')
   }
 }
 
-/** Changes the password. The phone stores the new login, so the user stays signed in. */
-async function changePassword(
+/** The user stays signed in. */
+function changePassword(
   session: Session,
   ...passwords: [oldPwd: string, newPwd: string, confPwd: string]
 ): Promise<LoginAnswer> {
-  const answer = await Utente.updatePassword(session, ...passwords).catch((error: unknown) =>
-    findChanged(session, passwords[1], error),
+  return renewLogin(session, () =>
+    Utente.updatePassword(session, ...passwords).catch((error: unknown) =>
+      findChanged(session, passwords[1], error),
+    ),
   )
-  if (answer.login) {
-    keep(session, answer.login)
-    // The new password has ended the messages to all of the user's phones.
-    registerPhone(session)
-  }
-  return answer
 }
 
 /** The answer got lost, and the old login may no longer work. If the new password does, it was changed. */

@@ -5,6 +5,7 @@ import type { TranslatableText } from '../../../../common/texts'
 import { box, button, text } from '../../../../runtime'
 import type { ElementOf, Session } from '../../../../runtime'
 import { translatorOf } from '../../../library/translation'
+import { untilDone } from '../../../session/untilDone'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import type { Ordine } from '../../../data/orders/ordine'
 import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
@@ -86,7 +87,7 @@ interface Screen {
 export class Work {
   private ordine!: Ordine
   private parte!: OrdineNegozio
-  /** What he has written with a refusal. When that fails, he needn't write it again. */
+  /** What he has written for a refusal. When that fails, or he looks at the order again first, he needn't write it again. */
   private motivo = ''
 
   constructor(
@@ -130,8 +131,10 @@ export class Work {
   private async change(stato: string, { Codice, Stato } = this.parte, messaggio = ''): Promise<void> {
     const { session, reload } = this.screen
     const isChanged = await whileSaving(session, ATTENDI, async () => {
-      const answer = await OrdineNegozio.cambiaStato(session, Codice!, stato, messaggio, Stato ?? '')
-      await reload(this.ordine.Codice!)
+      const answer = await untilDone(session, () =>
+        OrdineNegozio.cambiaStato(session, Codice!, stato, messaggio, Stato ?? ''),
+      )
+      await untilDone(session, () => reload(this.ordine.Codice!))
       return answer
     })
     if (!isChanged) await showMessage(session, GIA_CAMBIATO)
@@ -161,8 +164,8 @@ export class Work {
       inputs: [{ id: 'messaggio', type: 'textarea', rows: 4, focus: true, value: this.motivo }],
       buttons: [translate(ANNULLA), translate(RIFIUTA)],
     })
-    if (answer !== CONFIRM) return
     this.motivo = typeof messaggio === 'string' ? messaggio.trim() : ''
+    if (answer !== CONFIRM) return
     await this.change(PrenotazioneRifiutata, parte, this.motivo)
   }
 }
