@@ -63,6 +63,7 @@ export type {
 } from './documents/documentSchema'
 export { findByKey, FOUND_SEVERAL } from './documents/loading/documentLoading'
 export type { DocumentKey, DocumentLoadOptions } from './documents/loading/documentLoading'
+export { UnansweredSave } from './documents/saving/cloudSaves'
 export type { SavePhase, SaveStep } from './documents/saving/documentSaving'
 export type { Validation, ValidationReason } from './documents/saving/validation'
 

@@ -348,6 +348,7 @@ export const english: Readonly<Record<string, string>> = {
   'Continua con': 'Continue with',
   Facebook: 'Facebook',
   'Login in corso': 'Logging in',
+  'Login eseguito': 'You’re logged in',
   'Inserire username e password': 'Please enter your username and password',
   'Utente non trovato': 'We don’t know this username',
   "Utente non trovato. Inserisci il tuo username e non l'email: lo trovi nella mail di registrazione.":

@@ -9,9 +9,10 @@ import { Utente } from '../../data/accounts/utente'
 import type { LoginAnswer } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { formField, pressWithEnter, passwordField, togglePassword } from '../shared/forms'
-import { showMessage } from '../shared/messages'
+import { showMessage, showToast } from '../shared/messages'
 import { whileSaving } from '../shared/waits'
 import { Actions } from '../shared/actions'
+import { keepTyped } from '../shared/recordForm'
 import { topBar } from '../shared/topBar'
 
 interface Options {
@@ -31,6 +32,7 @@ const RISERVATA = { t: 'Area riservata' }
 const PERMISSIONS = ['public_profile', 'email']
 const MANCANO = { t: 'Inserire username e password' }
 const IN_CORSO = { t: 'Login in corso' }
+const ESEGUITO = { t: 'Login eseguito' }
 
 export class Login extends screenOf('Login', {
   page: page({
@@ -96,6 +98,7 @@ export class Login extends screenOf('Login', {
     if (facebookId && !isMerchant) this.offerFacebook(facebookId, actions)
     form.btnAccedi.onClick = () => actions.run(() => this.signIn())
     pressWithEnter(form.Password.item.field, form.btnAccedi)
+    keepTyped(this, form.Username.item.field)
   }
 
   /** Loads the network's script ahead of the tap. Browsers only open its window during a tap. */
@@ -127,7 +130,7 @@ export class Login extends screenOf('Login', {
     if (!EsitoBool) return
     Main.hideItems(this.app)
     // Whoever has gone back meanwhile stays where he is.
-    if (!this.isOpen) return
+    if (!this.isOpen) return showToast(this.app, ESEGUITO)
     // Merchants don't order. One who has come from the checkout leaves it, too.
     if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: this.fromCarrello ? 2 : 1 })
     else if (this.fromCarrello) Main.pop(this.app)

@@ -82,6 +82,27 @@ test('a customer changes his profile; what he leaves unsaved is forgotten', asyn
   expect(phone.utente!.IDLinguaApp).toBe('ENG')
 })
 
+test('what is on its way to the cloud stays when its user goes back meanwhile, and in the form that he opens again', async () => {
+  const { phone } = await signIn(cloud)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const cliente = [...(await Cliente.loadCollection(phone, {}))][0]!
+  phone.cliente = cliente
+  vi.spyOn(Main, 'pop').mockImplementation(() => undefined)
+  const leave = vi.spyOn(Main, 'leave').mockImplementation(() => undefined)
+  vi.spyOn(phone, 'popup').mockResolvedValue(0)
+  const screen = phone.createView('MieiDatiCli', {}).show() as MieiDatiCli
+  const { header, content } = screen.page
+  cliente.Telefono = '0521 7'
+  const saved = content.bntSalva.onClick!({}, content.bntSalva)
+  header.navbar.handleEvent({ id: 'onBackButton', content: {} })
+  await screen.close()
+  expect(cliente.Telefono).toBe('0521 7')
+  phone.createView('MieiDatiCli', {}).show()
+  await saved
+  expect([cliente.Telefono, cliente.isModified()]).toEqual(['0521 7', false])
+  expect(leave).not.toHaveBeenCalled()
+})
+
 test('open screens follow the language of whoever uses the app', async () => {
   const { phone } = await signIn(cloud)
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })

@@ -1,9 +1,10 @@
 // The profiles of customers and merchants. They can read and change them here.
 
 import { box, button, content, page, screenOf } from '../../../runtime'
-import type { Session, View } from '../../../runtime'
+import type { View } from '../../../runtime'
 import { isBlank } from '../../library/texts'
 import { loadTexts, speak } from '../../session/language'
+import { untilDone } from '../../session/untilDone'
 import { Cliente } from '../../data/accounts/cliente'
 import { Esercente } from '../../data/accounts/esercente'
 import type { Profile } from '../../data/accounts/profile'
@@ -11,8 +12,10 @@ import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { formField } from '../shared/forms'
+import { ATTENDI } from '../shared/messages'
 import * as record from '../shared/recordForm'
 import { topBar } from '../shared/topBar'
+import { whileSaving } from '../shared/waits'
 
 const NAMES = {
   Nome: formField({ label: 'Nome *', autocomplete: 'given-name', width: 'half' }),
@@ -58,10 +61,10 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
     this.fields.edit(cliente)
     middle.form.IndirizzoGeo.item.onClick = () => record.openMap(app, actions, cliente)
     middle.bntSalva.onClick = () =>
-      actions.run(() => save(app, cliente, isBlank(cliente.Telefono ?? '') ? record.SENZA_TELEFONO.t : ''))
+      actions.run(() => save(this, cliente, isBlank(cliente.Telefono ?? '') ? record.SENZA_TELEFONO.t : ''))
     // Changes that weren't saved are dropped. Otherwise the checkout would use them.
     top.navbar.onBackButton = () => {
-      cliente.restoreOriginal()
+      if (!record.isOnItsWay(cliente)) cliente.restoreOriginal()
       Main.pop(app)
     }
     await new Actions(app).fill(middle, () => record.offerLanguages(app, middle.form.IDLingua))
@@ -104,20 +107,24 @@ export class MieiDatiEse extends screenOf('MieiDatiEse', {
     const esercente = app.esercente!
     const actions = new Actions(app)
     this.fields.edit(esercente)
-    bntSalva.onClick = () => actions.run(() => save(app, esercente))
+    bntSalva.onClick = () => actions.run(() => save(this, esercente))
     await new Actions(app).fill(this.page.content, () => record.offerLanguages(app, form.IDLingua))
   }
 }
 
 /** `missing`: a further message, about something that this form requires. */
-async function save(session: Session, profile: Profile, missing = ''): Promise<void> {
+async function save(form: MieiDatiCli | MieiDatiEse, profile: Profile, missing = ''): Promise<void> {
+  const { app: session } = form
   if (!(await record.saveRecord(session, profile, missing))) return
   const { IDLingua } = profile
   if (IDLingua && IDLingua !== session.utente?.IDLinguaApp) {
-    const language = await Utente.usaLingua(session, IDLingua)
+    const language = await whileSaving(session, ATTENDI, () =>
+      untilDone(session, () => Utente.usaLingua(session, IDLingua)),
+    )
     // The screen to which he returns shows his choices in this language at once.
     await loadTexts(session, language)
     speak(session, language)
   }
-  Main.leave(session, session.esercente ? 'MieiDatiEse' : 'MieiDatiCli')
+  // He may have gone back meanwhile, and write in the same form again.
+  if (form.isOpen) Main.leave(session, session.esercente ? 'MieiDatiEse' : 'MieiDatiCli')
 }

@@ -1,10 +1,30 @@
 // Forms for one record. Each field has the name of a column. It shows the column's value and its error, and changes the
 // value when the user edits it.
 
+import { plainText } from '../../../common/texts'
+import type { TranslatableText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
-import { button, buttons, Collection, input, select, widgetClasses } from '../../../runtime'
-import type { AnyElement, Document, DocumentClass, ElementOf, Session, View } from '../../../runtime'
+import {
+  button,
+  buttons,
+  Collection,
+  input,
+  InterruptedError,
+  select,
+  UnansweredSave,
+  widgetClasses,
+} from '../../../runtime'
+import type {
+  AnyElement,
+  Document,
+  DocumentClass,
+  ElementOf,
+  IonInput,
+  Session,
+  View,
+} from '../../../runtime'
 import { forgetState, keepState, keptState } from '../../session/keptState'
+import { connectedBy, LONGEST } from '../../session/untilDone'
 import { vlMessage } from '../../valueLists/app'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
 import type { WithAddress, ChosenAddress } from '../../data/accounts/indirizzo'
@@ -93,6 +113,17 @@ export class RecordForm<D extends Document, Name extends string> {
   }
 }
 
+/** For a screen with a single such field: it outlasts the page with what was typed. */
+export function keepTyped(view: View, field: IonInput): void {
+  const { app, className: form } = view
+  const typed = keptState(app, 'vykTyped')
+  if (isRecord(typed) && typed.form === form) field.value = plainText(typed.text ?? '')
+  field.onInput = () => {
+    keepState(app, 'vykTyped', { form, text: field.value })
+  }
+  view.onClose = () => forgetState(app, 'vykTyped')
+}
+
 /** A field that the user can't change here. */
 export const fixedField = (label: string) => formField({ label, disabled: true })
 
@@ -146,17 +177,43 @@ export function openMap(session: Session, actions: Actions, record: WithAddress)
   return actions.open('GoogleMaps', { popup: true, objIndirizzo: addressOf(session, record) })
 }
 
+/** The saves that still run. Their users may have gone back meanwhile, and have opened the form again. */
+const running = new WeakMap<Document, Promise<Problem>>()
+type Problem = TranslatableText | string
+
+/** Whether the record is still on its way to the cloud. */
+export const isOnItsWay = (record: Document): boolean => running.has(record)
+
 /**
  * Saves the record. When that isn't possible, the user reads why. `missing`: a message about something that only this
  * form requires.
  */
 export async function saveRecord(session: Session, record: Document, missing = ''): Promise<boolean> {
-  const problem = await whileSaving(session, SALVATAGGIO, async () => {
-    if (!(await record.validate())) return VERIFICARE
-    if (missing) return missing
-    if (await record.save()) return ''
-    return session.sync?.isConnected() ? vlMessage.ErroreInatteso : SENZA_RETE
+  const problem = await whileSaving(session, SALVATAGGIO, () => {
+    const save = saveAfter(running.get(record), session, record, missing)
+    running.set(record, save)
+    return save.finally(() => running.get(record) === save && running.delete(record))
   })
   await showMessage(session, problem || vlMessage.SalvataggioEseguito)
   return !problem
+}
+
+/** Gives what has gone wrong. */
+async function saveAfter(
+  earlier: Promise<unknown> | undefined,
+  session: Session,
+  record: Document,
+  missing: string,
+): Promise<Problem> {
+  await earlier
+  if (!(await record.validate())) return VERIFICARE
+  if (missing) return missing
+  const latest = Date.now() + LONGEST
+  while (!(await record.save())) {
+    const error = record.saveError()
+    const isUnanswered = error instanceof UnansweredSave || error instanceof InterruptedError
+    if (!isUnanswered || !(await connectedBy(session, latest)))
+      return session.sync?.isConnected() ? vlMessage.ErroreInatteso : SENZA_RETE
+  }
+  return ''
 }
