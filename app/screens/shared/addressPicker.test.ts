@@ -136,3 +136,17 @@ test('where the maps service stays silent the address is typed, and has no posit
     Latitudine: null,
   })
 })
+
+test('an address that the silent service has not found is found once it answers again, unless it is typed', async () => {
+  geocode.mockImplementation(() => Promise.resolve(undefined))
+  const [waiting, typing] = [open({}), open({})]
+  for (const screen of [waiting, typing]) {
+    await vi.waitFor(() => expect(fieldsOf(screen).Indirizzo.item.field.disabled).toBe(false), PATIENCE)
+    searchOf(screen).filter = 'Via Dante 5'
+  }
+  fieldsOf(typing).Indirizzo.item.field.value = 'Via P'
+  geocode.mockImplementation((place) => Promise.resolve(placesFor(place)))
+  await vi.waitFor(() => expect(fieldsOf(waiting).Indirizzo.item.field.value).toBe('Via Dante'), PATIENCE)
+  const { field } = fieldsOf(typing).Indirizzo.item
+  expect([field.value, field.disabled]).toEqual(['Via P', false])
+})

@@ -12,6 +12,7 @@ import {
   footer,
   header,
   icon,
+  inBackground,
   item,
   map,
   navBar,
@@ -27,7 +28,7 @@ import type { ChosenAddress } from '../../data/accounts/indirizzo'
 import { Main } from '../navigation/main'
 import { Actions } from './actions'
 import { formField } from './forms'
-import { showMessage } from './messages'
+import { hasNetwork, showMessage } from './messages'
 import { BACK } from './topBar'
 
 const NON_TROVATO = { t: "Impossibile recuperare l'indirizzo" }
@@ -42,6 +43,8 @@ const COMPILA = { t: "Compila tutti i campi dell'indirizzo" }
 
 /** Milliseconds after which the maps service counts as unavailable. */
 const PATIENCE = 10_000
+/** Milliseconds between two questions whether it answers again. */
+const PAUSE = 2000
 const MARKER = 'last'
 const ZOOM = 16
 
@@ -123,6 +126,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
   /** The last question to the maps service, while it runs. */
   private lookup: Promise<boolean> | undefined
   private isSilent = false
+  private isAskedAgain = false
 
   override async onLoad({ objIndirizzo }: ChosenAddress): Promise<void> {
     const { app } = this
@@ -140,10 +144,14 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
       if (!number.value) number.value = SENZA_NUMERO
     }
     // Whoever wants to type his street here is led to where he can.
-    for (const name of FOUND)
-      foot.form[name].item.onClick = () => {
+    for (const name of FOUND) {
+      const { item: part } = foot.form[name]
+      part.onClick = () => {
         if (!this.isSilent) search.field.focus()
       }
+      // Somebody listens, so it reports each letter, and the map takes nothing from whoever still types.
+      part.field.onInput = () => undefined
+    }
     top.navbar.buttons.btnSave.onClick = () => actions.leave(() => this.save())
     this.letType(false)
     this.showAddress(objIndirizzo)
@@ -221,6 +229,35 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     if (isSilent) this.say(SILENZIO)
     else if (this.isSilent) this.say()
     this.isSilent = isSilent
+    if (isSilent && !this.isAskedAgain) inBackground(this.app, () => this.askAgain())
+  }
+
+  /** When the service answers again, it finds what its user has looked for, unless he types the parts himself. */
+  private async askAgain(): Promise<void> {
+    const { app } = this
+    const { map: shown, search } = this.page.content.finder
+    const isWanted = (): boolean => this.isOpen && this.isSilent && !this.hasTypedParts
+    const service = { answers: false }
+    const ask = async (): Promise<void> => {
+      const found = await shown.geocodeLocation(app.appAttiva?.IndirizzoGeo ?? '')
+      service.answers ||= found !== undefined
+    }
+    this.isAskedAgain = true
+    while (!service.answers && isWanted()) {
+      await app.sleep(PAUSE)
+      // A late answer counts, too.
+      if (hasNetwork(app)) await Promise.race([ask().catch(() => undefined), app.sleep(PAUSE)])
+    }
+    this.isAskedAgain = false
+    if (!isWanted()) return
+    this.letType(false)
+    const typed = search.field.filter?.trim()
+    await (typed && typed !== this.indirizzo.Completo ? this.find(typed) : this.showTown())
+  }
+
+  private get hasTypedParts(): boolean {
+    const { form } = this.page.footer
+    return FOUND.some((name) => (form[name].item.field.value ?? '') !== (this.indirizzo[name] ?? ''))
   }
 
   private say(words?: TranslatableText): void {
