@@ -46,10 +46,10 @@ export interface SyncPorts {
   readonly openSocket: OpenSocket
   readonly clock: Clock
   /**
-   * Calls the listener once when the cloud answers over a new connection, and gives what ends that. Sessions that run on the
-   * cloud have no line that could fall silent.
+   * Calls the listener once when the cloud answers over a new connection, and gives what ends that. `wasSilent`: an earlier
+   * question has no answer. Sessions that run on the cloud have no line that could fall silent.
    */
-  readonly onAnswer?: (cloud: string, listener: () => void) => () => void
+  readonly onAnswer?: (cloud: string, listener: (wasSilent: boolean) => void) => () => void
   /** Only the cloud serves phones. */
   readonly cloudSide?: CloudSide
 }
@@ -211,6 +211,10 @@ export class Sync {
   /** Whether the channel is connected. False when it can't connect, or when the attempt fails. */
   connect(): Promise<boolean> {
     return this.connection.connect()
+  }
+
+  whenConnected(): Promise<void> {
+    return this.connection.whenConnected()
   }
 
   disconnect(): Promise<void> {

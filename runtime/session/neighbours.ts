@@ -23,6 +23,8 @@ export interface Channel {
   onPause(): void
   onResume(): void
   handleAppTerminate(): Promise<void>
+  /** Waits until there is a connection, if one is to come. */
+  whenConnected(): Promise<void>
   /** Tells the other end. */
   sendToProxy(id: string, params?: unknown): boolean
   /** Handles a message of the other end. */

@@ -104,10 +104,12 @@ export function linkPhoneAndCloud({
   }
   const onAnswer: SyncPorts['onAnswer'] = (_cloud, listener) => {
     let timer: Timer
-    const ask = (): void => {
-      timer = clock.start(link.slowness + 100, () => (link.silent || link.unreachable ? ask() : listener()))
+    const ask = (wasSilent: boolean): void => {
+      timer = clock.start(link.slowness + 100, () =>
+        link.silent || link.unreachable ? ask(true) : listener(wasSilent),
+      )
     }
-    ask()
+    ask(false)
     return () => clock.stop(timer)
   }
   phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock, onAnswer })

@@ -29,6 +29,8 @@ export function listOn<D extends Document, Element extends NonNullable<Collectio
 export class Pages<D extends Document> {
   private shown: Collection<D> | undefined
   private isComplete = false
+  /** The next documents are on their way. */
+  private coming: Promise<void> | undefined
   private readonly size: number
 
   /**
@@ -50,6 +52,7 @@ export class Pages<D extends Document> {
     const found = await this.loadFrom(0)
     if (!isWanted()) return false
     this.shown = found
+    this.coming = undefined
     this.isComplete = found.length < this.size
     this.list.collection = found
     return true
@@ -62,10 +65,21 @@ export class Pages<D extends Document> {
   private async loadMore(limit: number): Promise<void> {
     const { shown } = this
     if (!shown || this.isComplete || shown.length - limit > this.size / 2) return
-    const next = [...(await this.loadFrom(shown.length))]
-    if (shown !== this.shown) return
-    this.isComplete = next.length < this.size
-    for (const document of next) shown.add(document)
+    this.coming ??= this.loadNext(shown)
+    // Rows that are there needn't wait for others. When these don't come, the last row asks again.
+    if (shown.length > limit) this.coming.catch(() => undefined)
+    else await this.coming
+  }
+
+  private async loadNext(shown: Collection<D>): Promise<void> {
+    try {
+      const next = [...(await this.loadFrom(shown.length))]
+      if (shown !== this.shown) return
+      this.isComplete = next.length < this.size
+      for (const document of next) shown.add(document)
+    } finally {
+      if (shown === this.shown) this.coming = undefined
+    }
   }
 }
 

@@ -79,10 +79,11 @@ export class LineWatch {
     sync.sendToProxy(messageTypes.ping)
     if (!onAnswer) return
     this.trial ??= clock.start(QUICK, () => {
-      this.endTrial = onAnswer(sync.serverUrl, () => {
+      this.endTrial = onAnswer(sync.serverUrl, (wasSilent) => {
         const now = clock.now().getTime()
         if (now - this.lastLoss > MEMORY) this.grace = GRACE
-        this.trial = clock.start(this.grace, () => {
+        // After a long gap the old line would stay silent for about as long again.
+        this.trial = clock.start(wasSilent ? this.grace / 2 : this.grace, () => {
           this.lastLoss = now
           this.grace *= 2
           this.giveUp()

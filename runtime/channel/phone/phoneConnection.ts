@@ -33,6 +33,8 @@ export class PhoneConnection {
   /** Whether this attempt has told the cloud who the phone is. Its commands needn't wait for the answer. */
   private isIntroduced = false
   private callers: ((connected: boolean) => void)[] = []
+  /** Called at the next connection, however many attempts fail before. */
+  private readonly awaiting: (() => void)[] = []
   private idleTimer: Timer | undefined
   private reconnectTimer: Timer | undefined
   /** The number of the automatic attempt that runs or comes next. */
@@ -95,6 +97,14 @@ export class PhoneConnection {
     return answer
   }
 
+  /** Waits until the phone is connected. Where the app connects only as needed, it doesn't wait. */
+  whenConnected(): Promise<void> {
+    const { sync } = this
+    const isComing = sync.isClientProxy() && sync.autoConnect === autoConnectTypes.alwaysConnected
+    if (!isComing || sync.connectionStatus === 'connected') return Promise.resolve()
+    return new Promise((resolve) => this.awaiting.push(resolve))
+  }
+
   disconnect(): Promise<void> {
     const { sync } = this
     this.forgetReconnect()
@@ -139,6 +149,7 @@ export class PhoneConnection {
       sync.cloudVersion = outcome.buildVersion
       sync.changeStatus('connected')
       sync.sendHeldBack()
+      for (const goOn of this.awaiting.splice(0)) goOn()
       this.armIdleTimer()
     }
     await this.finishAttempt(outcome)

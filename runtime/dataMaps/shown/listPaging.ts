@@ -7,6 +7,7 @@ import type { DataRow } from '../dataRow'
 import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
 import { pageOfPosition, whenLoaded } from '../loading/pageLoading'
 import type { CachedElement } from './rowElement'
+import { whenLoadable } from '../loading/loadable'
 
 const { none } = dataMapLists.dataPagingModes
 
@@ -52,15 +53,15 @@ export async function nextPage(map: DataMap): Promise<void> {
   const { pageLimit: limit, pageSize: increment } = map
   const isPaged = map.dataPagingMode !== none
   const page = pageOfPosition(map, limit)
+  const next = { limit, increment }
   try {
     // The pages of the data may be shorter than those of the list, so that others are missing before this one.
     if (isPaged) await map.loadPages(map.pages.firstMissing, page)
+    await map.onNextPage?.(next)
   } catch (error) {
-    askAgain(map)
+    whenLoadable(map, () => askAgain(map))
     throw error
   }
-  const next = { limit, increment }
-  await map.onNextPage?.(next)
   map.pageLimit = limitAfter(map, limit, next.increment)
   // Loads the next page ahead of the next scroll. If that fails, the scroll asks again.
   if (isPaged) await map.loadNextPage().catch(() => undefined)

@@ -7,6 +7,7 @@ import { inBackground } from '../../errors/inBackground'
 import { dataMapLists } from '../../values/runtime'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import { whenLoadable } from '../loading/loadable'
 import { pageOfPosition } from '../loading/pageLoading'
 import { releasePages } from '../loading/pageRelease'
 
@@ -137,7 +138,8 @@ export class ListWindow {
           releasePages(map, ...this.ahead())
         }
       } catch {
-        // The hook of the map knows the error. The next scroll tries again.
+        // The hook of the map knows the error.
+        whenLoadable(map, () => this.load())
       } finally {
         this.isLoading = false
       }

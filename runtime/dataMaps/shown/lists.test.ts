@@ -209,6 +209,41 @@ test('a new row that isn’t stored yet keeps no other from coming, wherever the
   await view.close()
 })
 
+test('rows that didn’t come when the user scrolled to them come by themselves', async () => {
+  const names = await insertShops(60)
+  const grown = await open({ pageSize: 20 })
+  await grown.shops.load()
+  await settled(grown)
+  let failures = 1
+  grown.shops.onNextPage = () => {
+    if (failures-- > 0) throw new Error('no network')
+  }
+  const { list } = grown.page
+  await expect(list.fire('onNextPage', { pos: 100 })).rejects.toThrow('no network')
+  const asksAgain = ({ obj, cnt }: ClientCommand): boolean =>
+    obj === list.id && 'moreRows' in ((cnt ?? {}) as object)
+  // The page asks once, until it is told to look again.
+  await expect.poll(async () => (await store.sent()).some(asksAgain)).toBe(true)
+  await list.fire('onNextPage', { pos: 100 })
+  await settled(grown)
+  expect(titles(grown)).toEqual(names.slice(0, 40))
+  await grown.close()
+
+  const view = await open({ useWindow: true, dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true })
+  const { shops } = view
+  await shops.load()
+  await settled(view)
+  const lost = vi.spyOn(shops, 'loadPage').mockRejectedValue(new Error('no network'))
+  await view.page.list.fire('onMissingRecord', { start: 40, end: 50 })
+  await until(() => lost.mock.calls.length > 0)
+  await settled(view)
+  lost.mockRestore()
+  await until(
+    () => shops.uiRows.slice(40, 50).length === 10 && shops.uiRows.slice(40, 50).every((row) => row),
+  )
+  await view.close()
+})
+
 test('a list that the app has filled itself ends with its last row', async () => {
   const view = await open({ pageSize: 2 })
   for (const Nome of ['a', 'b', 'c']) view.shops.add({ Nome })
