@@ -15,9 +15,8 @@ import { nextTurn } from '../../../common/turns'
 import { Element, declareCommands, declareProperties, elementCommands } from '../../widget'
 import type { PropertyTable } from '../../widget'
 import { create } from '../kit/create'
-import { ownWords } from '../kit/ownWords'
 import { channelsOf } from '../kit/shownColour'
-import { answerWith, completePayment, completeSetup, openCards } from './cards'
+import { answerWith, completePayment, completeSetup, openCards, UNHEARD, unreachable } from './cards'
 
 export interface CardInputOptions {
   style?: StripeElementStyle
@@ -53,10 +52,12 @@ const LAYOUTS: ReadonlyMap<unknown, readonly (readonly FieldType[])[]> = new Map
 
 /** Milliseconds until the service is asked for its fields again. */
 const NEXT_TRY = 5000
+/** Milliseconds until it is told of a card again that the network has lost. */
+const NEXT_TOKEN = 1500
+/** Milliseconds after which whoever has typed a whole card reads why he can't go on. */
+const PATIENCE = 4000
 /** The field fills the height of its box, so that a finger hits it anywhere. */
 const LINE_HEIGHT = '42px'
-
-const unreachable = (): string => ownWords('Il servizio di pagamento non è raggiungibile.')
 
 const commands = declareCommands<CardInput>(['clear', 'pay', 'handleCardSetup'], elementCommands)
 
@@ -228,16 +229,27 @@ export class CardInput extends Element {
     if (complete) this.unfilled.delete(type)
     else this.unfilled.add(type)
     if (this.unfilled.size > 0) this.report(null)
-    else this.makeToken().catch((failure: unknown) => this.refuse(failure))
+    else this.askForToken()
   }
 
+  private askForToken(): void {
+    this.makeToken().catch((failure: unknown) => this.refuse(failure))
+  }
+
+  /** In a lift this takes until the network is back. Nobody need type his card again for that. */
   private async makeToken(): Promise<void> {
     const { edits } = this
+    const isCurrent = (): boolean => edits === this.edits && this.domObj.isConnected
     const { stripe, card } = this.card()
-    const result = await stripe.createPaymentMethod({ type: 'card', card })
-    if (edits !== this.edits) return
+    const silence = setTimeout(() => isCurrent() && this.refuse(unreachable()), PATIENCE)
+    const result = await stripe
+      .createPaymentMethod({ type: 'card', card })
+      .finally(() => clearTimeout(silence))
+    if (!isCurrent()) return
+    this.refusal = ''
     if (result.error) this.refuse(result.error)
     else this.report(JSON.parse(JSON.stringify(result)) as object)
+    if (result.error?.type === UNHEARD) setTimeout(() => isCurrent() && this.askForToken(), NEXT_TOKEN)
   }
 
   private refuse(failure: unknown): void {

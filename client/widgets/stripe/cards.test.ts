@@ -80,6 +80,18 @@ test('a whole card becomes a token, which ends with the next change', async () =
   expect(await heard(page)).toEqual([])
 })
 
+test('a card that was typed without a network counts once that is back', async () => {
+  const page = await open({ class: 'StripeInput', rows: 2 })
+  await page.getByLabel(NUMBER).fill('4242424242424242')
+  await page.getByLabel('Scadenza').fill('1299')
+  await page.route('**/payment_methods', (route) => route.abort())
+  await page.getByLabel('Codice di sicurezza').fill('123')
+  const alert = page.getByRole('alert')
+  await expect.poll(() => alert.textContent()).toContain('non è raggiungibile')
+  await page.unroute('**/payment_methods')
+  await expect.poll(async () => (await heard(page)).slice(-3)).toEqual(['', expect.anything(), null])
+})
+
 test('a refusal is forgotten with the next change, whichever field it is in', async () => {
   const page = await open({ class: 'StripeInput', rows: 2 })
   const type = (label: string, text: string): Promise<void> => page.getByLabel(label).fill(text)
@@ -184,5 +196,5 @@ test('every question about a card is answered, also without the service, and the
   await call(page, 'x', 'pay', 'pi_1_secret_2', null, 'q')
   await expect
     .poll(() => heard(page))
-    .toEqual([{ error: { name: 'Error', message: expect.any(String) as string } }])
+    .toEqual([{ error: { name: 'Error', message: 'Il servizio di pagamento non è raggiungibile.' } }])
 })

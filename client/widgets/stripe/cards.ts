@@ -4,13 +4,23 @@
 import type { ConfirmCardPaymentData, ConfirmCardSetupData, Stripe, StripeError } from '@stripe/stripe-js'
 import { plainText } from '../../../common/texts'
 import type { Client, Element } from '../../widget'
+import { ownWords } from '../kit/ownWords'
 import { vendorScript } from '../kit/vendorScript'
 
 type Answer = object & { error?: StripeError }
 
+/** With this type the service's script says that it can't reach the service. */
+export const UNHEARD = 'api_connection_error'
+
+export const unreachable = (): string => ownWords('Il servizio di pagamento non è raggiungibile.')
+
 /** `key`: the service's public key. */
 export async function openCards(client: Client, key: string): Promise<Stripe> {
-  await vendorScript(client, plainText(client.mainFrame.theme?.stripeScriptUrl ?? ''))
+  await vendorScript(client, plainText(client.mainFrame.theme?.stripeScriptUrl ?? '')).catch(
+    (cause: unknown) => {
+      throw Object.assign(new Error(unreachable(), { cause }), { type: UNHEARD })
+    },
+  )
   if (!window.Stripe) throw new Error('The card service has no script')
   return window.Stripe(key)
 }
