@@ -3,9 +3,10 @@
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { addToCarrello, refusalOf } from '../../session/cartAddition'
-import type { Addition } from '../../session/cartAddition'
+import type { Addition, CartRefusal } from '../../session/cartAddition'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Main } from '../navigation/main'
+import { acrossGaps } from './answers'
 import { ATTENDI, showMessage, showToast } from './messages'
 import { whileSaving } from './waits'
 
@@ -18,9 +19,9 @@ const TO_CART = 3
 
 export async function putIntoCart(session: Session, prodotto: VProdotto, addition: Addition): Promise<void> {
   const screen = Main.of(session)?.stack.top
-  const refusal = await whileSaving(session, ATTENDI, async () => {
-    return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
-  })
+  const add = async (): Promise<CartRefusal | undefined> =>
+    (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
+  const refusal = await whileSaving(session, ATTENDI, () => acrossGaps(session, add))
   const hasLeft = Main.of(session)?.stack.top !== screen
   if (refusal) {
     await showMessage(session, refusal.text)

@@ -6,7 +6,7 @@ import type { Session, View } from '../../../runtime'
 import { Main } from '../navigation/main'
 import { whileLate, whileWaiting } from './messages'
 
-interface WaitOptions {
+export interface WaitOptions {
   /** Milliseconds after which the screen is covered. Until then taps count. */
   readonly patience?: number
   /** The one that waits. While a screen opens, the top one is still that below it. */

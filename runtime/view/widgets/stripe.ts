@@ -8,7 +8,7 @@ import { Button } from './button'
 
 /** What the card service has answered. A refusal has a text for the user. */
 export interface CardAnswer {
-  error?: { message: string; code?: string }
+  error?: { message: string; type?: string; code?: string }
   paymentIntent?: { id: string; status: string }
   setupIntent?: { id: string; status: string }
 }

@@ -2,7 +2,7 @@
 
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
-import { Collection, inBackground, screenOf } from '../../../../runtime'
+import { Collection, inBackground, InterruptedError, screenOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
 import type { Esito } from '../../../library/esitoFx'
@@ -27,10 +27,11 @@ import { whileLoading, whileSaving } from '../../shared/waits'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
+import { PATIENCE, untilAnswered, whileAsking } from '../../shared/answers'
 import { offerChoices } from './choices'
 import { design } from './design'
 import { Extras } from './extras'
-import { IN_CORSO, untilAnswered } from './lastOrder'
+import { IN_CORSO, NON_PARTITO } from './lastOrder'
 import { CAMBIATO, Quantities } from './quantities'
 import { leaveCheckout, sendOrder } from './sending'
 
@@ -41,8 +42,6 @@ const ORDINE_MINIMO = {
 }
 const INVIA = { t: 'Invia ordine' }
 const DA_SCEGLIERE = { t: 'secondo la consegna' }
-/** Milliseconds after which a customer who taps sees that the cart is still being calculated. */
-const PATIENCE = 300
 
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
@@ -71,7 +70,7 @@ export class Carrello extends screenOf('Carrello', design) {
       actions: this.actions,
       refresh: () => this.refresh(),
     })
-    this.page.footer.container.btnInviaOrdine.onClick = () => this.actions.run(() => this.send())
+    this.page.footer.container.btnInviaOrdine.onClick = () => this.change(() => this.send())
     this.page.stripeHandler.apiKey = publishableKey(this.app)
   }
 
@@ -86,7 +85,24 @@ export class Carrello extends screenOf('Carrello', design) {
   private fill(): Promise<void> {
     this.prepare()
     this.showCheckout()
+    return this.complete()
+  }
+
+  /** Brings what only the cloud knows, at the latest when the network is back. During an action this waits for its end. */
+  complete(): Promise<void> {
     return this.actions.fill(this.page.content, () => this.showOrder())
+  }
+
+  /** For what changes the cart. When the network has lost the answer, the page shows later what has become of it. */
+  change(action: () => Promise<void>): Promise<void> {
+    return this.actions.run(async () => {
+      try {
+        await action()
+      } catch (error) {
+        if (error instanceof InterruptedError) await this.complete()
+        throw error
+      }
+    })
   }
 
   override async onBack(_sender: View, info: unknown): Promise<void> {
@@ -100,8 +116,11 @@ export class Carrello extends screenOf('Carrello', design) {
   /** The customer has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing. */
   private async payWith(card: string): Promise<void> {
     const { app } = this
-    await whileWaiting(app, IN_CORSO, () => untilAnswered(app, () => this.refresh()))
-    if (app.carrello?.length) await this.send(card)
+    const isUpToDate = await whileWaiting(app, IN_CORSO, () =>
+      untilAnswered(app, () => this.refresh().then(() => true)),
+    )
+    if (!isUpToDate) await showMessage(app, NON_PARTITO)
+    else if (app.carrello?.length) await this.send(card)
     else await this.leaveEmpty()
   }
 
@@ -263,13 +282,13 @@ export class Carrello extends screenOf('Carrello', design) {
     buttons.btnAggiungi.onClick = () => this.quantities.change(riga, 1)
     buttons.btnSottrai.onClick = () =>
       riga.Quantita === 1 && !this.quantities.isChanging(riga)
-        ? this.actions.run(() => this.removeLine(riga))
+        ? this.change(() => this.removeLine(riga))
         : this.quantities.change(riga, -1)
-    right.price.btnEliminaProdotto.onClick = () => this.actions.run(() => this.removeLine(riga))
+    right.price.btnEliminaProdotto.onClick = () => this.change(() => this.removeLine(riga))
   }
 
   private async openProduct({ IDProdotto }: Riga): Promise<void> {
-    const objPro = await whileLoading(this.app, ATTENDI, () =>
+    const objPro = await whileAsking(this.app, ATTENDI, () =>
       VProdotto.loadByKey(this.app, { Codice: IDProdotto }),
     )
     if (objPro) Main.push(this.app, 'ProdottoDettaglio', { objPro })

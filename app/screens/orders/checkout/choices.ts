@@ -16,7 +16,7 @@ import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { ATTENDI, showConfirmMessage, showMessage } from '../../shared/messages'
-import { whileLoading } from '../../shared/waits'
+import { whileAsking } from '../../shared/answers'
 import type { Carrello } from './checkout'
 import { bandsOn, nextDayAfter } from './deliveryDay'
 
@@ -40,7 +40,7 @@ async function chooseDelivery(checkout: Carrello): Promise<void> {
   const { app } = checkout
   const dati = app.doDatiOrdine!
   const IDNegozio = checkout.shop
-  const rows = await whileLoading(app, ATTENDI, () =>
+  const rows = await whileAsking(app, ATTENDI, () =>
     NegozioTipoConsegna.loadCollection(app, { IDNegozio, Attivo: true }),
   )
   const chosen = await choose(app, {
@@ -57,7 +57,7 @@ async function chooseDelivery(checkout: Carrello): Promise<void> {
   Object.assign(dati, { IDNegozioTipoConsegna, TipoConsegna, DescNegozioTipoConsegna })
   noteStep(app, 'Tipo di consegna', DescNegozioTipoConsegna)
   checkout.showCheckout()
-  await checkout.showOrder()
+  await checkout.complete()
 }
 
 /** `value` begins with the day, in whatever time zone the phone is. Another day has other time bands. */
@@ -70,13 +70,13 @@ function takeDay(checkout: Carrello, value: string): void {
 async function chooseBand(checkout: Carrello): Promise<void> {
   const { app } = checkout
   checkout.leavePastDay()
-  const shop = await whileLoading(app, ATTENDI, () => checkout.findShop())
+  const shop = await whileAsking(app, ATTENDI, () => checkout.findShop())
   if (!shop) return showMessage(app, NESSUNA_FASCIA)
-  const closure = await whileLoading(app, ATTENDI, () => closureOn(app, shop))
+  const closure = await whileAsking(app, ATTENDI, () => closureOn(app, shop))
   if (closure) return showMessage(app, refusalWhileClosed(app, closure))
   const dati = app.doDatiOrdine!
   const day = inTown(dati.DataConsegna!)
-  const rows = await whileLoading(app, ATTENDI, () => bandsOn(app, shop, day))
+  const rows = await whileAsking(app, ATTENDI, () => bandsOn(app, shop, day))
   if (rows.length === 0) return offerLaterDay(checkout, shop, day)
   const chosen = await choose(app, {
     title: { t: 'Fascia oraria' },
@@ -96,7 +96,7 @@ async function chooseBand(checkout: Carrello): Promise<void> {
 async function offerLaterDay(checkout: Carrello, shop: Negozio, day: Moment): Promise<void> {
   const { app } = checkout
   const [translate, language] = [translatorOf(app), app.langCode]
-  const [closure, later] = await whileLoading(app, ATTENDI, () =>
+  const [closure, later] = await whileAsking(app, ATTENDI, () =>
     Promise.all([closureOn(app, shop, day), nextDayAfter(app, shop, day)]),
   )
   const reason = closure ? refusalDuring(closure, { translate, language }) : translate(NESSUNA_FASCIA)
@@ -111,7 +111,7 @@ async function choosePayment(checkout: Carrello): Promise<void> {
   const { app } = checkout
   const dati = app.doDatiOrdine!
   const IDApp = app.appAttiva?.Codice
-  const rows = await whileLoading(app, ATTENDI, () =>
+  const rows = await whileAsking(app, ATTENDI, () =>
     VModPagameto.loadCollection(app, { IDApp, Attivo: true }),
   )
   const chosen = await choose(app, {

@@ -2,6 +2,7 @@
 
 import { box, button, Collection, input, item, text } from '../../../../runtime'
 import type { ElementOf, IonInput, Session, View } from '../../../../runtime'
+import type { Esito } from '../../../library/esitoFx'
 import { translatorOf } from '../../../library/translation'
 import { isReservation } from '../../../session/cart'
 import { keepCheckout } from '../../../session/checkout'
@@ -14,9 +15,10 @@ import { pointsRule, pointsText, VPremio } from '../../../data/promotions/premio
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { formField, pressWithEnter, switchRow } from '../../shared/forms'
-import { showMessage } from '../../shared/messages'
+import { ATTENDI, showMessage } from '../../shared/messages'
 import { pictureOf } from '../../shared/pictures'
 import { band, detailRow, showDetail } from '../parts'
+import { PATIENCE, whileAsking } from '../../shared/answers'
 
 const LONGEST_NOTE = 599
 const COUNTS = 'checkmark-circle'
@@ -287,13 +289,13 @@ export class Extras {
 
   private async applyCoupon(): Promise<void> {
     const { session, record } = this
-    if (!record.CodCoupon?.trim()) {
-      record.removeCoupon()
+    const apply = async (): Promise<Esito | undefined> => {
+      if (!record.CodCoupon?.trim()) record.removeCoupon()
+      const answer = await record.applicaCoupon()
       await this.checkout.refresh()
-      return
+      return answer
     }
-    const esito = await record.applicaCoupon()
-    await this.checkout.refresh()
+    const esito = await whileAsking(session, ATTENDI, apply, { patience: PATIENCE })
     if (esito && !esito.EsitoBool) await showMessage(session, esito.Testo)
   }
 }

@@ -10,6 +10,7 @@ import { vlStatoOrdine } from '../../../valueLists/app'
 import type { Session } from '../../../../runtime'
 import { Main } from '../../navigation/main'
 import { showMessage, whileWaiting } from '../../shared/messages'
+import { untilAnswered } from '../../shared/answers'
 
 export const IN_CORSO = { t: 'Gestione ordine in corso...' }
 const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.' }
@@ -19,14 +20,11 @@ const INVIATO_CON_MAIL = {
 export const RICHIESTA_INVIATA = {
   t: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
 }
-const NON_PARTITO = { t: 'Il tuo ultimo ordine non è partito: lo trovi ancora nel carrello.' }
+export const NON_PARTITO = { t: 'Il tuo ultimo ordine non è partito: lo trovi ancora nel carrello.' }
 
 const COOKIE = 'vykOrdine'
 const DAYS = 7
-const TRIES = 6
 const PAUSE = 3000
-/** Milliseconds after which no further try begins. Each may take half a minute when the cloud is silent. */
-const LAST_TRY = 45_000
 
 /**
  * The key is kept until the customer has read the outcome. Each try to send has its own note, which ends the search for
@@ -89,22 +87,6 @@ export async function showPlaced(session: Session, key: string, words?: Translat
   await showMessage(session, isRequest ? RICHIESTA_INVIATA : sent)
   // The key is only forgotten now. Somebody who loses the app before he has read this is told again.
   forgetSending(session)
-}
-
-/** Repeats the question until the cloud answers. Nothing when that takes too long. */
-export async function untilAnswered<T>(session: Session, ask: () => Promise<T>): Promise<T | undefined> {
-  const latest = Date.now() + LAST_TRY
-  for (let tries = 0; tries < TRIES && Date.now() < latest; tries++) {
-    if (tries > 0) await session.sleep(PAUSE)
-    // Nothing can be asked then, so that is no try.
-    while (session.sync?.isOffline() && Date.now() < latest) await session.sleep(PAUSE)
-    try {
-      return await ask()
-    } catch (error) {
-      session.dttobj.addWarning('', `The order has no answer yet: ${String(error)}`)
-    }
-  }
-  return undefined
 }
 
 async function untilKnown(session: Session, key: string, note: string): Promise<boolean | undefined> {

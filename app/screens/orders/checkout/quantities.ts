@@ -37,7 +37,7 @@ export class Quantities {
     // What waits now was given up: the page was busy with something else, or couldn't be loaded.
     if (!this.actions.hasNext) this.waiting = []
     this.waiting.push({ riga, by })
-    await this.actions.run(() => this.storeWaiting())
+    await this.checkout.change(() => this.storeWaiting())
   }
 
   private async storeWaiting(): Promise<void> {

@@ -250,6 +250,19 @@ test('whoever refuses the question of his bank reads once what he can do', async
   expect(Testo.match(/un altro metodo di pagamento/g)).toHaveLength(1)
 })
 
+test('an order whose bank question the network has swallowed is not refused: the cloud finds out what the bank knows', async () => {
+  const { phone } = await openPage(() => undefined)
+  await fillCart(phone)
+  const asks = { EsitoBool: false, Testo: '', clientSecret: 'pi_1' }
+  const sent = vi.spyOn(Ordine, 'inviaOrdine').mockResolvedValueOnce(asks)
+  const placed = { EsitoBool: true, Testo: '', Codice: 'order' }
+  sent.mockResolvedValueOnce(asks).mockResolvedValueOnce(placed)
+  const error = { type: 'api_connection_error', message: 'Il servizio di pagamento non è raggiungibile.' }
+  const handleCardPayment = vi.fn().mockResolvedValue({ error })
+  expect(await placeOrder(phone, { handleCardPayment } as unknown as StripeHandler, 'pm_card')).toBe(placed)
+  expect(handleCardPayment).toHaveBeenCalledTimes(2)
+})
+
 test('what a customer has chosen follows his language, also when the page is loaded again', async () => {
   const { link } = await openCheckout(() => undefined)
   const { phone } = link

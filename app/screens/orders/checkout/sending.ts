@@ -20,15 +20,16 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
-import { whileLoading } from '../../shared/waits'
+import { whileSaving } from '../../shared/waits'
 import { euro } from '../parts'
+import { untilAnswered, whileAsking } from '../../shared/answers'
 import {
   forgetSending,
   IN_CORSO,
+  NON_PARTITO,
   rememberSending,
   showPlaced,
   tellOfLastOrder,
-  untilAnswered,
 } from './lastOrder'
 
 const CONFERMI_ORDINE = { t: "Confermi l'invio dell'ordine?" }
@@ -41,6 +42,12 @@ const SENZA_RISPOSTA = {
 /** The card service's own sentence gives advice, too, which would stand there twice. */
 const UNCONFIRMED = 'payment_intent_authentication_failure'
 const NON_CONFERMATO = { t: 'La tua banca non ha confermato il pagamento.' }
+/** The card service can't be reached from the phone. */
+const UNHEARD = 'api_connection_error'
+/** So often the bank may ask while the network loses its answers. */
+const MOST_QUESTIONS = 5
+/** Milliseconds until the cloud is asked what the bank knows. */
+const PAUSE = 500
 
 const CARTA_USATA = {
   t: 'Vuoi pagare con la carta di credito (****-@last4) che hai usato per il tuo ultimo ordine?',
@@ -67,9 +74,17 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
     await showMessage(session, lacking)
     return lead(session, 'MieiDatiCli')
   }
-  const [refusal, closed] = await whileLoading(session, IN_CORSO, () =>
-    Promise.all([refusalOfPlace(session), findClosedShop(session)]),
-  )
+  const check = (): Promise<[string, Negozio | undefined]> =>
+    Promise.all([refusalOfPlace(session), findClosedShop(session)])
+  // Whoever has entered his card has read that his order leaves now. So a short gap in the network ends nothing.
+  const found = await (carta === undefined
+    ? whileAsking(session, IN_CORSO, check)
+    : whileWaiting(session, IN_CORSO, () => untilAnswered(session, check)))
+  if (!found) {
+    await showMessage(session, NON_PARTITO)
+    return true
+  }
+  const [refusal, closed] = found
   session.isSending = true
   if (closed) return leaveShop(session)
   if (refusal) return refuse(session, refusal)
@@ -126,10 +141,14 @@ export async function placeOrder(
   rememberSending(session, request.Codice)
   let answer = await send()
   // When the order can't be stored at once, its money is let go. Then the bank asks anew.
-  while (answer?.clientSecret) {
-    const { error } = await handler.handleCardPayment(answer.clientSecret)
+  for (let questions = 1; answer?.clientSecret; questions++) {
+    const { clientSecret } = answer
+    const { error } = await whileSaving(session, IN_CORSO, () => handler.handleCardPayment(clientSecret))
+    // The customer may have agreed, and the network has lost that. The cloud finds out.
+    const isUnheard = error?.type === UNHEARD && questions < MOST_QUESTIONS
+    if (isUnheard) await session.sleep(PAUSE)
     const reason = error?.code === UNCONFIRMED ? translate(NON_CONFERMATO) : error?.message
-    answer = error ? refusal(reason + translate(ALTRA_CARTA)) : await send()
+    answer = error && !isUnheard ? refusal(reason + translate(ALTRA_CARTA)) : await send()
   }
   if (answer && !answer.EsitoBool) forgetSending(session)
   return answer
@@ -208,9 +227,7 @@ async function refusalOfPlace(session: Session): Promise<string> {
 async function cardInUse(
   session: Session,
 ): Promise<string | { readonly screen: 'CartaDiCredito' | 'BckCarteDiCredito' } | undefined> {
-  const { EsitoBool, Testo, carte } = await whileWaiting(session, IN_CORSO, () =>
-    Utente.carteSalvate(session),
-  )
+  const { EsitoBool, Testo, carte } = await whileAsking(session, IN_CORSO, () => Utente.carteSalvate(session))
   if (!EsitoBool) {
     await showMessage(session, Testo)
     return undefined
