@@ -263,8 +263,7 @@ test('a shop whose line falls silent soon reads that its list may be out of date
     }, PATIENCE)
   await isFine()
 
-  const { host } = link.cloud
-  link.cloud.host = { send: () => undefined, exit: () => undefined }
+  link.silent = true
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const look = screen.line.onTick!()
@@ -273,7 +272,7 @@ test('a shop whose line falls silent soon reads that its list may be out of date
   vi.useRealTimers()
   expect(txtNonAggiornati.visible).toBe(true)
 
-  link.cloud.host = host
+  link.silent = false
   await isFine()
 })
 
