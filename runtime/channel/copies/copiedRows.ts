@@ -73,8 +73,8 @@ export class CopiedRows {
     return this.changedNames()
   }
 
-  /** Takes away what only the phone has, for somebody else. */
-  async putAway(): Promise<Document[]> {
+  /** Takes away what only the phone has. */
+  async takeUnshared(): Promise<Document[]> {
     const own: Document[] = []
     for (const dna of this.unshared) {
       const stored = await this.find(await loadByDNA(this.session, dna, { skipLoad: true }))
@@ -86,8 +86,8 @@ export class CopiedRows {
     return own
   }
 
-  /** Its user is back. */
-  async bringBack(own: Readonly<Record<string, DocumentJson>>): Promise<void> {
+  /** Puts it back. */
+  async putUnshared(own: Readonly<Record<string, DocumentJson>>): Promise<void> {
     for (const [dna, json] of Object.entries(own)) {
       await this.apply(json)
       this.unshared.add(dna)

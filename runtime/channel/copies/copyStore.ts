@@ -1,7 +1,6 @@
 // What a phone stores of its copies: the documents, what their users have changed, and how far all that is. It is in one
 // database, and each step is one transaction, so that the phone can be switched off at any moment.
 
-import { generateUID24 } from '../../../common/ids'
 import { isRecord } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { parseDNA } from '../../documents/dna'
@@ -16,6 +15,7 @@ import type { Standing } from './copyKeeper'
 import { Outbox } from './outbox'
 import type { ReceivedHooks } from './receivedHooks'
 import { seal, unseal } from './signedOut'
+import { bringBack, putAway } from './unshared'
 
 /** How far the copies are. */
 export interface Progress extends Standing {
@@ -155,8 +155,8 @@ export class Step {
     const known = this.opened.get(user)
     if (known) return known
     const { plugin, hooks } = this.store
-    const { toLoad, ...progress } = this.progress
-    const unshared = user === progress.user ? progress.unshared : []
+    const { toLoad, user: present } = this.progress
+    const unshared = user === present ? this.progress.unshared : []
     const waiting = await this.outbox.waiting(user)
     const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, unshared })
     this.opened.set(user, rows)
@@ -180,10 +180,9 @@ export class Step {
     const { forAll, writable, key } = now
     const isOther = user !== now.user
     const former = await this.rowsOf()
-    // What the former user has changed or kept to himself waits until he comes back, and nobody else sees it.
-    const own = isOther ? await former.putAway() : []
-    // Without a network the phone doesn't know whom it serves after somebody has signed out. That is who comes next.
-    if (own.length > 0) await outbox.add(user || now.user, generateUID24(), own, true, { isPutAway: true })
+    // What the former user has changed or kept to himself waits until he comes back, and nobody else sees it. Without a
+    // network the phone doesn't know whom it serves after somebody has signed out. That is who comes next.
+    if (isOther) await putAway(former, outbox, user || now.user)
     const hidden = isOther ? await former.hideChanges() : []
     if (isOther) {
       await seal(outbox, progress)
@@ -196,7 +195,7 @@ export class Step {
     const names = changed.map(([name]) => name)
     const isNew = changed.length > 0 || isOther
     if (isNew) await rows.showChanges(Object.keys(now.scopes))
-    const unshared = isOther ? await this.bringBack(rows, now.user) : progress.unshared
+    const unshared = isOther ? await bringBack(rows, outbox, now.user) : progress.unshared
     return {
       user: now.user,
       scopes: now.scopes,
@@ -210,18 +209,6 @@ export class Step {
       unshared,
       toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
     }
-  }
-
-  /** Gives the names of the documents that only the phone has of this user. */
-  private async bringBack(rows: CopiedRows, user: string): Promise<string[]> {
-    const entries = (await this.outbox.entries()).filter((entry) => entry.user === user)
-    const names: string[] = []
-    for (const entry of entries.filter(({ body }) => body.isPutAway)) {
-      await rows.bringBack(entry.body.changed)
-      await this.outbox.remove(entry)
-      names.push(...Object.keys(entry.body.changed))
-    }
-    return names
   }
 
   /** All copies of these classes have to come again. Gives what is to be loaded then. */

@@ -59,6 +59,11 @@ export interface EntryBody {
   readonly meanwhile?: Readonly<Record<string, DocumentJson>>
 }
 
+interface AddOptions extends Pick<EntryBody, 'leftOut' | 'isSuspended' | 'isOfHook' | 'isPutAway'> {
+  /** Whether the cloud needs all of the document, because it hears of it for the first time. */
+  readonly isNew?: (document: Document) => boolean
+}
+
 /** The body of an entry whose user has signed out. */
 export interface Sealed {
   readonly sealed: string
@@ -76,8 +81,7 @@ export class Outbox {
     uid: string,
     documents: readonly Document[],
     isList: boolean,
-    more: Pick<EntryBody, 'leftOut' | 'isSuspended' | 'isOfHook' | 'isPutAway'> = {},
-    isNew?: (document: Document) => boolean,
+    { isNew, ...more }: AddOptions = {},
   ): Promise<EntryBody> {
     const changed = documents.map((document) => {
       const change = changeOf(document)

@@ -1143,6 +1143,35 @@ test('a document that only the phone has stays there until the cloud takes it', 
   switchOff(phone)
 })
 
+test('a document that only the phone has is there after the cloud has refused it with a new key, and doesn’t leave when it is deleted first', async () => {
+  const phone = await openPhone('zoe', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  copiesOf(session).patience = PATIENCE
+  await exchangeAtLast(phone)
+  const own = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Bozza', Owner: 'zoe' })
+  Object.assign(own, { inserted: true, syncChanges: false })
+  expect(await own.save()).toBe(true)
+  const Code = crypto.randomUUID().toUpperCase()
+  const change = async (key: string, values: object): Promise<boolean> => {
+    const found = (await Copied.loadByKey(session, key))!
+    return Object.assign(found, values).save()
+  }
+  expect(await change(own.Code!, { Code, Name: TAKEN })).toBe(false)
+  await exchangeAtLast(phone)
+  expect((await Copied.loadByKey(session, Code))?.Name).toBe(TAKEN)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+  expect(await change(Code, { Name: 'Uno' })).toBe(true)
+  expect(await change(Code, { deleted: true })).toBe(true)
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  const office = cloud.createSession('office')
+  expect([await Copied.loadByKey(session, Code), await Copied.loadByKey(office, Code)]).toEqual([null, null])
+  switchOff(phone)
+})
+
 test('what the app doesn’t share stays on the phone when the documents around it leave', async () => {
   const phone = await openPhone('gea', () => 1)
   const { phone: session, cloud } = phone.link

@@ -7,8 +7,6 @@ import { within } from '../../../common/within'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
-import { ALL_LEVELS } from '../../documents/levels'
-import { withDescendants } from '../../documents/tree/childCollections'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { openDataStore, openMessages } from '../messages/storedMessages'
@@ -22,10 +20,11 @@ import { CopyStore, NOTHING, readProgress } from './copyStore'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { concernsCloud, isWaiting, Outbox } from './outbox'
-import { changeOf, namesIn, readOwn } from './ownJson'
+import { changeOf, isSame, readOwn } from './ownJson'
 import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
 import type { Answer } from './sentChanges'
+import { shareOut } from './unshared'
 
 /** What a user still has to hear of one of his changes. */
 export interface Notice {
@@ -134,42 +133,22 @@ export class PhoneCopies {
    */
   async save(trees: readonly (readonly Document[])[], isList = false): Promise<Answer | undefined> {
     const uid = generateUID24()
-    const documents = trees.flat()
     const outer = this.openTransaction()
-    const { unshared } = await this.owner.progress(outer).catch(() => NOTHING)
-    const isUnshared = (document: Document): boolean =>
-      unshared.length > 0 && this.namesOf(document).some((dna) => unshared.includes(dna))
-    const isSent = (document: Document): boolean =>
-      concernsCloud(document) && !(document.deleted && isUnshared(document))
-    // What the app doesn't share stays here, also when something around it leaves.
-    const isOwn = (document: Document): boolean =>
-      !document.syncChanges || (isUnshared(document) && !withDescendants(document, ALL_LEVELS).some(isSent))
-    const sent = trees
-      .filter((tree) => tree.some(isSent))
-      .flat()
-      .filter((document) => !isOwn(document))
-    // The cloud hears of it only after that transaction.
-    const isAnswered = !outer && isOnline(this.plugin) && sent.length > 0
-    const answer = isAnswered ? this.changes.answerTo(uid, this.patience) : undefined
     const claim = await this.owner.claim()
+    let answer: Promise<Answer | undefined> | undefined
     const isStored = await this.store
       .write(async (step) => {
         const { progress, outbox } = step
-        if (sent.length > 0 && progress.claim !== claim) return false
-        const kept = documents.filter((document) => !sent.includes(document))
-        const waiting = unshared.length > 0 ? await outbox.waiting(progress.user) : []
-        // The first change that the cloud hears of brings the whole document.
-        const isNew = (document: Document): boolean =>
-          isUnshared(document) && !waiting.some(({ body }) => document.getDNA() in body.changed)
-        if (sent.length > 0) await outbox.add(progress.user, uid, sent, isList, {}, isNew)
+        const { sent, isNew, unshared } = await shareOut(step, trees)
+        if (sent.length > 0) {
+          if (progress.claim !== claim) return false
+          // The cloud hears of it only after that transaction.
+          if (!outer && isOnline(this.plugin)) answer = this.changes.answerTo(uid, this.patience)
+          await outbox.add(progress.user, uid, sent, isList, { isNew })
+        }
         const rows = await step.rowsOf()
-        for (const document of documents) await rows.apply(changeOf(document))
-        const own = kept.filter((document) => document.inserted || isUnshared(document))
-        if (own.length === 0) return true
-        const former = own.flatMap((document) => this.namesOf(document))
-        const others = progress.unshared.filter((dna) => !former.includes(dna))
-        const names = own.flatMap((document) => (document.deleted ? [] : document.getDNA()))
-        await step.advance({ unshared: [...others, ...names] })
+        for (const document of trees.flat()) await rows.apply(changeOf(document))
+        if (!isSame(unshared, progress.unshared)) await step.advance({ unshared })
         return true
       }, outer)
       .catch(async (error: unknown) => {
@@ -278,11 +257,6 @@ export class PhoneCopies {
     this.log.isManual = true
     await this.store.transaction(async (step) => step.advance({ toLoad: await step.loadAnew(names) }))
     await this.exchange()
-  }
-
-  /** Its name, and the one that it had before its key was changed. */
-  private namesOf(document: Document): string[] {
-    return namesIn(this.session, { [document.getDNA()]: changeOf(document) })
   }
 
   /** Stores what a hook has made of a document that has come, and tells the cloud. */
