@@ -1,12 +1,13 @@
 // Loads that overlap, come late or fail.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { turnEnded } from '../../../common/turns'
 import { dataMapLists } from '../../values/runtime'
 import { valueList } from '../../values/valueList'
 import { clientRef, field, op, table } from '../../database/query'
 import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
+import type { Session } from '../../session/session'
 import { DataMap } from '../dataMap'
 
 const { keyset } = dataMapLists.dataPagingModes
@@ -62,6 +63,22 @@ test('so is a page whose rows are being added when the new load begins', async (
   await reload
   while ((await map.loadNextPage()) > 0);
   expect(codes(map)).toEqual(upTo(25))
+})
+
+test('such a page takes no place from the new rows, which may all be there when its turn comes', async () => {
+  const paging = { dataPagingMode: keyset, dataPageSize: 10, dataPagingPreCount: true }
+  const map = store.shops({ orderBy: 'Codice', ...paging })
+  await map.load()
+  await map.loadPage(1)
+  const { longWork } = map.app.application
+  vi.spyOn(map.app, 'sync', 'get').mockReturnValue({ isServer: true } as Session['sync'])
+  vi.spyOn(longWork, 'begin').mockReturnValueOnce({
+    isOver: () => true,
+    next: () => map.reload().then(() => undefined),
+  })
+  await map.loadPage(2)
+  vi.restoreAllMocks()
+  expect(map.count).toBe(25)
 })
 
 test('a failed load leaves an empty map, tells why and can be tried again', async () => {

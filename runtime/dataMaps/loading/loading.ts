@@ -4,15 +4,13 @@ import type { Database } from '../../database/database'
 import type { StatementResult } from '../../database/driver'
 import { sql } from '../../database/query'
 import type { QueryObject } from '../../database/query'
-import { compareValues } from '../../../common/values'
 import { dataMapLists } from '../../values/runtime'
 import { toError } from '../../errors/exceptions'
+import { addRows } from './addedRows'
 import { copyQuery } from './copyQuery'
 import type { RowSet } from '../rowSet'
-import { DataRow } from '../dataRow'
-import type { RowValues } from '../dataRow'
+import type { DataRow, RowValues } from '../dataRow'
 import { completeOrder, lastKeys, selectExactKeys } from './keyset'
-import { invisibleBefore } from './pageLoading'
 import { stretch } from '../rows/rowList'
 import { sortTexts } from './textOrder'
 import { isSameOrder } from '../searching/sorting'
@@ -225,116 +223,4 @@ function countOf(map: RowSet, result: LoadResult, { page }: RunningOptions): num
   const found = map.getResultCount(result)
   if (map.maxRows <= 0) return found
   return Math.min(found, Math.max(map.maxRows - page * map.dataPageSize, 0))
-}
-
-/** Adds the first rows of the result. Gives the last of them, and how many the list has taken. */
-async function addRows(
-  map: RowSet,
-  result: LoadResult,
-  count: number,
-  options: RunningOptions,
-  isLate: () => boolean,
-): Promise<{ last: DataRow | undefined; taken: number }> {
-  const { page, dataStore: store, pagingCount } = options
-  const start = map.pages.start(page)
-  const firstPosition = page > 0 ? placeOfPage(map, start) : 0
-  let unset: readonly string[] | undefined
-  let row: DataRow | undefined
-  let taken = 0
-  const isPresent = page > 0 ? presentRows(map) : undefined
-  const { app } = map
-  // Nobody sees the rows before all are added, so the work can be done in pieces.
-  const pieces = app.sync?.isServer ? app.application.longWork.begin(app) : undefined
-  for (let i = 0; i < count; i++) {
-    if (pieces?.isOver()) await pieces.next()
-    const read = map.getResultRow(result, i, store)
-    if (isLate()) break
-    row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
-    const place = { index: start + taken, position: firstPosition + taken }
-    if (isPresent?.(row)) closeGap(map, place)
-    else {
-      map.add(row, page > 0 ? place : undefined)
-      taken++
-    }
-  }
-  if (pagingCount !== undefined && pagingCount > map.rows.length) {
-    stretch(map.uiRows, map.uiRows.length + pagingCount - map.rows.length)
-    stretch(map.rows, pagingCount)
-  }
-  // Rows may have gone since they were counted. Then nothing comes after the last page.
-  if (count < map.dataPageSize && map.dataPagingMode !== dataPagingModes.none)
-    dropEmptyEnd(map, start + taken)
-  return { last: row, taken }
-}
-
-/**
- * Finds out whether the list has a record already. The database brings it again when the app has stored a new row, or has
- * changed one so that it belongs further down.
- */
-function presentRows(map: RowSet): (row: DataRow) => boolean {
-  const columns = map.schema?.getColumns() ?? []
-  const [key, ...others] = columns.filter(({ pk }) => pk).map(({ name }) => name)
-  const keyOf = (row: DataRow): unknown => {
-    const value = row.getColumn(key!)
-    // Each page looks at all rows, and most have a single key. Writing it as JSON would take most of the time.
-    if (others.length === 0 && !(value instanceof Date)) return value
-    return JSON.stringify([value, ...others.map((name) => row.getColumn(name))])
-  }
-  const present = new Map<unknown, DataRow>()
-  // The list may have a million places, most of them empty.
-  if (key !== undefined) for (const row of map.rows) if (row) present.set(keyOf(row), row)
-  return (row) => {
-    const known = key === undefined ? undefined : present.get(keyOf(row))
-    if (!known) return false
-    // A list of orders with their lines has several rows with the same key, which differ in the others. What the database
-    // has added to a new row isn't known here.
-    return (
-      known.intProps.wasInserted === true ||
-      columns.every(({ name }) => compareValues(known.getOriginalValue(name), row.getColumn(name)))
-    )
-  }
-}
-
-/** A row that isn't added needs no place. The list gets it at its end, unless nothing more can come there. */
-function closeGap(map: RowSet, { index, position }: { index: number; position: number }): void {
-  const { rows, uiRows, pages } = map
-  if (index >= rows.length || rows[index] || uiRows[position]) return
-  const isOpen = !map.isPageLoaded(pages.pageOf(rows.length))
-  rows.splice(index, 1)
-  uiRows.splice(position, 1)
-  if (!isOpen) return
-  rows.push(undefined)
-  uiRows.push(undefined)
-}
-
-/** Where the rows of a page belong in the list. */
-function placeOfPage(map: RowSet, start: number): number {
-  const { uiRows } = map
-  if (map.isInLoadOrder) return start - invisibleBefore(map, start)
-  // When the list is sorted in another way than the pages, the missing rows stand at its end.
-  const empty = uiRows.findIndex((row) => !row)
-  return empty < 0 ? uiRows.length : empty
-}
-
-function newRow(map: RowSet, read: RowValues, unset: readonly string[]): DataRow {
-  for (const name of unset) read[name] = undefined
-  const row = map.createRow()
-  row.takeValues(read)
-  return row
-}
-
-/** Columns that the result lacks. They get their defaults. */
-function unsetColumns(map: RowSet, result: LoadResult): string[] {
-  if (!('affectedRows' in result)) return []
-  const present = new Set(Object.keys(result.rows[0] ?? {}).map((name) => name.toLowerCase()))
-  return [...(map.schema?.columns.values() ?? [])]
-    .filter(({ name, unbound }) => unbound && !present.has(name.toLowerCase()))
-    .map(({ name }) => name)
-}
-
-function dropEmptyEnd({ rows, uiRows }: RowSet, end: number): void {
-  if (rows.length <= end || rows.slice(end).some((row) => row)) return
-  // Where the list is sorted anew, it may have fewer empty places than the pages.
-  for (let left = rows.length - end; left > 0 && uiRows.length > 0 && !uiRows.at(-1); left--) uiRows.pop()
-  rows.length = end
 }
