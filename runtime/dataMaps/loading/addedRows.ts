@@ -32,12 +32,14 @@ export async function addRows(
     const read = map.getResultRow(result, i, store)
     if (isLate()) return { last: row, taken }
     row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
-    const place = { index: start + taken, position: firstPosition + taken }
-    if (isPresent?.(row)) closeGap(map, place)
-    else {
-      map.add(row, page > 0 ? place : undefined)
-      taken++
-    }
+    if (isPresent?.(row)) continue
+    map.add(row, page > 0 ? { index: start + taken, position: firstPosition + taken } : undefined)
+    taken++
+  }
+  if (taken < count) {
+    const isOpen = !map.isPageLoaded(map.pages.pageOf(map.rows.length))
+    passOn(map.rows, start + taken, count - taken, isOpen)
+    passOn(map.uiRows, firstPosition + taken, count - taken, isOpen)
   }
   if (pagingCount !== undefined && pagingCount > map.rows.length) {
     stretch(map.uiRows, map.uiRows.length + pagingCount - map.rows.length)
@@ -77,16 +79,18 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
   }
 }
 
-/** A row that isn't added needs no place. The list gets it at its end, unless nothing more can come there. */
-function closeGap(map: RowSet, { index, position }: { index: number; position: number }): void {
-  const { rows, uiRows, pages } = map
-  if (index >= rows.length || rows[index] || uiRows[position]) return
-  const isOpen = !map.isPageLoaded(pages.pageOf(rows.length))
-  rows.splice(index, 1)
-  uiRows.splice(position, 1)
-  if (!isOpen) return
-  rows.push(undefined)
-  uiRows.push(undefined)
+/**
+ * Gives places that the page hasn't needed to the next rows that are missing. `isOpen`: more can come at the end of the
+ * list.
+ */
+function passOn(rows: (DataRow | undefined)[], from: number, most: number, isOpen: boolean): void {
+  const isFree = (index: number): boolean => index < rows.length && !rows[index]
+  let free = 0
+  while (free < most && isFree(from + free)) free++
+  if (free === 0 || isFree(from + free)) return
+  rows.splice(from, free)
+  const next = rows.findIndex((row, index) => index >= from && !row)
+  if (next >= 0 || isOpen) rows.splice(next < 0 ? rows.length : next, 0, ...Array(free).fill(undefined))
 }
 
 /** Where the rows of a page belong in the list. */
@@ -114,9 +118,21 @@ function unsetColumns(map: RowSet, result: LoadResult): string[] {
     .map(({ name }) => name)
 }
 
+/** Takes away the free places after the last page. New rows that the app has added at the end stay. */
 function dropEmptyEnd({ rows, uiRows }: RowSet, end: number): void {
-  if (rows.length <= end || rows.slice(end).some((row) => row)) return
-  // Where the list is sorted anew, it may have fewer empty places than the pages.
-  for (let left = rows.length - end; left > 0 && uiRows.length > 0 && !uiRows.at(-1); left--) uiRows.pop()
-  rows.length = end
+  if (rows.slice(end).some((row) => row && !row.intProps.wasInserted)) return
+  const count = removeFree(rows, end, Infinity)
+  // Where the list is sorted anew, it may have fewer free places than the pages.
+  removeFree(uiRows, 0, count)
+}
+
+/** Takes away up to `most` free places, the last ones first. Gives their number. */
+function removeFree(rows: (DataRow | undefined)[], from: number, most: number): number {
+  let count = 0
+  for (let index = rows.length - 1; index >= from && count < most; index--)
+    if (!rows[index]) {
+      rows.splice(index, 1)
+      count++
+    }
+  return count
 }

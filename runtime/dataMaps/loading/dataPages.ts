@@ -26,8 +26,8 @@ export class DataPages {
   private readonly released = new Set<number>()
   /** For each page, how many rows have been added since it was loaded, minus those that were removed. */
   private readonly moved = new Map<number, number>()
-  /** For each page, how many of its records have been deleted from the database since the first load. */
-  private readonly deleted = new Map<number, number>()
+  /** For each page, how many of its records the database has deleted, or moved, since the first load. */
+  private readonly gone = new Map<number, number>()
   private size = 0
   private readonly waiting: (() => void)[] = []
 
@@ -67,7 +67,7 @@ export class DataPages {
     this.loaded.clear()
     this.released.clear()
     this.moved.clear()
-    this.deleted.clear()
+    this.gone.clear()
     this.sortBy = undefined
     this.size = size
   }
@@ -128,7 +128,7 @@ export class DataPages {
    * nobody knows where they are: the page may bring rows again that the list has already.
    */
   offset(page: number): number {
-    return page * this.size - before(page, this.deleted)
+    return Math.max(page * this.size - before(page, this.gone), 0)
   }
 
   /** The page that the index belongs to. */
@@ -141,14 +141,21 @@ export class DataPages {
   }
 
   noteInserted(index: number): void {
-    this.move(this.pageOf(Math.max(0, index - 1)), 1)
+    // Once all rows of the first page have gone, the first place belongs to a later one.
+    this.move(index > 0 ? this.pageOf(index - 1) : 0, 1)
   }
 
-  /** `isDeleted`: the database had the record, and has deleted it. */
-  noteRemoved(index: number, isDeleted: boolean): void {
-    const page = this.pageOf(index)
-    this.move(page, -1)
-    if (isDeleted) this.deleted.set(page, (this.deleted.get(page) ?? 0) + 1)
+  noteRemoved(index: number): void {
+    this.move(this.pageOf(index), -1)
+  }
+
+  /**
+   * The database no longer has the record where it was. Must be told before the row is removed. `index`: missing when nobody
+   * knows where that was.
+   */
+  noteGone(index?: number): void {
+    const page = index === undefined ? 0 : this.pageOf(index)
+    this.gone.set(page, (this.gone.get(page) ?? 0) + 1)
   }
 
   private move(page: number, by: number): void {

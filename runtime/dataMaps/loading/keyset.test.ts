@@ -6,6 +6,10 @@ import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
 
 const { keyset, offset } = dataMapLists.dataPagingModes
+const PAGINGS = [keyset, offset].flatMap((dataPagingMode) => [
+  { dataPagingMode },
+  { dataPagingMode, dataPagingPreCount: true },
+])
 
 describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
   let store: ShopStore
@@ -89,23 +93,41 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(map.uiRows.every((row) => row)).toBe(true)
   })
 
-  test.each([
-    { dataPagingMode: keyset },
-    { dataPagingMode: keyset, dataPagingPreCount: true },
-    { dataPagingMode: offset },
-    { dataPagingMode: offset, dataPagingPreCount: true },
-  ])('each row comes once, whatever the app stores and deletes between the pages: %o', async (paging) => {
-    const { insert, shops } = store
-    const names = Array.from({ length: 12 }, (_, i) => `m${String(i).padStart(2, '0')}`)
-    await insert(...names.map((Nome) => ({ Nome })))
-    const map = await shops({ orderBy: 'Nome', dataPageSize: 4, ...paging }).load()
-    for (const row of map.rows.slice(0, 2)) map.delete(row)
-    map.insert({ Nome: 'a' }, { position: 0 })
-    map.insert({ Nome: 'm06b' }, { position: 0 })
-    expect(await map.save()).toBe(true)
-    while ((await map.loadNextPage()) > 0);
-    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['m06b', 'a', ...names.slice(2)])
-  })
+  test.each(PAGINGS)(
+    'each row comes once, whatever the app stores and deletes between the pages: %o',
+    async (paging) => {
+      const { insert, shops } = store
+      const names = Array.from({ length: 12 }, (_, i) => `m${String(i).padStart(2, '0')}`)
+      await insert(...names.map((Nome) => ({ Nome })))
+      const map = await shops({ orderBy: 'Nome', dataPageSize: 4, ...paging }).load()
+      for (const row of map.rows.slice(0, 2)) map.delete(row)
+      map.insert({ Nome: 'a' }, { position: 0 })
+      map.insert({ Nome: 'm06b' }, { position: 0 })
+      expect(await map.save()).toBe(true)
+      while ((await map.loadNextPage()) > 0);
+      expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['m06b', 'a', ...names.slice(2)])
+    },
+  )
+
+  test.each(PAGINGS)(
+    'none is lost when the app gives others new names or takes new ones back: %o',
+    async (paging) => {
+      const { insert, shops } = store
+      await insert(...Array.from({ length: 12 }, (_, i) => ({ Nome: `m${i + 10}` })))
+      const map = await shops({ orderBy: 'Nome', dataPageSize: 5, ...paging }).load()
+      map.rows[0]!.setValue('Nome', 'm19b')
+      const added = ['m10b', 'm11b', 'm12b'].map((Nome) => map.insert({ Nome }))
+      expect(await map.save()).toBe(true)
+      await map.loadNextPage()
+      map.delete(added[0])
+      expect(await map.save()).toBe(true)
+      while ((await map.loadNextPage()) > 0);
+      const names = map.uiRows.map((row) => row?.getColumn('Nome'))
+      const stored = await shops({ orderBy: 'Nome' }).load()
+      expect(names).toHaveLength(stored.length)
+      expect(new Set(names)).toEqual(new Set(Array.from(stored, (row) => row.getColumn('Nome'))))
+    },
+  )
 
   test('rows of one record that differ all come', async () => {
     const { insert, shops } = store

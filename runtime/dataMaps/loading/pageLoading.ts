@@ -51,7 +51,12 @@ export async function loadPage(map: RowSet, page: number): Promise<number> {
 
 export async function loadNextPage(map: RowSet): Promise<number> {
   if (map.dataPagingMode === none) throw new Error(NO_PAGING)
-  return map.loadPage(map.pages.firstMissing)
+  for (;;) {
+    const page = map.pages.firstMissing
+    const brought = await map.loadPage(page)
+    // Nobody is helped by a page that only has rows which the list has already.
+    if (brought === 0 || map.pages.get(page)?.taken !== 0) return brought
+  }
 }
 
 export async function getRow(map: RowSet, index: number): Promise<DataRow | undefined> {

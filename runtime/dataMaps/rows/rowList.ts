@@ -17,7 +17,9 @@ export function add(map: RowSet, data: DataRow | RowValues, options: AddOptions 
   const { position = index === undefined ? undefined : index - invisibleBefore(map, index) } = options
   row.datamap = map
   row.initDefaults()
-  const isMore = index === undefined ? !map.loadingData : map.rows[index] !== undefined
+  // In a counted list, the end lies behind the places of all pages.
+  const isMore =
+    index === undefined ? !map.loadingData && !map.dataPagingPreCount : map.rows[index] !== undefined
   if (index === undefined) map.rows.push(row)
   else putInto(map.rows, row, index)
   if (isMore) map.pages.noteInserted(index ?? map.rows.length - 1)
@@ -48,10 +50,16 @@ export function remove(map: RowSet, row: DataRow): void {
   const index = map.rows.indexOf(row)
   if (index >= 0) {
     map.rows.splice(index, 1)
-    map.pages.noteRemoved(index, row.deleted && !row.intProps.wasInserted)
+    if (row.deleted && !row.inserted) map.pages.noteGone(row.intProps.wasInserted ? undefined : index)
+    map.pages.noteRemoved(index)
   }
   map.rowMaps.remove(row)
   map.updateElementsInvisibleRow(row)
+}
+
+/** The row's changes are stored, but it still knows them. The database may have it further on in the order of the list now. */
+export function noteOrder({ datamap, originalValues }: DataRow): void {
+  if (datamap?.pages.sortBy?.some(({ column }) => originalValues?.has(column))) datamap.pages.noteGone()
 }
 
 /** Adds places for rows that aren't loaded yet. Without a value in each of them, a long array is slow. */

@@ -192,6 +192,20 @@ test('a list goes on when the user has deleted all rows that were there', async 
   await view.close()
 })
 
+test('a list goes on when further pages only bring rows that it has already', async () => {
+  const names = await insertShops(20)
+  const view = await open({ pageSize: 3, dataPagingMode: 1, dataPageSize: 4 })
+  const { shops } = view
+  await shops.load()
+  for (const Nome of [...names.slice(0, 15).map((name) => `${name}b`), names[0]]) {
+    shops.rows[0]!.setValue('Nome', Nome)
+    expect(await shops.save()).toBe(true)
+  }
+  await scrollToEnd(view)
+  expect(titles(view)).toEqual(names)
+  await view.close()
+})
+
 test('a new row that isn’t stored yet keeps no other from coming, wherever the user scrolls', async () => {
   const names = await insertShops(60)
   const paging = { dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true, maxRows: 58 } as const
