@@ -122,7 +122,7 @@ export class DataColumn {
     return token.from === '' || token.from === (table.alias ?? table.expr)
   }
 
-  /** What conditions compare with values of this column. `selected`: the entry of the query's select list. */
+  /** What conditions compare with values of this column, made of its entry in the query's select list. */
   getOperand({ alias: _alias, ...operand }: QueryToken): QueryToken {
     // The column may be the sum of whole numbers, which PostgreSQL compares with no fraction.
     const isSum = this.datatype === 'f' && operand.from === undefined
