@@ -32,7 +32,7 @@ test('somebody who scrolls without a network sees what is there, and each other 
   view.show()
   await new Pages(view.rows, load).begin()
   const list = view.page.content
-  const scroll = async (): Promise<void> => void (await list.fire('onNextPage', { pos: 100 }))
+  const scroll = async (): Promise<unknown> => list.fire('onNextPage', { pos: 100 })
   isAway = true
   await scroll()
   await scroll()

@@ -1,6 +1,7 @@
 // Lists and forms on a screen, as the renderer gets them.
 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { asRecord } from '../../../common/values'
 import type { ClientCommand } from '../../../common/protocol'
 import { defineShops, openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
@@ -234,8 +235,7 @@ test('rows that didn’t come when the user scrolled to them come by themselves'
   }
   const { list } = grown.page
   await expect(list.fire('onNextPage', { pos: 100 })).rejects.toThrow('no network')
-  const asksAgain = ({ obj, cnt }: ClientCommand): boolean =>
-    obj === list.id && 'moreRows' in ((cnt ?? {}) as object)
+  const asksAgain = ({ obj, cnt }: ClientCommand): boolean => obj === list.id && 'moreRows' in asRecord(cnt)
   // The page asks once, until it is told to look again.
   await expect.poll(async () => (await store.sent()).some(asksAgain)).toBe(true)
   await list.fire('onNextPage', { pos: 100 })
