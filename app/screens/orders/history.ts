@@ -8,13 +8,10 @@ import { translatorOf } from '../../library/translation'
 import { isLater, noteLatest, receivedOrders } from '../../session/newOrders'
 import { isOrderNews } from '../../session/orderNews'
 import { Ordine } from '../../data/orders/ordine'
-import { Main } from '../navigation/main'
 import { Actions, fillPagesAgain } from '../shared/actions'
 import { emptyState, showLogo } from '../shared/emptyState'
-import { ATTENDI } from '../shared/messages'
 import { listOn, renewRows } from '../shared/rows'
 import { topBar } from '../shared/topBar'
-import { whileLoading } from '../shared/waits'
 import { MOST, NO_ORDERS, OpenOrders, openOrders } from './openOrders'
 import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
@@ -216,12 +213,8 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     else if (txtNonAggiornati.visible) await this.keepUpToDate()
   }
 
-  private open({ Codice }: Ordine): Promise<void> {
-    return this.actions.run(async () => {
-      const objOrd = await whileLoading(this.app, ATTENDI, () => Ordine.apri(this.app, Codice!))
-      if (!objOrd) return
-      Main.push(this.app, 'ThankYouPage', { objOrd, bMyOrder: true })
-    })
+  private open(objOrd: Ordine): Promise<void> {
+    return this.actions.open('ThankYouPage', { objOrd, bMyOrder: true })
   }
 
   /** The cloud may have told of an order while the line was away. */

@@ -14,6 +14,7 @@ import {
   text,
   title,
 } from '../../../../runtime'
+import { CARICAMENTO } from '../../shared/messages'
 import { amounts, band, detailRow } from '../parts'
 import { note, work } from './work'
 
@@ -57,6 +58,12 @@ export const design = {
             },
           }),
           lavoro: work(),
+          txtInArrivo: text({
+            className: 'd-block text-center quiet p-3',
+            live: 'polite',
+            text: CARICAMENTO.t,
+            visible: false,
+          }),
           lstProdotti: list({
             children: {
               hdrNegozio: band(''),

@@ -14,6 +14,7 @@ import { Utente } from '../../../data/accounts/utente'
 import { Ordine } from '../../../data/orders/ordine'
 import { OrdineDettaglio } from '../../../data/orders/ordineDettaglio'
 import type { OrdineNegozio } from '../../../data/orders/ordineNegozio'
+import { isOfReservation } from '../../../data/orders/orderState'
 import { pointsText, pointsToCome } from '../../../data/promotions/premio'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
@@ -25,10 +26,14 @@ import { design } from './design'
 import { Work } from './work'
 
 interface Options {
+  /** The whole order, or its row in a list. */
   readonly objOrd: Ordine
   /** True when the customer has opened it from his history. */
   readonly bMyOrder?: boolean
 }
+
+/** What the summary tells of the shop's part. */
+type Answer = Pick<OrdineNegozio, 'Stato' | 'Prenotazione' | 'MsgPrenotazioneRifiutata'>
 
 const DI_ORDINE = {
   title: { t: 'Ordine completato!!!' },
@@ -96,14 +101,38 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     shown.cntClose.visible = !bMyOrder
     shown.txtNumOrdine.visible = bMyOrder
     shown.txtNumOrdine.innerText = translatorOf(this.app)(ORDINE, { n: ordine.Numero })
-    await this.actions.fill(shown, () => this.showOrder(ordine, bMyOrder))
+    const isWhole = Boolean(ordine.getColl('collOrdNegozio', true)?.length)
+    if (!isWhole) this.showTexts(ordine, answerIn(ordine), bMyOrder)
+    await this.actions.fill(shown, () =>
+      isWhole ? this.showOrder(ordine, bMyOrder) : this.complete(ordine.Codice!),
+    )
     noteStep(this.app, 'ThankYouPage() ', `Ordine completato - doOrdine ${JSON.stringify(ordine)}`)
   }
 
+  /** Meanwhile the page shows what the list has told. */
+  private async complete(ordine: string): Promise<void> {
+    const { txtInArrivo } = this.page.content
+    txtInArrivo.visible = true
+    try {
+      await this.reload(ordine)
+    } finally {
+      txtInArrivo.visible = false
+    }
+  }
+
   private async showOrder(ordine: Ordine, bMyOrder: boolean): Promise<void> {
+    const [parte] = await ordine.collOrdNegozio.load()
+    const righe = await ordine.collDettaglio.load()
+    this.showTexts(ordine, parte, bMyOrder)
+    this.dettaglio.collection = righe
+    if (this.app.esercente && parte) this.work.show(ordine, parte)
+    await this.showReward(ordine, !bMyOrder && parte?.Prenotazione !== true)
+  }
+
+  /** Shows all that stands in the order itself. */
+  private showTexts(ordine: Ordine, parte: Answer | undefined, bMyOrder: boolean): void {
     const { content: shown } = this.page
     const { appAttiva, esercente } = this.app
-    const [parte] = await ordine.collOrdNegozio.load()
     const isToBook = parte?.Prenotazione === true
     const translate = translatorOf(this.app)
     const words = isToBook ? DI_PRENOTAZIONE : DI_ORDINE
@@ -112,7 +141,6 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     shown.cntTop.txtRow2.innerHTML = translate(words.sent)
     shown.cntTop.txtNomeApp.innerText = appAttiva?.Nome ?? ''
     showLogo(this.app, shown.cntTop.imgApp)
-    this.dettaglio.collection = await ordine.collDettaglio.load()
     if (parte) this.showAnswer(parte, bMyOrder && (isToBook || esercente !== null))
     this.showDelivery(ordine, isToBook)
     const isRefused = parte?.Stato === vlStatoOrdine.PrenotazioneRifiutata
@@ -123,12 +151,11 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     showAmounts(shown.Totale, { SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale })
     shown.Totale.Subtotale.visible = !isToBook
     shown.Totale.CostoConsegna.visible = !isToBook
-    if (esercente && parte) this.work.show(ordine, parte)
-    await this.showReward(ordine, !bMyOrder && !isToBook)
+    shown.Premio.visible = false
   }
 
   /** Shows the state of a reservation, and the reason for a refusal. */
-  private showAnswer({ Stato, MsgPrenotazioneRifiutata }: OrdineNegozio, isShown: boolean): void {
+  private showAnswer({ Stato, MsgPrenotazioneRifiutata }: Answer, isShown: boolean): void {
     const { cntStatoOrdine } = this.page.content
     const { cntMsgRifiutata } = cntStatoOrdine
     cntStatoOrdine.visible = isShown
@@ -213,6 +240,11 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
   private leave(): void {
     Main.openFirst(this.app)
   }
+}
+
+/** What a list tells of the shop's part. */
+function answerIn({ StatoNegozio: Stato }: Ordine): Answer {
+  return { Stato, Prenotazione: isOfReservation(Stato), MsgPrenotazioneRifiutata: null }
 }
 
 function showRow(row: DetailRow, value: string | null | undefined): void {
