@@ -10,8 +10,8 @@ const PAUSE = 500
 const ATTEMPT = 3000
 
 /**
- * Repeats the question when the connection has broken before the answer. Only for what the cloud does once, however often it
- * is asked.
+ * Asks again when the connection has broken before the answer. Only for what has no other outcome when the cloud is asked
+ * twice.
  */
 export async function untilDone<T>(session: Session, ask: () => Promise<T>): Promise<T> {
   const latest = Date.now() + LONGEST
@@ -29,7 +29,9 @@ export async function connectedBy(session: Session, latest: number): Promise<boo
   do {
     // The cloud may be there, and unable to tell.
     await session.sleep(PAUSE)
-    const connected = session.sync?.connect() ?? false
+    const { sync } = session
+    // A session that runs on the cloud has no connection to lose.
+    const connected = sync?.isClientProxy() ? sync.connect() : true
     if (await Promise.race([connected, session.sleep(ATTEMPT).then(() => false)])) return true
   } while (Date.now() < latest)
   return false

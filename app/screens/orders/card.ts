@@ -18,7 +18,7 @@ import { resMap } from '../../resMap'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { acrossGaps } from '../shared/answers'
+import { untilDone } from '../../session/untilDone'
 import { showMessage, showToast } from '../shared/messages'
 import { whileSaving } from '../shared/waits'
 import { topBar } from '../shared/topBar'
@@ -91,7 +91,7 @@ export class CartaDiCredito extends screenOf('CartaDiCredito', {
     if (!paymentMethodId) return
     const { app } = this
     const { EsitoBool, Testo } = await whileSaving(app, IN_CORSO, () =>
-      acrossGaps(app, () => Utente.setCartaCredito(app, paymentMethodId)),
+      untilDone(app, () => Utente.setCartaCredito(app, paymentMethodId)),
     )
     if (!EsitoBool) return showMessage(app, Testo || DATI_ERRATI, RIFIUTATA)
     // The user has left the screen, so he doesn't want to pay now.

@@ -5,7 +5,7 @@ import type { DataRow } from '../../../runtime'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { acrossGaps } from '../shared/answers'
+import { untilDone } from '../../session/untilDone'
 import { ATTENDI, CARICAMENTO, showMessage } from '../shared/messages'
 import { whileSaving } from '../shared/waits'
 import { topBar } from '../shared/topBar'
@@ -91,7 +91,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
   private async pay(paymentMethodId: string): Promise<void> {
     const { app } = this
     const { EsitoBool, Testo } = await whileSaving(app, ATTENDI, () =>
-      acrossGaps(app, () => Utente.setCartaCredito(app, paymentMethodId)),
+      untilDone(app, () => Utente.setCartaCredito(app, paymentMethodId)),
     )
     if (!EsitoBool) return showMessage(app, Testo)
     // Whoever has left the screen doesn't want to pay now.
@@ -100,7 +100,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
 
   private async forget(id: string): Promise<void> {
     const { EsitoBool, Testo } = await whileSaving(this.app, ATTENDI, () =>
-      acrossGaps(this.app, () => Utente.eliminaCarta(this.app, id)),
+      untilDone(this.app, () => Utente.eliminaCarta(this.app, id)),
     )
     if (EsitoBool) await this.load()
     else await showMessage(this.app, Testo)

@@ -6,7 +6,7 @@ import { addToCarrello, refusalOf } from '../../session/cartAddition'
 import type { Addition, CartRefusal } from '../../session/cartAddition'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Main } from '../navigation/main'
-import { acrossGaps } from './answers'
+import { untilDone } from '../../session/untilDone'
 import { ATTENDI, showMessage, showToast } from './messages'
 import { whileSaving } from './waits'
 
@@ -21,7 +21,7 @@ export async function putIntoCart(session: Session, prodotto: VProdotto, additio
   const screen = Main.of(session)?.stack.top
   const add = async (): Promise<CartRefusal | undefined> =>
     (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
-  const refusal = await whileSaving(session, ATTENDI, () => acrossGaps(session, add))
+  const refusal = await whileSaving(session, ATTENDI, () => untilDone(session, add))
   const hasLeft = Main.of(session)?.stack.top !== screen
   if (refusal) {
     await showMessage(session, refusal.text)

@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
-import { InterruptedError } from '../../../runtime'
-import { acrossGaps, untilAnswered } from './answers'
+import { untilAnswered } from './answers'
 
 afterEach(() => vi.useRealTimers())
 
@@ -37,13 +36,4 @@ test('an order outlasts half a minute without a network', async () => {
   await vi.advanceTimersByTimeAsync(500)
   expect(ask).toHaveBeenCalledOnce()
   expect(await answer).toBe('placed')
-})
-
-test('what the network has lost is asked again, and a refusal is heard at once', async () => {
-  vi.useFakeTimers()
-  const { session } = openSession({})
-  const ask = vi.fn().mockRejectedValueOnce(new InterruptedError()).mockRejectedValue(new Error('Refused'))
-  const outcome = acrossGaps(session, ask).catch(String)
-  await vi.advanceTimersByTimeAsync(3000)
-  expect([await outcome, ask.mock.calls.length]).toEqual(['Error: Refused', 2])
 })

@@ -1,8 +1,8 @@
 // Questions that outlast a gap in the network. Supper is ordered on the train, too.
 
 import type { TranslatableText } from '../../../common/texts'
-import { InterruptedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import { untilDone } from '../../session/untilDone'
 import { whileLoading } from './waits'
 import type { WaitOptions } from './waits'
 
@@ -22,25 +22,13 @@ export function whileAsking<T>(
   ask: () => Promise<T>,
   options?: WaitOptions,
 ): Promise<T> {
-  return whileLoading(session, text, () => acrossGaps(session, ask), options)
-}
-
-/** Asks again when the network has lost the answer. So the question must have no other outcome when it comes twice. */
-export async function acrossGaps<T>(session: Session, ask: () => Promise<T>): Promise<T> {
-  const isLost = (error: unknown): boolean => error instanceof InterruptedError
-  const answer = await untilAnswered(session, async () => ({ value: await ask() }), isLost)
-  if (!answer) throw new InterruptedError('The network has not come back in time')
-  return answer.value
+  return whileLoading(session, text, () => untilDone(session, ask), options)
 }
 
 /**
  * Repeats the question until the cloud answers, and asks as soon as the network is back. Nothing when that takes too long.
  */
-export async function untilAnswered<T>(
-  session: Session,
-  ask: () => Promise<T>,
-  mayAskAgain: (error: unknown) => boolean = () => true,
-): Promise<T | undefined> {
+export async function untilAnswered<T>(session: Session, ask: () => Promise<T>): Promise<T | undefined> {
   const latest = Date.now() + LAST_TRY
   for (let tries = 0; tries < TRIES && Date.now() < latest; tries++) {
     // Without a connection nothing can be asked. So nobody need wait any longer once there is one.
@@ -49,7 +37,6 @@ export async function untilAnswered<T>(
     try {
       return await ask()
     } catch (error) {
-      if (!mayAskAgain(error)) throw error
       session.dttobj.addWarning('', `There is no answer yet: ${String(error)}`)
     }
   }
