@@ -4,9 +4,9 @@ import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { addToCarrello, refusalOf } from '../../session/cartAddition'
 import type { Addition, CartRefusal } from '../../session/cartAddition'
+import { untilDone } from '../../session/untilDone'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Main } from '../navigation/main'
-import { untilDone } from '../../session/untilDone'
 import { ATTENDI, showMessage, showToast } from './messages'
 import { whileSaving } from './waits'
 
@@ -17,11 +17,24 @@ const VAI = { t: 'Vai al Carrello' }
 const GO_ON = 1
 const TO_CART = 3
 
+interface Adding {
+  readonly work: Promise<CartRefusal | undefined>
+  /** Who hears how it ends. */
+  hearer?: symbol
+}
+
+/** What each session is putting into the cart, by what it is. */
+const running = new WeakMap<Session, Map<string, Adding>>()
+
 export async function putIntoCart(session: Session, prodotto: VProdotto, addition: Addition): Promise<void> {
   const screen = Main.of(session)?.stack.top
-  const add = async (): Promise<CartRefusal | undefined> =>
-    (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
-  const refusal = await whileSaving(session, ATTENDI, () => untilDone(session, add))
+  const adding = add(session, prodotto, addition)
+  const hearer = Symbol('A tap')
+  adding.hearer = hearer
+  const refusal = await whileSaving(session, ATTENDI, () => adding.work).catch((error: unknown) => {
+    if (adding.hearer === hearer) throw error
+  })
+  if (adding.hearer !== hearer) return
   const hasLeft = Main.of(session)?.stack.top !== screen
   if (refusal) {
     await showMessage(session, refusal.text)
@@ -40,4 +53,19 @@ export async function putIntoCart(session: Session, prodotto: VProdotto, additio
   })
   if (answer === GO_ON) Main.pop(session, 'ProdottiList')
   if (answer === TO_CART) Main.push(session, 'Carrello', { remove: 1 })
+}
+
+/** Somebody who has gone back while the network was silent adds the same once more. That must not make two of it. */
+function add(session: Session, prodotto: VProdotto, addition: Addition): Adding {
+  const all = running.get(session) ?? new Map<string, Adding>()
+  running.set(session, all)
+  const wish = JSON.stringify([prodotto.Codice, addition])
+  const known = all.get(wish)
+  if (known) return known
+  const work = untilDone(session, async () => {
+    return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
+  }).finally(() => all.delete(wish))
+  const adding = { work }
+  all.set(wish, adding)
+  return adding
 }
