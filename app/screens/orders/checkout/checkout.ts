@@ -31,9 +31,9 @@ import { PATIENCE, untilAnswered, whileAsking } from '../../shared/answers'
 import { offerChoices } from './choices'
 import { design } from './design'
 import { Extras } from './extras'
-import { IN_CORSO, NON_PARTITO } from './lastOrder'
+import { forgetSending, IN_CORSO, NON_PARTITO } from './lastOrder'
 import { CAMBIATO, Quantities } from './quantities'
-import { leaveCheckout, sendOrder } from './sending'
+import { beginSending, leaveCheckout, sendOrder } from './sending'
 
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
 const SVUOTATO = { t: 'Hai svuotato il carrello' }
@@ -116,12 +116,14 @@ export class Carrello extends screenOf('Carrello', design) {
   /** The customer has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing. */
   private async payWith(card: string): Promise<void> {
     const { app } = this
+    beginSending(app)
     const isUpToDate = await whileWaiting(app, IN_CORSO, () =>
       untilAnswered(app, () => this.refresh().then(() => true)),
     )
-    if (!isUpToDate) await showMessage(app, NON_PARTITO)
-    else if (app.carrello?.length) await this.send(card)
-    else await this.leaveEmpty()
+    if (isUpToDate && app.carrello?.length) return this.send(card)
+    forgetSending(app)
+    if (isUpToDate) await this.leaveEmpty()
+    else await showMessage(app, NON_PARTITO)
   }
 
   /** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */

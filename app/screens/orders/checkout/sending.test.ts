@@ -164,6 +164,19 @@ test('an order leaves once its card is stored, although the network has just gon
   expect(read).toEqual(['Il tuo ordine è stato inviato con successo'])
 })
 
+test('whoever loses the page once his card is stored, and before his order has left, reads that it hasn’t', async () => {
+  const { link, checkout } = await openCheckout(() => undefined)
+  loseNetwork(link, Infinity)
+  const sending = checkout.onBack(checkout, { confermata: true, paymentMethodId: 'pm_card_visa' })
+  const read: string[] = []
+  const { phone } = await openPage((message) => read.push(message))
+  Object.assign(phone.cookies, link.phone.cookies)
+  await loadCart(phone)
+  await tellOfLastOrder(phone)
+  expect(read).toEqual(['Il tuo ultimo ordine non è partito'])
+  await sending
+})
+
 test('whoever asks for a reservation reads that the shop has still to answer, but not when it has', async () => {
   const read: string[] = []
   const { link } = await openCheckout((message) => read.push(message))

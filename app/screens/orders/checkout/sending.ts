@@ -80,6 +80,8 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   const found = await (carta === undefined
     ? whileAsking(session, IN_CORSO, check)
     : whileWaiting(session, IN_CORSO, () => untilAnswered(session, check)))
+  // The customer hears the rest here.
+  if (carta !== undefined) forgetSending(session)
   if (!found) {
     await showMessage(session, NON_PARTITO)
     return true
@@ -128,6 +130,13 @@ async function tellOutcome(session: Session, answer: OrderAnswer | undefined): P
   return true
 }
 
+/** From now on the customer hears what becomes of his order, also when the page is loaded again. */
+export function beginSending(session: Session): OrderRequest {
+  const request = requestOf(session)
+  rememberSending(session, request.Codice)
+  return request
+}
+
 /** `carta`: empty when the customer doesn't pay by card. Nothing when the cloud doesn't answer in time. */
 export async function placeOrder(
   session: Session,
@@ -135,10 +144,9 @@ export async function placeOrder(
   carta: string,
 ): Promise<OrderAnswer | undefined> {
   const translate = translatorOf(session)
-  const request = { ...requestOf(session), carta }
+  const request = { ...beginSending(session), carta }
   const send = (): Promise<OrderAnswer | undefined> =>
     whileWaiting(session, IN_CORSO, () => untilAnswered(session, () => Ordine.inviaOrdine(session, request)))
-  rememberSending(session, request.Codice)
   let answer = await send()
   // When the order can't be stored at once, its money is let go. Then the bank asks anew.
   for (let questions = 1; answer?.clientSecret; questions++) {
