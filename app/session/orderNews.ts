@@ -29,7 +29,8 @@ export function showOrderNews(session: Session, ordine?: unknown, isNew = false)
 /** The list marks new orders, and other screens show nothing of them. */
 function tellOfNew(session: Session): void {
   const screen = screenOnTop(session)
-  if (screen && screen !== LIST) showToast(session, NUOVO_ORDINE)
+  // At the bottom it would cover what he is writing to a customer.
+  if (screen && screen !== LIST) showToast(session, NUOVO_ORDINE, { position: 'top' })
 }
 
 function screenOnTop(session: Session): string | undefined {
