@@ -199,7 +199,9 @@ export class Carrello extends screenOf('Carrello', design) {
     // A lost connection may have kept them back when the screen opened.
     if (!DoNegozio || !SubTotale) await this.refresh()
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
-    if (isOver) return
+    // Once he comes back from the screen to which he was led, the cart is filled anyway.
+    const top = Main.of(app)?.stack.top
+    if (isOver || (top && top !== this)) return
     await this.refresh()
     if (!app.carrello?.length) return this.leaveEmpty()
     // The chosen one may be gone, or its points.
