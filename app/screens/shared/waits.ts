@@ -3,10 +3,14 @@
 import type { TranslatableText } from '../../../common/texts'
 import { EndedError } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
+import { untilDone } from '../../session/untilDone'
 import { Main } from '../navigation/main'
 import { whileLate, whileWaiting } from './messages'
 
-export interface WaitOptions {
+/** Milliseconds after which somebody who taps while a page is brought up to date sees that he has to wait. */
+export const SHORT = 300
+
+interface WaitOptions {
   /** Milliseconds after which the screen is covered. Until then taps count. */
   readonly patience?: number
   /** The one that waits. While a screen opens, the top one is still that below it. */
@@ -23,6 +27,16 @@ export function whileLoading<T>(
   return untilLeft(session, text, load(), options, () => {
     throw new EndedError('The user has gone back')
   })
+}
+
+/** The same for what he has tapped. It also comes when the network has just gone, as soon as that is back. */
+export function whileAsking<T>(
+  session: Session,
+  text: TranslatableText,
+  ask: () => Promise<T>,
+  options?: WaitOptions,
+): Promise<T> {
+  return whileLoading(session, text, () => untilDone(session, ask), options)
 }
 
 /** For what changes something. That goes on when the user has gone back, and he hears how it ends. */

@@ -20,14 +20,14 @@ import { describeBand, VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { Negozio } from '../../../data/shops/negozio'
 import { isReservation, loadCart } from '../../../session/cart'
 import { noteStep } from '../../../session/diary'
+import { untilAnswered } from '../../../session/untilDone'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
-import { whileLoading, whileSaving } from '../../shared/waits'
+import { SHORT, whileAsking, whileLoading, whileSaving } from '../../shared/waits'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
-import { PATIENCE, untilAnswered, whileAsking } from '../../shared/answers'
 import { offerChoices } from './choices'
 import { design } from './design'
 import { Extras } from './extras'
@@ -151,7 +151,7 @@ export class Carrello extends screenOf('Carrello', design) {
       if (app.carrello?.length) await this.showRewards()
     }
     return actions.finish(async () => {
-      await whileLoading(app, ATTENDI, load, { patience: PATIENCE, screen: this })
+      await whileLoading(app, ATTENDI, load, { patience: SHORT, screen: this })
       if (!app.carrello?.length) await this.leaveEmpty()
     })
   }

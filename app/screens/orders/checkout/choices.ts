@@ -16,7 +16,7 @@ import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { ATTENDI, showConfirmMessage, showMessage } from '../../shared/messages'
-import { whileAsking } from '../../shared/answers'
+import { whileAsking } from '../../shared/waits'
 import type { Carrello } from './checkout'
 import { bandsOn, nextDayAfter } from './deliveryDay'
 
@@ -70,13 +70,16 @@ function takeDay(checkout: Carrello, value: string): void {
 async function chooseBand(checkout: Carrello): Promise<void> {
   const { app } = checkout
   checkout.leavePastDay()
-  const shop = await whileAsking(app, ATTENDI, () => checkout.findShop())
-  if (!shop) return showMessage(app, NESSUNA_FASCIA)
-  const closure = await whileAsking(app, ATTENDI, () => closureOn(app, shop))
-  if (closure) return showMessage(app, refusalWhileClosed(app, closure))
   const dati = app.doDatiOrdine!
   const day = inTown(dati.DataConsegna!)
-  const rows = await whileAsking(app, ATTENDI, () => bandsOn(app, shop, day))
+  // One wait, since nobody sees a cover that changes all the time.
+  const { shop, closure, rows } = await whileAsking(app, ATTENDI, async () => {
+    const shop = await checkout.findShop()
+    const closure = shop && (await closureOn(app, shop))
+    return { shop, closure, rows: shop && !closure ? await bandsOn(app, shop, day) : [] }
+  })
+  if (!shop) return showMessage(app, NESSUNA_FASCIA)
+  if (closure) return showMessage(app, refusalWhileClosed(app, closure))
   if (rows.length === 0) return offerLaterDay(checkout, shop, day)
   const chosen = await choose(app, {
     title: { t: 'Fascia oraria' },

@@ -16,9 +16,9 @@ import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { formField, pressWithEnter, switchRow } from '../../shared/forms'
 import { ATTENDI, showMessage } from '../../shared/messages'
+import { SHORT, whileAsking } from '../../shared/waits'
 import { pictureOf } from '../../shared/pictures'
 import { band, detailRow, showDetail } from '../parts'
-import { PATIENCE, whileAsking } from '../../shared/answers'
 
 const LONGEST_NOTE = 599
 const COUNTS = 'checkmark-circle'
@@ -295,7 +295,7 @@ export class Extras {
       await this.checkout.refresh()
       return answer
     }
-    const esito = await whileAsking(session, ATTENDI, apply, { patience: PATIENCE })
+    const esito = await whileAsking(session, ATTENDI, apply, { patience: SHORT })
     if (esito && !esito.EsitoBool) await showMessage(session, esito.Testo)
   }
 }

@@ -4,13 +4,13 @@
 import type { TranslatableText } from '../../../../common/texts'
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
+import { untilAnswered } from '../../../session/untilDone'
 import { Ordine } from '../../../data/orders/ordine'
 import { isOfReservation } from '../../../data/orders/orderState'
 import { vlStatoOrdine } from '../../../valueLists/app'
 import type { Session } from '../../../../runtime'
 import { Main } from '../../navigation/main'
 import { showMessage, whileWaiting } from '../../shared/messages'
-import { untilAnswered } from '../../shared/answers'
 
 export const IN_CORSO = { t: 'Gestione ordine in corso...' }
 const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.' }

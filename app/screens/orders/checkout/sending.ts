@@ -7,6 +7,7 @@ import type { Session, StripeHandler } from '../../../../runtime'
 import { deleteCarrello, findClosedShop, isReservation, loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { hasOldPage, loadNewPage } from '../../../session/newVersion'
+import { untilAnswered } from '../../../session/untilDone'
 import { Utente } from '../../../data/accounts/utente'
 import { ALTRA_CARTA, missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
 import { Ordine } from '../../../data/orders/ordine'
@@ -20,9 +21,8 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
-import { whileSaving } from '../../shared/waits'
+import { whileAsking, whileSaving } from '../../shared/waits'
 import { euro } from '../parts'
-import { untilAnswered, whileAsking } from '../../shared/answers'
 import {
   forgetSending,
   IN_CORSO,
