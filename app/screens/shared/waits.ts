@@ -3,7 +3,7 @@
 import type { TranslatableText } from '../../../common/texts'
 import { EndedError } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
-import { untilDone } from '../../session/untilDone'
+import { untilAnswered, untilDone } from '../../session/untilDone'
 import { Main } from '../navigation/main'
 import { whileLate, whileWaiting } from './messages'
 
@@ -37,6 +37,21 @@ export function whileAsking<T>(
   options?: WaitOptions,
 ): Promise<T> {
   return whileLoading(session, text, () => untilDone(session, ask), options)
+}
+
+/**
+ * For what leaves without a further tap, although the network has gaps. Nothing when there is no answer for long, or when the
+ * user has gone back before.
+ */
+export function whileLeaving<T>(
+  session: Session,
+  text: TranslatableText,
+  ask: () => Promise<T>,
+): Promise<T | undefined> {
+  return whileLoading(session, text, () => untilAnswered(session, ask)).catch((error: unknown) => {
+    if (error instanceof EndedError) return undefined
+    throw error
+  })
 }
 
 /** For what changes something. That goes on when the user has gone back, and he hears how it ends. */

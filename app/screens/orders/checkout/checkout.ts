@@ -20,11 +20,10 @@ import { describeBand, VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { Negozio } from '../../../data/shops/negozio'
 import { isReservation, loadCart } from '../../../session/cart'
 import { noteStep } from '../../../session/diary'
-import { untilAnswered } from '../../../session/untilDone'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
-import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
-import { SHORT, whileAsking, whileLoading, whileSaving } from '../../shared/waits'
+import { ATTENDI, showConfirmMessage, showMessage } from '../../shared/messages'
+import { SHORT, whileAsking, whileLeaving, whileLoading, whileSaving } from '../../shared/waits'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
@@ -113,13 +112,14 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.fill()
   }
 
-  /** The customer has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing. */
+  /**
+   * The customer has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing.
+   * When he goes back instead, the order stays in his cart.
+   */
   private async payWith(card: string): Promise<void> {
     const { app } = this
     beginSending(app)
-    const isUpToDate = await whileWaiting(app, IN_CORSO, () =>
-      untilAnswered(app, () => this.refresh().then(() => true)),
-    )
+    const isUpToDate = await whileLeaving(app, IN_CORSO, () => this.refresh().then(() => true))
     if (isUpToDate && app.carrello?.length) return this.send(card)
     forgetSending(app)
     if (isUpToDate) await this.leaveEmpty()

@@ -164,6 +164,25 @@ test('an order leaves once its card is stored, although the network has just gon
   expect(read).toEqual(['Il tuo ordine è stato inviato con successo'])
 })
 
+test('whoever goes back once his card is stored, and before his order has left, reads that it hasn’t, and pays nothing', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  let goBack = (): void => undefined
+  const whenLeft = (tell: () => void) => {
+    goBack = tell
+    return () => undefined
+  }
+  const main = vi.spyOn(Main, 'of').mockReturnValue({ stack: { top: checkout, whenLeft } } as unknown as Main)
+  onTestFinished(() => main.mockRestore())
+  const sent = vi.spyOn(Ordine, 'inviaOrdine').mockClear()
+  link.phone.doDatiOrdine!.TotaleConfermato = link.phone.doDatiOrdine!.Totale
+  const back = checkout.onBack(checkout, { confermata: true, paymentMethodId: 'pm_card_visa' })
+  goBack()
+  await back
+  expect(read).toEqual(['Il tuo ultimo ordine non è partito'])
+  expect(sent).not.toHaveBeenCalled()
+})
+
 test('whoever loses the page once his card is stored, and before his order has left, reads that it hasn’t', async () => {
   const { link, checkout } = await openCheckout(() => undefined)
   loseNetwork(link, Infinity)

@@ -21,7 +21,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
-import { whileAsking, whileSaving } from '../../shared/waits'
+import { whileAsking, whileLeaving, whileSaving } from '../../shared/waits'
 import { euro } from '../parts'
 import {
   forgetSending,
@@ -79,7 +79,7 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   // Whoever has entered his card has read that his order leaves now. So a short gap in the network ends nothing.
   const found = await (carta === undefined
     ? whileAsking(session, IN_CORSO, check)
-    : whileWaiting(session, IN_CORSO, () => untilAnswered(session, check)))
+    : whileLeaving(session, IN_CORSO, check))
   // The customer hears the rest here.
   if (carta !== undefined) forgetSending(session)
   if (!found) {
