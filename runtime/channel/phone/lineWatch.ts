@@ -14,6 +14,12 @@ const QUICK = 1000
 const GRACE = 1000
 /** Within this time each further line gets twice as long. A thin one may only be busy with a long answer. */
 const MEMORY = 5 * 60_000
+/**
+ * Milliseconds after a loss. A new line that falls silent so soon, while the network carries everything else, is surely thin:
+ * the same long answer is coming again. It gets as long as any command.
+ */
+const SOON = 20_000
+const LONG_ANSWER = 30_000
 
 export class LineWatch {
   /** Called at the next sign of life from the cloud. */
@@ -82,8 +88,10 @@ export class LineWatch {
       this.endTrial = onAnswer(sync.serverUrl, (wasSilent) => {
         const now = clock.now().getTime()
         if (now - this.lastLoss > MEMORY) this.grace = GRACE
+        const isThin = now - this.lastLoss < SOON
         // After a long gap the old line would stay silent for about as long again.
-        this.trial = clock.start(wasSilent ? this.grace / 2 : this.grace, () => {
+        const patience = wasSilent ? this.grace / 2 : isThin ? LONG_ANSWER : this.grace
+        this.trial = clock.start(patience, () => {
           this.lastLoss = now
           this.grace *= 2
           this.giveUp()
