@@ -101,6 +101,9 @@ export class Carrello extends screenOf('Carrello', design) {
         if (error instanceof InterruptedError) await this.complete()
         throw error
       }
+      // He may have gone back meanwhile and have opened the cart again, which shows it as it was before.
+      const top = Main.of(this.app)?.stack.top
+      if (top instanceof Carrello && top !== this) await top.complete()
     })
   }
 

@@ -1,6 +1,6 @@
 // A customer who taps faster than the cloud can answer.
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
@@ -9,6 +9,7 @@ import { PATIENCE } from '../../../../test/support/patience'
 import type { Session } from '../../../../runtime'
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
+import { Main } from '../../navigation/main'
 import { Carrello } from './checkout'
 
 let cloud: AppCloud
@@ -108,4 +109,21 @@ test('whoever takes so little that his coupon doesn’t count any more reads why
   await vi.waitUntil(() => Boolean(tap('Uno in meno')), { interval: 1, timeout: PATIENCE })
   const alert = { type: 'alert', message: expect.stringContaining('Spesa minima') }
   await expect.poll(() => heard.mock.calls).toContainEqual([expect.objectContaining(alert)])
+})
+
+test('whoever goes back while his cart is being changed, and opens it again, sees the change there, too', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const filled = vi.spyOn(Carrello.prototype, 'showOrder')
+  const { phone } = await openCheckout()
+  const [left, open] = [1, 2].map(() => phone.createView('Carrello', {}).show() as Carrello)
+  await expect
+    .poll(() => filled.mock.settledResults.map(({ type }) => type))
+    .toEqual(Array(3).fill('fulfilled'))
+  const stack = { top: open, whenLeft: () => () => undefined }
+  const main = vi.spyOn(Main, 'of').mockReturnValue({ stack } as unknown as Main)
+  onTestFinished(() => main.mockRestore())
+  await left!.change(async () => {
+    await cloud.sql.query('update "Carrello" set "Quantita" = 12')
+  })
+  expect([...open!.righe].map(({ Quantita }) => Quantita)).toEqual([12])
 })
