@@ -13,6 +13,8 @@ import { nameTab } from './newOrders'
 import type { Claim } from './visitor'
 
 const NEXT_TRY = 2000
+/** Milliseconds between two looks whether there is a network. They cost the cloud nothing. */
+const GLANCE = 250
 /** Milliseconds after which an empty screen says what it waits for. */
 const PATIENCE = 3000
 const SCONOSCIUTA = { t: 'Questa app non è attiva.' }
@@ -85,7 +87,8 @@ export async function keepTrying<T>(session: Session, load: () => Promise<T>): P
       for (;;) {
         // Its calls may not suit the cloud any more.
         if (hasOldPage(session)) loadNewPage(session)
-        await session.sleep(NEXT_TRY)
+        if (!session.sync?.isOffline()) await session.sleep(NEXT_TRY)
+        while (session.sync?.isOffline()) await session.sleep(GLANCE)
         try {
           return await load()
         } catch (error) {

@@ -46,9 +46,13 @@ export async function reopenScreens(
   // Somebody who continues his work shouldn't be interrupted by an offer.
   if (screens.length > 0) session.bOffertaLetta = true
   try {
-    for (const { name, options } of screens) {
-      const found = await Promise.all(options.map((option) => findOption(session, option)))
-      await open({ name, options: Object.fromEntries(found) })
+    // Together, so that a slow network is waited for once.
+    const found = await Promise.allSettled(
+      screens.map(({ options }) => Promise.all(options.map((option) => findOption(session, option)))),
+    )
+    for (const [at, options] of found.entries()) {
+      if (options.status === 'rejected') throw options.reason
+      await open({ name: screens[at]!.name, options: Object.fromEntries(options.value) })
     }
   } catch (error) {
     session.dttobj.addWarning('', `Not all screens could be opened again: ${String(error)}`)
