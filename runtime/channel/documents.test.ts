@@ -305,6 +305,21 @@ test('pages by number miss no shop after the phone has deleted some', async () =
   expect([...shops].map(({ Nome }) => Nome)).toEqual(rows.map(({ Nome }) => Nome))
 })
 
+test('pages by number miss no shop after the phone has given some new names', async () => {
+  const { phone } = await connect(LOGIN)
+  for (let i = 10; i < 30; i++) await insertShop(`Bottega ${i}`)
+  const shops = new Collection(phone, Bottega)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.offset
+  Object.assign(shops, { dataPageSize: 5, orderBy: 'Nome' })
+  await shops.load()
+  shops.rows[0]!.Nome = 'Bottega 40'
+  expect(await shops.save()).toBe(true)
+  shops.rows[1]!.Nome = 'Bottega 41'
+  expect(await shops.rows[1]!.save()).toBe(true)
+  while ((await shops.loadNextPage()) > 0);
+  expect(new Set(Array.from(shops, ({ Nome }) => Nome)).size).toBe(20)
+})
+
 test('a phone finds shops by a typed text and by exact values', async () => {
   const { phone } = await connect()
   for (const name of ['Ann', 'Annabel', 'Da Ann']) await insertShop(name)
