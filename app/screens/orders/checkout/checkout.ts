@@ -151,6 +151,8 @@ export class Carrello extends screenOf('Carrello', design) {
     const { app, actions } = this
     const load = async (): Promise<void> => {
       await this.recalculate()
+      // Whoever is just being signed in gets the guest's cart last.
+      if (!app.carrello?.length) await app.cartTurns.run(() => this.recalculate())
       if (app.carrello?.length) await this.showRewards()
     }
     return actions.finish(async () => {

@@ -269,6 +269,24 @@ test('whoever still chooses while another phone orders his cart doesn’t read t
   expect(read).toEqual(['Il carrello è già cambiato su un altro dispositivo'])
 })
 
+test('whoever has gone back to his cart while he is signed in doesn’t read that it has changed', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  const { phone } = link
+  const [user, guest] = [phone.utente!.Codice, generateUID36()]
+  const give = (from: unknown, to: unknown) =>
+    cloud.sql.query('update "Carrello" set "IDUtente" = $2 where "IDUtente" = $1', [from, to])
+  await give(user, guest)
+  let shown: Promise<void> | undefined
+  await phone.cartTurns.run(async () => {
+    shown = checkout.showOrder()
+    await phone.sleep(500)
+    await give(guest, user)
+  })
+  await shown
+  expect(read).toEqual([])
+})
+
 test('whoever refuses the question of his bank reads once what he can do', async () => {
   const { phone } = await openPage(() => undefined)
   await fillCart(phone)
