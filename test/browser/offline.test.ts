@@ -109,7 +109,7 @@ test('whoever waits for a shop in a silent network can go back with the page’s
   await openHome(silent, `http://127.0.0.1:${relay.port}`)
   await silent.getByText('Chiudi', { exact: true }).tap()
   const shop = silent.locator('h5', { hasText: 'Bar Centrale' })
-  relay.freeze()
+  relay.freeze('all')
   await shop.tap()
   await silent.getByText('Caricamento dati...').waitFor()
   const arrow = (await silent.locator('.back-button').last().boundingBox())!

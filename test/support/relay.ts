@@ -7,8 +7,8 @@ export interface Relay {
   port: number
   /** Breaks the present connections; `isHit` can choose among them. New ones are still possible. */
   cut(isHit?: () => boolean): void
-  /** From now on nothing passes over the present connections, which stay open. */
-  freeze(): void
+  /** From now on nothing passes over the present connections, which stay open. `all`: nor over new ones, until the next cut. */
+  freeze(all?: 'all'): void
   close(): Promise<void>
 }
 
@@ -18,7 +18,12 @@ export interface Relay {
  */
 export async function startRelay(target: () => number, delay = 0): Promise<Relay> {
   const sockets = new Set<Socket>()
+  let isSilent = false
   const server = createServer((client) => {
+    if (isSilent) {
+      sockets.add(client.on('error', () => undefined).on('close', () => sockets.delete(client)))
+      return
+    }
     const onward = connect(target(), '127.0.0.1')
     for (const [socket, other] of [
       [client, onward],
@@ -36,11 +41,17 @@ export async function startRelay(target: () => number, delay = 0): Promise<Relay
     else onward.pipe(client)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const cut = (isHit = (): boolean => true): void => sockets.forEach((socket) => isHit() && socket.destroy())
+  const cut = (isHit = (): boolean => true): void => {
+    isSilent = false
+    sockets.forEach((socket) => isHit() && socket.destroy())
+  }
   return {
     port: (server.address() as AddressInfo).port,
     cut,
-    freeze: () => sockets.forEach((socket) => socket.unpipe().pause()),
+    freeze(all) {
+      isSilent = all !== undefined
+      sockets.forEach((socket) => socket.unpipe().pause())
+    },
     async close() {
       cut()
       await new Promise((resolve) => server.close(resolve))
