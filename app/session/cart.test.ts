@@ -167,7 +167,7 @@ test('a merchant who signs in leaves no cart of a guest behind', async () => {
     (await cloud.sql.query('select 1 from "Carrello" where "IDUtente" = $1', [phone.idGuest])).rows.length
   expect(await left()).toBe(1)
   await Utente.accedi(phone, 'gino', PASSWORDS.gino, vlRuolo.Esercente)
-  await Carrello.prendiCarrello(phone)
+  await Carrello.prendiCarrello(phone, true)
   expect(await left()).toBe(0)
 })
 

@@ -3,8 +3,6 @@
 import type { Session } from '../../runtime'
 import { Carrello } from '../data/orders/cart/carrello'
 import { isToReserve } from '../data/orders/cart/cartLines'
-import { closureOn } from '../data/shops/chiusuraNegozio'
-import { Negozio } from '../data/shops/negozio'
 import { newCheckout } from './checkout'
 import { noteStep } from './diary'
 
@@ -17,38 +15,20 @@ export function mustTakeCart(session: Session): void {
 
 /** The connection may have broken while the user signed in. So this is done before the cart is used again. */
 export async function takeCart(session: Session): Promise<void> {
-  if (!session.cookies[CART_TO_TAKE]) return
-  await Carrello.prendiCarrello(session)
-  session.setCookie(CART_TO_TAKE, '', { exdays: 0 })
+  if (session.cookies[CART_TO_TAKE]) await restoreCart(session)
 }
 
 /** The lines stay in the order in which they were added, so that none moves while the customer changes quantities. */
 export async function loadCart(session: Session): Promise<void> {
-  await takeCart(session)
-  session.carrello = await Carrello.loadCollection(session, {}, { orderBy: 'DataCreazione' })
+  if (session.cookies[CART_TO_TAKE]) await restoreCart(session)
+  else session.carrello = await Carrello.loadCollection(session, {}, { orderBy: 'DataCreazione' })
 }
 
+/** For the start of the app, and when somebody has signed in. A cart whose shop takes no orders any more is dropped. */
 export async function restoreCart(session: Session): Promise<void> {
-  await loadCart(session)
-  await checkCart(session)
-}
-
-/** A cart of an earlier day is dropped when its shop takes no orders any more. */
-export async function checkCart(session: Session): Promise<void> {
-  const closed = await findClosedShop(session)
-  if (!closed) return
-  if (closed.Attivo)
-    noteStep(session, 'deleteCarrelloNegozioChiuso() ', 'Negozio del carrello recuperato chiuso')
-  else noteStep(session, 'deleteCarrelloNegozioNonAttivo() ', 'Negozio del carrello recuperato non attivo')
-  await deleteCarrello(session)
-}
-
-/** The shop of the cart, if it takes no orders now. */
-export async function findClosedShop(session: Session): Promise<Negozio | undefined> {
-  const [first] = session.carrello ?? []
-  const shop = first && (await Negozio.loadByKey(session, { Codice: first.IDNegozio }))
-  if (!shop) return undefined
-  return !shop.Attivo || (await closureOn(session, shop)) ? shop : undefined
+  const isToTake = Boolean(session.cookies[CART_TO_TAKE])
+  session.carrello = await Carrello.prendiCarrello(session, isToTake)
+  if (isToTake) session.setCookie(CART_TO_TAKE, '', { exdays: 0 })
 }
 
 /**

@@ -4,7 +4,7 @@ import { hasNetwork, SENZA_RETE, whileLate, whileWaiting } from '../screens/shar
 import { pictureOf } from '../screens/shared/pictures'
 import type { Session } from '../../runtime'
 import { Appl } from '../data/tenants/appl'
-import { checkCart, loadCart } from './cart'
+import { restoreCart } from './cart'
 import { reopenCheckout } from './checkout'
 import { becomePerson, findPerson, keep } from './identity'
 import { CONNESSIONE } from './lostConnection'
@@ -29,7 +29,7 @@ export async function greet(session: Session, claim: Claim, known?: Appl): Promi
     const answers = Promise.all([
       known ?? findTenant(session, claim),
       findPerson(session, claim),
-      loadCart(session),
+      restoreCart(session),
       mustConnect(session),
     ])
     return known ? answers : tellIfLate(session, answers)
@@ -43,7 +43,6 @@ export async function greet(session: Session, claim: Claim, known?: Appl): Promi
   becomePerson(session, person)
   // The login is only forgotten when the cloud has refused it.
   if (!person) keep(session)
-  await keepTrying(session, () => checkCart(session))
   reopenCheckout(session)
   return app
 }

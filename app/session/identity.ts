@@ -2,13 +2,12 @@
 
 import { generateUID36 } from '../../common/ids'
 import { plainText } from '../../common/texts'
-import { Collection, EndedError, inBackground } from '../../runtime'
+import { Collection, deserializeObject, EndedError, inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
-import { vlRuolo } from '../valueLists/app'
 import { Cliente } from '../data/accounts/cliente'
 import { Esercente } from '../data/accounts/esercente'
 import { Utente } from '../data/accounts/utente'
-import type { LoginAnswer, SignedIn } from '../data/accounts/utente'
+import type { LoginAnswer, Persona, SignedIn } from '../data/accounts/utente'
 import { Carrello } from '../data/orders/cart/carrello'
 import { mustTakeCart, restoreCart } from './cart'
 import { keepCheckout, newCheckout } from './checkout'
@@ -39,34 +38,23 @@ export function rememberedClaim(session: Session): Claim {
   return { launcher: launcherOf(session), guest, ...(isUser ? { username, loginKey } : {}) }
 }
 
-interface Person {
-  readonly user: Utente
-  readonly cliente: Cliente | null
-  readonly esercente: Esercente | null
-  /** The language that the cloud uses for him, where it isn't the town's own. */
-  readonly language: string | null
-}
-
 /** Whom the cloud has recognised. Nothing where it knows nothing of the login that the phone had kept. */
-export async function findPerson(session: Session, { username }: Claim): Promise<Person | undefined> {
-  if (username === undefined) return undefined
-  try {
-    const [user] = await Utente.loadCollection(session, {})
-    return user && (await withProfile(session, user))
-  } catch (error) {
-    // The cloud refuses guests here. It has said before that the login has ended.
-    if (session.cookies[COOKIES.username]) throw error
-    return undefined
-  }
+export async function findPerson(session: Session, { username }: Claim): Promise<Persona | undefined> {
+  const persona = username === undefined ? null : await Utente.persona(session)
+  if (!persona) return undefined
+  await loadTexts(session, persona[0].IDLinguaApp)
+  return persona
 }
 
-/** The town must be known by now. */
-export function becomePerson(session: Session, person: Person | undefined): void {
-  if (!person) return becomeGuest(session)
-  const { user, cliente, esercente, language } = person
-  Object.assign(session, { cliente, esercente })
-  use(session, user, language)
-  if (esercente) recallNewOrders(session)
+/** Without a person the user is a guest. The town must be known by now. */
+export function becomePerson(session: Session, persona: Persona | undefined): void {
+  const [utente, profilo] = persona ?? [new Utente(session), null]
+  session.cliente = profilo instanceof Cliente ? profilo : null
+  session.esercente = profilo instanceof Esercente ? profilo : null
+  utente.assignValue('IDAppAttiva', session.appAttiva?.Codice)
+  session.utente = utente
+  speak(session, utente.IDLinguaApp || session.appAttiva?.IDLinguaDefault)
+  if (session.esercente) recallNewOrders(session)
 }
 
 /**
@@ -100,15 +88,15 @@ function becomeAnother<T>(session: Session, change: () => Promise<T>): Promise<T
 }
 
 async function becomeUser(session: Session, login: SignedIn): Promise<void> {
-  const [user] = await Utente.loadCollection(session, {})
-  if (!user) throw new Error('The cloud has forgotten the login')
-  const person = await withProfile(session, user)
-  // When the connection breaks before, the next one is that of the guest, whom the phone still shows.
+  const persona = deserializeObject(session, login.persona) as Persona
   keep(session, login)
   mustTakeCart(session)
-  becomePerson(session, person)
-  await restoreCart(session)
-  keepCheckout(session)
+  becomePerson(session, persona)
+  // Otherwise the next screen would first be Italian.
+  await Promise.all([restoreCart(session), loadTexts(session, persona[0].IDLinguaApp)])
+  // The cart may have been dropped.
+  if (session.carrello?.length) keepCheckout(session)
+  else newCheckout(session)
   registerPhone(session)
   inBackground(session, () => tellOfMissedOrders(session))
 }
@@ -120,7 +108,7 @@ export function signOut(session: Session): Promise<void> {
     await Utente.esci(session, session.device.uuid ?? '', guest)
     session.idGuest = guest
     keep(session)
-    becomeGuest(session)
+    becomePerson(session, undefined)
     session.carrello = new Collection(session, Carrello)
     newCheckout(session)
     forgetNewOrders(session)
@@ -177,34 +165,4 @@ export function sendPassword(
   ruolo: number,
 ): Promise<LoginAnswer> {
   return Utente.accedi(session, username, password, ruolo, plainText(session.cookies[PHONE_KEY] ?? ''))
-}
-
-async function withProfile(session: Session, user: Utente): Promise<Person> {
-  const profile = { Codice: user.IDCodice }
-  const isMerchant = user.Ruolo === vlRuolo.Esercente
-  const { IDLingua } = user
-  const usaLingua = async (): Promise<string> => {
-    const used = await Utente.usaLingua(session, IDLingua!)
-    await loadTexts(session, used)
-    return used
-  }
-  const [cliente, esercente, language] = await Promise.all([
-    isMerchant ? null : Cliente.loadByKey(session, profile),
-    isMerchant ? Esercente.loadByKey(session, profile) : null,
-    // The town may have withdrawn the language that the user had chosen. The cloud then uses another one.
-    IDLingua && IDLingua !== session.appAttiva?.IDLinguaDefault ? usaLingua() : null,
-  ])
-  return { user, cliente, esercente, language }
-}
-
-function becomeGuest(session: Session): void {
-  session.cliente = null
-  session.esercente = null
-  use(session, new Utente(session), null)
-}
-
-function use(session: Session, user: Utente, language: string | null): void {
-  user.assignValue('IDAppAttiva', session.appAttiva?.Codice)
-  session.utente = user
-  speak(session, language ?? session.appAttiva?.IDLinguaDefault)
 }

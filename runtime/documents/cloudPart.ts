@@ -39,7 +39,7 @@ export function onCloud<Args extends unknown[], Result>(): CloudOperation<Args, 
   return {}
 }
 
-/** Declares one that changes nothing. A phone repeats it when its connection was lost. */
+/** Declares one that changes nothing, at least not again. A phone repeats it when its connection was lost. */
 export function readOnCloud<Args extends unknown[], Result>(): CloudOperation<Args, Result> {
   return { onlyReads: true }
 }

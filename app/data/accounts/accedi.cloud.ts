@@ -1,7 +1,7 @@
 // Signs people in with a password. Every refusal has its own text, and after too many failures nobody may try for a
 // while.
 
-import { hashPassword } from '../../../runtime'
+import { hashPassword, serializeObject } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { sendsMails } from '../../../runtime/cloud'
 import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
@@ -9,10 +9,12 @@ import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
 import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
+import { Cliente } from './cliente'
+import { Esercente } from './esercente'
 import { comparePassword, passwordState } from './password.cloud'
 import { normalized, REGISTRATO, REGISTRATO_CON_MAIL } from './profile'
 import { Utente } from './utente'
-import type { LoginAnswer, SignedIn } from './utente'
+import type { LoginAnswer, Persona, SignedIn } from './utente'
 
 const HOUR = 3_600_000
 /**
@@ -56,10 +58,23 @@ export async function accedi(
 }
 
 export async function signIn(session: Session, user: Utente): Promise<SignedIn> {
-  await becomeUser(session, user)
   const username = user.Username ?? ''
-  const [loginKey, phoneKey] = await Promise.all([loginKeyOf(session, user), phoneKeyOf(session, username)])
-  return { username, loginKey, phoneKey }
+  const [persona, loginKey, phoneKey] = await Promise.all([
+    personaOf(session, user),
+    loginKeyOf(session, user),
+    phoneKeyOf(session, username),
+  ])
+  await becomeUser(session, user)
+  return { username, loginKey, phoneKey, persona: serializeObject(persona) }
+}
+
+export async function personaOf(session: Session, user: Utente): Promise<Persona> {
+  const profile = { Codice: user.IDCodice }
+  const isMerchant = user.Ruolo === vlRuolo.Esercente
+  return [
+    user,
+    isMerchant ? await Esercente.loadByKey(session, profile) : await Cliente.loadByKey(session, profile),
+  ]
 }
 
 /** Signs in somebody who has just registered, and greets him. In a town without a mail service no welcome can leave. */

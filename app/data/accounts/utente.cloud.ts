@@ -14,7 +14,7 @@ import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cl
 import { vlTipoLogin } from '../../valueLists/app'
 import { translateCart } from '../orders/cart/carrello.cloud'
 import { getSaldoPunti } from '../orders/puntoOrdine.cloud'
-import { accedi, findUser, knowsPassword, signIn } from './accedi.cloud'
+import { accedi, findUser, knowsPassword, personaOf, signIn } from './accedi.cloud'
 import { accediFacebook } from './accediFacebook.cloud'
 import { sendForgottenPassword } from './accountMails.cloud'
 import { carteSalvate, deleteOtherCreditCards, eliminaCarta, setCartaCredito } from './cards.cloud'
@@ -52,6 +52,10 @@ export const utente = cloudPart(Utente, {
     updatePassword: {
       by: 'user',
       run: (session, ...passwords) => updatePassword(session, ...(passwords.map(readText) as Passwords)),
+    },
+    persona: {
+      by: 'everybody',
+      run: (session) => (session.visitor.user ? personaOf(session, session.utente!) : null),
     },
     esci: { by: 'everybody', run: (session, deviceId, guest) => esci(session, readText(deviceId), guest) },
     usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, readText(idLingua)) },

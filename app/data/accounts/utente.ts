@@ -7,6 +7,11 @@ import * as tables from '../../tables/accountTables'
 import type { Esito } from '../../library/esitoFx'
 import { vlTipoLogin } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
+import type { Cliente } from './cliente'
+import type { Esercente } from './esercente'
+
+/** Who uses a phone: his login, with the language that he reads now, and the profile for his role. */
+export type Persona = readonly [utente: Utente, profilo: Cliente | Esercente | null]
 
 /** What the phone needs to sign in again at its next start. */
 export interface SignedIn {
@@ -14,6 +19,8 @@ export interface SignedIn {
   readonly loginKey: string
   /** Tells the cloud at a later sign-in that this account has used the phone before. It opens nothing. */
   readonly phoneKey: string
+  /** His `Persona` as `serializeObject` writes it, so that the phone needn't ask who he is. */
+  readonly persona: unknown
 }
 
 /** `login`: missing when the sign-in has failed. */
@@ -75,6 +82,8 @@ export class Utente extends dataClass(tables.Utente, {
     /** `richiesta`: an id that stays the same when the answer got lost. Each request sends one mail. */
     recuperaPassword: onCloud<[email: string, richiesta?: string], Esito>(),
     updatePassword: onCloud<[oldPwd: string, newPwd: string, confPwd: string], LoginAnswer>(),
+    /** Who the visitor is, when his phone starts. Null for a guest, also when the login that the phone had kept has ended. */
+    persona: readOnCloud<[], Persona | null>(),
     /** `deviceId`: this phone no longer gets the user's messages. `guest`: the id of its next guest. */
     esci: onCloud<[deviceId: string, guest: string], void>(),
     /**

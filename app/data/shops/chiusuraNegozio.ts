@@ -5,7 +5,7 @@ import * as tables from '../../tables/shopTables'
 import type { DateValue } from '../../library/dates'
 import { dataClass } from '../base/dataClass'
 import { MARK } from '../base/mark'
-import type { Negozio } from './negozio'
+import { Negozio } from './negozio'
 import { currentClosure } from './opening'
 import type { ClosedPeriod } from './opening'
 
@@ -19,4 +19,14 @@ export async function closureOn(
 ): Promise<ClosedPeriod | undefined> {
   if (!appAttiva?.MdlChiusura) return undefined
   return currentClosure([...(await shop.collChiusureAttive.load())], day)
+}
+
+/** The shop, if it takes no orders now. */
+export async function findClosedShop(session: Session, Codice: string | null): Promise<Negozio | undefined> {
+  // The key is enough to find its closures, so a slow network is waited for once.
+  const [shop, closure] = await Promise.all([
+    Negozio.loadByKey(session, { Codice }),
+    closureOn(session, new Negozio(session, { Codice })),
+  ])
+  return shop && (!shop.Attivo || closure) ? shop : undefined
 }

@@ -1,12 +1,13 @@
 // Carts on the cloud. A new line is filled from the catalogue. Afterwards only its quantity can change.
 
 import { sameKey } from '../../../../common/ids'
-import { cloudPart } from '../../../../runtime'
+import { Collection, cloudPart } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { inTurnOfVisitor } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoCarrello } from '../../../valueLists/app'
+import { findClosedShop } from '../../shops/chiusuraNegozio'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import { readersNames } from '../readersNames.cloud'
 import { Carrello } from './carrello'
@@ -18,6 +19,12 @@ const MOST_PIECES = 9999
 const MOST_LINES = 100
 const QUANTITA_NON_VALIDA = { t: 'La quantità non è valida' }
 const CARRELLO_PIENO = { t: 'Il carrello è pieno' }
+/** What the diary says of a cart whose shop takes no orders any more. */
+const CHIUSO = ['deleteCarrelloNegozioChiuso() ', 'Negozio del carrello recuperato chiuso'] as const
+const NON_ATTIVO = [
+  'deleteCarrelloNegozioNonAttivo() ',
+  'Negozio del carrello recuperato non attivo',
+] as const
 
 export const carrello = cloudPart(Carrello, {
   load: { IDUtente: 'owner' },
@@ -27,7 +34,13 @@ export const carrello = cloudPart(Carrello, {
   },
   update: { rows: { IDUtente: 'owner' }, columns: ['Quantita'] },
   delete: { IDUtente: 'owner' },
-  call: { prendiCarrello: { by: 'everybody', run: prendiCarrello } },
+  call: {
+    prendiCarrello: {
+      by: 'everybody',
+      // Pages from before the last deployment say nothing, and only call it to get the guest's cart.
+      run: (session, daOspite) => prendiCarrello(session, daOspite !== false),
+    },
+  },
   async onValidate(line, reason) {
     if (reason === 'change' || line.deleted) return
     if (line.inserted) await fillNewLine(line)
@@ -98,10 +111,29 @@ export async function translateCart(session: Session): Promise<void> {
   for (const [at, line] of lines.entries()) await Object.assign(line, names[at]).save()
 }
 
-async function prendiCarrello(session: Session): Promise<boolean> {
-  const isTaken = await inTurnOfVisitor(session, () => takeGuestCart(session))
-  if (isTaken) await translateCart(session)
-  return isTaken
+async function prendiCarrello(session: Session, daOspite: boolean): Promise<Collection<Carrello>> {
+  if (daOspite && (await inTurnOfVisitor(session, () => takeGuestCart(session)))) await translateCart(session)
+  const lines = await loadCart(session)
+  const [first] = lines
+  const closed = first && (await findClosedShop(session, first.IDNegozio))
+  if (!closed) return lines
+  const [step, reason] = closed.Attivo ? CHIUSO : NON_ATTIVO
+  await scriviLogApp(session, step, reason)
+  for (const line of lines) line.deleted = true
+  const isDeleted = await inTurnOfVisitor(session, () => lines.save())
+  await scriviLogApp(
+    session,
+    'deleteCarrello() ',
+    isDeleted ? 'Carrello eliminato' : 'Carrello non eliminato',
+  )
+  return loadCart(session)
+}
+
+/** As the phone loads it. */
+async function loadCart(session: Session): Promise<Collection<Carrello>> {
+  const { owner: IDUtente } = session.visitor
+  if (!IDUtente) return new Collection(session, Carrello)
+  return Carrello.loadCollection(session, { IDUtente }, { orderBy: 'DataCreazione' })
 }
 
 /**

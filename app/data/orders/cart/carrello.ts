@@ -1,6 +1,7 @@
 // One line of a cart: a product of a shop with the customer's choices.
 
-import { onCloud } from '../../../../runtime'
+import { readOnCloud } from '../../../../runtime'
+import type { ListOf } from '../../../../runtime'
 import * as tables from '../../../tables/orderTables'
 import { dataClass } from '../../base/dataClass'
 import type { SentChoice } from '../../catalogue/optionChoice'
@@ -23,8 +24,11 @@ export class Carrello extends dataClass(tables.Carrello, {
     DataCarrello: { type: 'vc' },
   },
   cloud: {
-    /** Gives a customer who has signed in the cart that he filled as a guest. True if there was one. */
-    prendiCarrello: onCloud<[], boolean>(),
+    /**
+     * The cart with which the visitor goes on. One whose shop takes no orders any more is emptied. `daOspite`: he has signed in,
+     * and gets the one that he filled as a guest. Asked again, the cloud gives the same.
+     */
+    prendiCarrello: readOnCloud<[daOspite: boolean], ListOf<Carrello>>(),
   },
 }) {
   declare Scelte: readonly SentChoice[] | null

@@ -134,7 +134,7 @@ test('of the carts that a customer has filled as a guest on several phones, one 
     }),
   )
   expect(await rows('select from "Carrello"')).toHaveLength(phones.length)
-  await Promise.all(phones.map((phone) => Carrello.prendiCarrello(phone)))
+  await Promise.all(phones.map((phone) => Carrello.prendiCarrello(phone, true)))
   expect(await rows('select from "Carrello"')).toHaveLength(1)
 })
 

@@ -4,7 +4,7 @@ import type { TranslatableText } from '../../../../common/texts'
 import { generateUID36, sameKey } from '../../../../common/ids'
 import { inBackground } from '../../../../runtime'
 import type { Session, StripeHandler } from '../../../../runtime'
-import { deleteCarrello, findClosedShop, isReservation, loadCart } from '../../../session/cart'
+import { deleteCarrello, isReservation, loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { hasOldPage, loadNewPage } from '../../../session/newVersion'
 import { untilAnswered } from '../../../session/untilDone'
@@ -12,6 +12,7 @@ import { Utente } from '../../../data/accounts/utente'
 import { ALTRA_CARTA, missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
 import { Ordine } from '../../../data/orders/ordine'
 import type { OrderRequest, OrderAnswer } from '../../../data/orders/checkout/orderRequest'
+import { findClosedShop } from '../../../data/shops/chiusuraNegozio'
 import type { Negozio } from '../../../data/shops/negozio'
 import { checkDestination } from '../../../data/shops/zones'
 import { refusal } from '../../../library/esitoFx'
@@ -75,7 +76,7 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
     return lead(session, 'MieiDatiCli')
   }
   const check = (): Promise<[string, Negozio | undefined]> =>
-    Promise.all([refusalOfPlace(session), findClosedShop(session)])
+    Promise.all([refusalOfPlace(session), findClosedShop(session, [...session.carrello!][0]!.IDNegozio)])
   // Whoever has entered his card has read that his order leaves now. So a short gap in the network ends nothing.
   const found = await (carta === undefined
     ? whileAsking(session, IN_CORSO, check)
