@@ -243,20 +243,36 @@ test('a cart holds the products of one shop, which takes orders', async () => {
   const one = { Quantita: 1, options: [] }
   await restoreCart(phone)
 
-  expect(await refusalOf(phone, pizza)).toBeUndefined()
+  expect(refusalOf(phone, pizza)).toBeUndefined()
   for (const _ of [1, 2]) expect(await addToCarrello(phone, pizza, one)).toBeUndefined()
   expect(Array.from(phone.carrello!, ({ Quantita, Totale }) => [Quantita, Totale])).toEqual([
     [2, first!.Prezzo * 2],
   ])
-  expect(await refusalOf(phone, other)).toEqual({
+  expect(refusalOf(phone, other)).toEqual({
     text: expect.stringContaining("Completa il tuo ordine da 'Gino &amp; figli'") as string,
     opensCart: true,
   })
 
-  await cloud.sql.query('update "Negozio" set "Attivo" = false where "Codice" = $1', [first!.IDNegozio])
-  const closed = { text: 'Questo negozio è chiuso attualmente.' }
-  expect(await addToCarrello(phone, pizza, one)).toEqual(closed)
-  await restoreCart(phone)
-  expect(phone.carrello!.length).toBe(0)
-  expect(await refusalOf(phone, pizza)).toEqual(closed)
+  for (const [close, reason, open] of [
+    [
+      `insert into "ChiusuraNegozio" ("Codice", "IDNegozio", "DataDal", "DataAl", "Attivo")
+         values (gen_random_uuid(), $1, current_date - 1, current_date + 1, true)`,
+      'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno ',
+      'delete from "ChiusuraNegozio" where "IDNegozio" = $1',
+    ],
+    [
+      'update "Negozio" set "Attivo" = false where "Codice" = $1',
+      'Questo negozio è chiuso attualmente.',
+      'update "Negozio" set "Attivo" = true where "Codice" = $1',
+    ],
+  ] as const) {
+    await addToCarrello(phone, pizza, one)
+    await cloud.sql.query(close, [first!.IDNegozio])
+    const refusal = { text: expect.stringContaining(reason) as string }
+    expect(await addToCarrello(phone, pizza, one)).toEqual(refusal)
+    await restoreCart(phone)
+    expect(phone.carrello!.length).toBe(0)
+    expect(await addToCarrello(phone, pizza, one)).toEqual(refusal)
+    await cloud.sql.query(open, [first!.IDNegozio])
+  }
 })

@@ -4,17 +4,12 @@ import { sameKey } from '../../common/ids'
 import { htmlEscape } from '../../common/texts'
 import { isTooMuch } from '../../runtime'
 import type { Session } from '../../runtime'
-import { formatData, inTown } from '../library/dates'
 import { translatorOf } from '../library/translation'
 import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { DescribedOption } from '../data/catalogue/productPrice'
 import type { VProdotto } from '../data/catalogue/vProdotto'
 import { Carrello } from '../data/orders/cart/carrello'
 import { fillLine, isToReserve } from '../data/orders/cart/cartLines'
-import { NEGOZIO_CHIUSO } from '../data/shops/opening'
-import type { ClosedPeriod } from '../data/shops/opening'
-import { closureOn } from '../data/shops/chiusuraNegozio'
-import { Negozio } from '../data/shops/negozio'
 import { loadCart, takeCart } from './cart'
 import { TROPPI_TENTATIVI } from '../library/esitoFx'
 
@@ -45,32 +40,17 @@ const E_PRENOTABILE = {
   t: 'Questo è un prodotto di tipo "prenotabile".<br>Non è possibile aggiungere un prodotto di questa tipologia in un carrello con altri prodotti.',
 }
 const ERRORE = { t: 'ATTENZIONE! Si è verificato un errore' }
-const CHIUSO_FINO_A = {
-  t: 'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno @data.',
-}
 
 /** What each session has added last, and its cart of that moment. */
 const lastAdded = new WeakMap<Session, { readonly line: Carrello; readonly cart: Session['carrello'] }>()
 
-/** A shop that is closed today takes no orders for later days either. */
-export function refusalWhileClosed(session: Session, { DataAl }: ClosedPeriod): string {
-  const data = formatData(inTown(DataAl!).add(1, 'day'), 'DD MMMM', session.langCode ?? 'it')
-  return translatorOf(session)(CHIUSO_FINO_A, { data })
-}
-
-/** Why the product can't be added to the cart. Nothing when it can. */
-export async function refusalOf(session: Session, prodotto: VProdotto): Promise<CartRefusal | undefined> {
+/** Why the product doesn't go with what is in the cart. Whether it can be ordered now is told by the cloud. */
+export function refusalOf(session: Session, prodotto: VProdotto): CartRefusal | undefined {
   const translate = translatorOf(session)
   const [first] = session.carrello ?? []
-  if (!first) {
-    const shop = await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio })
-    if (!shop?.Attivo) return { text: translate(NEGOZIO_CHIUSO) }
-    const closure = await closureOn(session, shop)
-    return closure && { text: refusalWhileClosed(session, closure) }
-  }
+  if (!first) return undefined
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
-    const shop = await Negozio.loadByKey(session, { Codice: first.IDNegozio })
-    const nome = htmlEscape(shop?.Nome)
+    const nome = htmlEscape(first.NomeNegozio)
     return { text: translate(ALTRO_NEGOZIO, { nome }), opensCart: true }
   }
   if (isToReserve(first)) return { text: translate(C_E_PRENOTABILE) }
@@ -107,7 +87,7 @@ async function add(
   if (!reason && (await save())) return undefined
   const other = isTooMuch(line.saveError()) ? { t: TROPPI_TENTATIVI } : ERRORE
   // Another phone of the customer may have changed the cart meanwhile.
-  return (await refusalOf(session, prodotto)) ?? { text: reason ?? translatorOf(session)(other) }
+  return refusalOf(session, prodotto) ?? { text: reason ?? translatorOf(session)(other) }
 }
 
 /**

@@ -2,12 +2,18 @@
 
 import type { Session } from '../../../runtime'
 import * as tables from '../../tables/shopTables'
+import { formatData, inTown } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
+import { translatorOf } from '../../library/translation'
 import { dataClass } from '../base/dataClass'
 import { MARK } from '../base/mark'
 import { Negozio } from './negozio'
 import { currentClosure } from './opening'
 import type { ClosedPeriod } from './opening'
+
+const CHIUSO_FINO_A = {
+  t: 'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno @data.',
+}
 
 export class ChiusuraNegozio extends dataClass(tables.ChiusuraNegozio, { memory: MARK }) {}
 
@@ -19,6 +25,12 @@ export async function closureOn(
 ): Promise<ClosedPeriod | undefined> {
   if (!appAttiva?.MdlChiusura) return undefined
   return currentClosure([...(await shop.collChiusureAttive.load())], day)
+}
+
+/** A shop that is closed today takes no orders for later days either. */
+export function refusalWhileClosed(session: Session, { DataAl }: ClosedPeriod): string {
+  const data = formatData(inTown(DataAl!).add(1, 'day'), 'DD MMMM', session.langCode ?? 'it')
+  return translatorOf(session)(CHIUSO_FINO_A, { data })
 }
 
 /** The shop, if it takes no orders now. */

@@ -63,7 +63,7 @@ function add(session: Session, prodotto: VProdotto, addition: Addition): Adding 
   const known = all.get(wish)
   if (known) return known
   const work = untilDone(session, async () => {
-    return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
+    return refusalOf(session, prodotto) ?? addToCarrello(session, prodotto, addition)
   }).finally(() => all.delete(wish))
   const adding = { work }
   all.set(wish, adding)

@@ -17,6 +17,7 @@ import { hasOptions, isPricedByOptions } from '../../catalogue/productPrice'
 import type { DescribedOption } from '../../catalogue/productPrice'
 import { VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
 import { VProdotto } from '../../catalogue/vProdotto'
+import { closureOn, refusalWhileClosed } from '../../shops/chiusuraNegozio'
 import { NEGOZIO_CHIUSO } from '../../shops/opening'
 import { Negozio } from '../../shops/negozio'
 import type { Carrello } from './carrello'
@@ -39,6 +40,8 @@ export async function fillNewLine(line: Carrello): Promise<void> {
   const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered?.has(prodotto?.Codice ?? '')
   if (!prodotto || !negozio || !isOffered) return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
+  const closure = await closureOn(session, negozio)
+  if (closure) return line.setError(refusalWhileClosed(session, closure), 'IDProdotto')
   // Whoever writes what he wants chooses no options, but older pages still send those that were always chosen.
   const scelte = prodotto.FilePdf ? [] : readChoices(line.Scelte)
   const groups = hasOptions(prodotto) ? await groupsOf(session, prodotto) : []
