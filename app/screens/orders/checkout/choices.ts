@@ -74,8 +74,9 @@ async function chooseBand(checkout: Carrello): Promise<void> {
   // One wait, since nobody sees a cover that changes all the time.
   const { shop, closure, rows } = await whileAsking(app, ATTENDI, async () => {
     const shop = await checkout.findShop()
-    const closure = shop && (await closureOn(app, shop))
-    return { shop, closure, rows: shop && !closure ? await bandsOn(app, shop, day) : [] }
+    const rows = shop ? await bandsOn(app, shop, day) : []
+    // The shop knows its closures by now.
+    return { shop, rows, closure: shop && (await closureOn(app, shop)) }
   })
   if (!shop) return showMessage(app, NESSUNA_FASCIA)
   if (closure) return showMessage(app, refusalWhileClosed(app, closure))

@@ -16,7 +16,8 @@ export async function bandsOn(
   shop: Negozio,
   day: Moment,
 ): Promise<readonly VFasceOrarie[]> {
-  return (await closureOn(session, shop, day)) ? [] : servedOn(session, shop, day)
+  const [closure, bands] = await Promise.all([closureOn(session, shop, day), servedOn(session, shop, day)])
+  return closure ? [] : bands
 }
 
 /** Without regard to closures. */

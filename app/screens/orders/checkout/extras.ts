@@ -182,12 +182,14 @@ export class Extras {
     const { session, record } = this
     if (!session.appAttiva?.FidelityAttiva || isReservation(session)) return
     const { Premio } = this.shown
-    const saldo = session.utente?.Codice ? await Utente.getSaldoPunti(session) : 0
+    const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
+    const [saldo, premi] = await Promise.all([
+      session.utente?.Codice ? Utente.getSaldoPunti(session) : 0,
+      isDomicilio ? VPremio.offered(session) : [],
+    ])
     Premio.visible = true
     Premio.saldo.txtSaldoPunti.innerText = pointsText(session, saldo)
     Premio.txtSogliaSpesa.innerText = pointsRule(session)
-    const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
-    const premi = isDomicilio ? await VPremio.offered(session) : []
     this.premi = [...premi].filter(({ Punti }) => (Punti ?? 0) <= saldo)
     Premio.itmScegliPremio.visible = this.premi.length > 0
     this.useReward(this.premi.find(({ Codice }) => Codice === this.record.IDPremio) ?? null)
