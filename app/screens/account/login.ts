@@ -134,7 +134,7 @@ export class Login extends screenOf('Login', {
     // Merchants don't order. One who has come from the checkout leaves it, too.
     if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: this.fromCarrello ? 2 : 1 })
     else if (this.fromCarrello) Main.pop(this.app)
-    else Main.openFirst(this.app)
+    else Main.backToFirst(this.app)
   }
 }
 

@@ -132,7 +132,7 @@ export class Registrazione extends screenOf('Registrazione', {
     // He has gone back meanwhile, to where he would have to sign in.
     if (!this.isOpen) Main.leave(app, 'Login')
     if (!this.fromCarrello) {
-      if (this.isOpen) Main.openFirst(app)
+      if (this.isOpen) Main.backToFirst(app)
       return showMessage(app, Testo)
     }
     Main.leave(app, 'Registrazione', 'Carrello')

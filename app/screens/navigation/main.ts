@@ -88,9 +88,8 @@ export class Main extends screenOf(
 
   /** Opens the page of a shop. That of a town's only shop lies below all others, unless an order has just closed them. */
   static openShop(session: Session, obj: Negozio): void {
-    if (!sameKey(obj.Codice, session.negozioAttivo?.Codice)) Main.push(session, 'Negozio', { obj })
-    else if (Main.of(session)?.stack.indexOf('Negozio') === -1) Main.openFirst(session)
-    else Main.pop(session, 'Negozio')
+    if (sameKey(obj.Codice, session.negozioAttivo?.Codice)) Main.backToFirst(session)
+    else Main.push(session, 'Negozio', { obj })
   }
 
   /** Opens a screen again as it was before the page was loaded again. */
@@ -119,6 +118,14 @@ export class Main extends screenOf(
     const { negozioAttivo: obj } = session
     if (obj) pushOn(session, 'Negozio', { ...options, obj, remove: true })
     else pushOn(session, 'Home', { ...options, remove: true })
+  }
+
+  /** Shows the first screen as it is. It only loads what has changed for its user. */
+  static backToFirst(session: Session): void {
+    const name = session.negozioAttivo ? 'Negozio' : 'Home'
+    // An order has closed it.
+    if (Main.of(session)?.stack.indexOf(name) === -1) Main.openFirst(session)
+    else Main.pop(session, name)
   }
 
   /** Opens the user's menu. A guest is asked to sign in. */
