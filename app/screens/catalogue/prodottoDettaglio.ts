@@ -236,7 +236,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const gruppi = await VCategoriaOpzioni.loadCollection(
       this.app,
       { IDProdotto: this.prodotto.Codice },
-      { orderBy: 'Nome' },
+      { orderBy: 'Nome', childLevel: 1 },
     )
     await this.prodotto.loadOptSelected(gruppi)
     this.gruppi.collection = gruppi
