@@ -149,11 +149,11 @@ export class Carrello extends screenOf('Carrello', design) {
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
   showOrder(): Promise<void> {
     const { app, actions } = this
+    const ask = (): Promise<unknown> => Promise.all([this.recalculate(), this.showRewards()])
     const load = async (): Promise<void> => {
-      await this.recalculate()
+      await ask()
       // Whoever is just being signed in gets the guest's cart last.
-      if (!app.carrello?.length) await app.cartTurns.run(() => this.recalculate())
-      if (app.carrello?.length) await this.showRewards()
+      if (!app.carrello?.length) await app.cartTurns.run(ask)
     }
     return actions.finish(async () => {
       await whileLoading(app, ATTENDI, load, { patience: SHORT, screen: this })
