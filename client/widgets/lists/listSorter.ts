@@ -145,18 +145,18 @@ export class ListSorter extends Element {
     const { style } = node
     const isWhole = this.domObj.hidden
     this.stopDrags?.()
-    style.translate = style.zIndex = ''
+    style.transform = style.zIndex = ''
     this.stopDrags = onDrag(this.client, isWhole ? node : this.domObj, {
       axis: 'y',
       ...(isWhole && { rest: REST }),
       start: () => rowCountOf(this.list()) > 0 && this.visible !== false,
       move({ dy }) {
-        style.translate = `0 ${dy}px`
+        style.transform = `translateY(${dy}px)`
         style.zIndex = '1'
       },
       end: () => {
         const { top, height } = node.getBoundingClientRect()
-        style.translate = style.zIndex = ''
+        style.transform = style.zIndex = ''
         const middle = top + height / 2
         const other = this.list()?.elements?.find((one) => {
           const box = nodeOf(one)?.getBoundingClientRect()

@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../../test/support/browser'
-import { openWidgets } from '../../../../test/support/widgetsPage'
+import { openWidgets, update } from '../../../../test/support/widgetsPage'
 import type * as WidgetsFixture from '../widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
@@ -76,10 +76,9 @@ test('rows stand beside each other where they fit, and the page may scroll the l
   const rows = Array.from({ length: 10 }, (_, i) => row(i, size('240px', '100px')))
   const page = await open({ rowCount: 50, ...size('1000px', '') }, rows)
   await requests(page)
-  await page.evaluate(
-    (style) => fixture.run([{ obj: 'r9', id: 'updateElement', cnt: { style } }]),
-    'width: 240px; height: 100px; color: red',
-  )
+  // The row's own styles leave it there.
+  for (const style of ['width: 240px; height: 100px; color: red', { transform: 'rotate(0deg)' }])
+    await update(page, 'r9', { style })
   expect(await placeOf(page, 'r9')).toEqual([240, 200])
   expect(await page.evaluate(() => document.getElementById('list')!.offsetHeight)).toBe(1300)
 })

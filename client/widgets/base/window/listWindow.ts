@@ -275,7 +275,8 @@ export class ListWindow {
       classList.add(ROW_CLASS)
       // A single row takes the whole line.
       style.right = perLine === 1 ? '' : 'auto'
-      style.transform = `translate(${x}px, ${y}px)`
+      // Animations and the app's own styles change its `transform`.
+      style.translate = `${x}px ${y}px`
     }
     unplaced.clear()
   }
