@@ -3,7 +3,9 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll } from 'vitest'
 import type { Fixture } from '../../client/client.fixture'
+import { launchBrowser } from './browser'
 import { sharedFolder } from './sharedFolder'
 import { openMobileWidgets } from './widgetsPage'
 
@@ -13,8 +15,14 @@ declare const fixture: Fixture
 export const [WIDTH, HEIGHT] = [390, 844]
 export const LONG = 'Un testo che non sta in una riga di un telefono, e nemmeno in due'
 
+/** All tests of the file share it. */
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
 export async function openStyled(
-  browser: Browser,
   elements: object[],
   options: Parameters<typeof openMobileWidgets>[2] = {},
 ): Promise<Page> {

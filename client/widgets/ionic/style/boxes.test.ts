@@ -1,21 +1,11 @@
 // Where boxes, menus and questions stand, and that all of them can be seen.
 
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { Fixture } from '../../../client.fixture'
-import { launchBrowser } from '../../../../test/support/browser'
 import { edges, HEIGHT, openStyled, run, WIDTH } from '../../../../test/support/styledPage'
 
 declare const fixture: Fixture
-
-let browser: Browser
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-afterAll(() => browser.close())
-
-const open = (...given: [elements: object[], options?: object]): Promise<Page> =>
-  openStyled(browser, ...given)
 
 const style = (page: Page, selector: string, name: 'color' | 'backgroundColor'): Promise<string> =>
   page.locator(selector).evaluate((node, property) => getComputedStyle(node)[property], name)
@@ -26,7 +16,7 @@ test.each([
 ] as const)(
   '%s without an element beside it stands in the middle, or at the sides it names',
   async (_, ask) => {
-    const page = await open([])
+    const page = await openStyled([])
     const [id, { ...cnt }] = ask() as [string, { id?: string }]
     await run(page, id, { elements: [{ class: 'IonLabel', innerText: 'Dentro' }], cbId: 'q', ...cnt })
     const [left, top, right, bottom] = (await edges(page, '.popover-content')) as [
@@ -38,7 +28,7 @@ test.each([
     expect(Math.abs(left - right) + Math.abs(top - bottom)).toBeLessThan(4)
     expect(left).toBeGreaterThan(0)
 
-    const corner = await open([])
+    const corner = await openStyled([])
     const [, named] = ask('bottomright') as [string, object]
     await run(corner, id, { elements: [{ class: 'IonLabel', innerText: 'Dentro' }], cbId: 'q', ...named })
     expect((await edges(corner, '.popover-content')).slice(2)).toEqual([0, 0])
@@ -46,7 +36,7 @@ test.each([
 )
 
 test('the button of a toast and the choice that keys have reached can be seen', async () => {
-  const page = await open([])
+  const page = await openStyled([])
   await run(page, 'popup', { options: { type: 'toast', message: 'Salvato', showCloseButton: true } })
   expect(await style(page, '.toast-button', 'color')).toBe(await style(page, '.toast-message', 'color'))
   const inputs = ['Roma', 'Bari'].map((label) => ({ id: label, type: 'radio', label }))
@@ -64,7 +54,7 @@ test.each([
 ])(
   'while hundreds of choices come, a box %s stays as it is, with all its text and buttons',
   async (_, place) => {
-    const page = await open([])
+    const page = await openStyled([])
     const inputs = Array.from({ length: 300 }, (_, at) => ({
       id: `n${at}`,
       type: 'radio',
@@ -96,7 +86,7 @@ test.each([
 )
 
 test('a question stands whole on a page that somebody has enlarged', async () => {
-  const page = await open([], { viewport: { width: 206, height: 420 } })
+  const page = await openStyled([], { viewport: { width: 206, height: 420 } })
   const inputs = [{ id: 'cash', type: 'radio', label: 'Contanti' }]
   await run(page, 'popup', { options: { type: 'alert', title: 'Pagamento', inputs }, cbId: 'q' })
   const [left, , right] = await edges(page, '.alert-wrapper')
@@ -104,7 +94,7 @@ test('a question stands whole on a page that somebody has enlarged', async () =>
 })
 
 test('under more fields than the screen has room for, the buttons can be seen', async () => {
-  const page = await open([], { viewport: { width: WIDTH, height: 400 } })
+  const page = await openStyled([], { viewport: { width: WIDTH, height: 400 } })
   const inputs = ['Nome', 'Cognome', 'Telefono', 'Via', 'Paese'].map((label) => ({ id: label, label }))
   await run(page, 'popup', { options: { type: 'alert', inputs, buttons: ['Ok'] }, cbId: 'q' })
   const [box, button] = [await edges(page, '.alert-wrapper'), await edges(page, '.alert-button')]
@@ -112,7 +102,7 @@ test('under more fields than the screen has room for, the buttons can be seen', 
 })
 
 test.each(['alert', 'actionsheet'])('an %s has all its buttons, however many', async (type) => {
-  const page = await open([], { viewport: { width: HEIGHT, height: WIDTH } })
+  const page = await openStyled([], { viewport: { width: HEIGHT, height: WIDTH } })
   const buttons = Array.from({ length: 12 }, (_, at) => `Tavolo ${at + 1}.`)
   await run(page, 'popup', { options: { type, title: 'Dove?', buttons }, cbId: 'q' })
   const canBeSeen = (name: string): Promise<boolean> =>
@@ -125,7 +115,7 @@ test.each(['alert', 'actionsheet'])('an %s has all its buttons, however many', a
 })
 
 test('a box points to its element, with a whisker of the wanted size', async () => {
-  const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
+  const page = await openStyled([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
   const sizes: unknown[] = []
   for (const [id, whiskerSize] of [['usual'], ['large', 28]] as const) {
     const options = { mode: 'popup', ref: { id: 'opener', whisker: true, whiskerSize } }
@@ -152,7 +142,7 @@ test.each(['left', 'right'])(
   'a whisker fills the room between an element and the box %s of it',
   async (side) => {
     const opener = { class: 'IonButton', id: 'opener', label: 'Apri', style: { margin: '200px 160px' } }
-    const page = await open([opener])
+    const page = await openStyled([opener])
     const options = { mode: 'popup', width: 100, ref: { id: 'opener', whisker: true, position: side } }
     await run(page, 'openView', { id: 'box', options, elements: [{ class: 'IonLabel', innerText: 'Sì' }] })
     await expect.poll(() => page.locator('.popover-arrow').getAttribute('style')).toContain('left')
@@ -166,14 +156,14 @@ test.each(['left', 'right'])(
 
 test('a menu for which neither side of its element has room can be seen whole', async () => {
   const opener = { class: 'IonButton', id: 'opener', label: 'Apri', style: { marginTop: '160px' } }
-  const page = await open([opener], { viewport: { width: HEIGHT, height: WIDTH } })
+  const page = await openStyled([opener], { viewport: { width: HEIGHT, height: WIDTH } })
   const items = ['Pizza', 'Pane', 'Torte', 'Fiori', 'Vino'].map((title) => ({ title }))
   await run(page, 'popup', { options: { type: 'menu', refObj: 'opener', items }, cbId: 'q' })
   await expect.poll(async () => Math.min(...(await edges(page, '.popover-content')))).toBeGreaterThan(0)
 })
 
 test('a box keeps its offset on an iPhone only if the app has asked for the whisker', async () => {
-  const page = await open([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
+  const page = await openStyled([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
   const gaps: number[] = []
   for (const [ionPlatform, whisker] of [['md'], ['ios'], ['ios', true]] as const) {
     await run(page, 'loadStyle', { theme: { ionPlatform } })

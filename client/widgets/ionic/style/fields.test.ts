@@ -1,27 +1,19 @@
 // Fields and rows with all that belongs to them: their choices, wheels and keys, and long texts.
 
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { Fixture } from '../../../client.fixture'
-import { launchBrowser } from '../../../../test/support/browser'
 import { edges, HEIGHT, LONG, openStyled, sheetOf, WIDTH } from '../../../../test/support/styledPage'
 import { call, remove, update } from '../../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
-let browser: Browser
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-afterAll(() => browser.close())
-
-const open = (...given: [elements: object[], options?: object]): Promise<Page> =>
-  openStyled(browser, ...given)
-
 test('choices end where the keyboard begins, also if it opens after them', async () => {
   const list = Array.from({ length: 9 }, (_, v) => ({ v, n: `Via ${v}` }))
   const field = { class: 'IonAutoComplete', id: 'street', list }
-  const page = await open([{ class: 'IonPage', children: [{ class: 'IonContent', children: [field] }] }])
+  const page = await openStyled([
+    { class: 'IonPage', children: [{ class: 'IonContent', children: [field] }] },
+  ])
   await page.locator('#street').fill('via')
   expect((await edges(page, '[role=listbox]'))[3]).toBeLessThan(500)
   await page.evaluate(() => fixture.client.root.style.setProperty('--keyboard-height', '500px'))
@@ -32,7 +24,7 @@ test('choices end where the keyboard begins, also if it opens after them', async
 async function openOnPhone(field: object): Promise<Page> {
   const above = { class: 'IonText', innerText: 'Sopra', style: { display: 'block', height: '700px' } }
   const content = { class: 'IonContent', children: [above, { class: 'IonItem', children: [field] }] }
-  const page = await open([{ class: 'IonPage', children: [content] }], {
+  const page = await openStyled([{ class: 'IonPage', children: [content] }], {
     viewport: { width: 320, height: HEIGHT },
   })
   await page.evaluate(() => Object.assign(fixture.device, { getProp: () => ({ deviceType: 'smartphone' }) }))
@@ -98,7 +90,7 @@ test.each([
     '.input-wrapper',
   ],
 ])('a long text leaves room for %s', async (_, elements, part) => {
-  const page = await open([{ class: 'IonItem', children: [elements].flat() }])
+  const page = await openStyled([{ class: 'IonItem', children: [elements].flat() }])
   const [left, , right] = (await edges(page, part)) as [number, number, number]
   expect(right).toBeGreaterThanOrEqual(0)
   expect(WIDTH - left - right).toBeGreaterThan(40)
@@ -106,7 +98,7 @@ test.each([
 
 test('beside its field, a date with its time shows all its wheels', async () => {
   const field = { class: 'IonDateTime', id: 'date', displayFormat: 'D MMMM YYYY HH:mm', usePicker: 2 }
-  const page = await open([{ class: 'IonItem', children: [field] }], {
+  const page = await openStyled([{ class: 'IonItem', children: [field] }], {
     viewport: { width: 1000, height: HEIGHT },
   })
   await page.locator('#date').click()
@@ -137,7 +129,7 @@ async function pull(
 }
 
 test('a finger pulls the knob of a range to the end', async () => {
-  const page = await open([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
+  const page = await openStyled([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
     hasTouch: true,
   })
   const knob = (await page.locator('.range-knob-handle').boundingBox())!
@@ -148,7 +140,7 @@ test('a finger pulls the knob of a range to the end', async () => {
 
 test('a finger that scrolls from the corner of a long text leaves its field as high as it is', async () => {
   const text = { class: 'IonInput', type: 'textarea', id: 'notes', style: { height: '120px' } }
-  const page = await open([{ class: 'IonItem', children: [text] }], { hasTouch: true, isMobile: true })
+  const page = await openStyled([{ class: 'IonItem', children: [text] }], { hasTouch: true, isMobile: true })
   const field = page.locator('#notes')
   const { x, y, width, height } = (await field.boundingBox())!
   await pull(page, [x + width - 4, y + height - 4], [x + width - 4, y + height - 64])
@@ -156,7 +148,7 @@ test('a finger that scrolls from the corner of a long text leaves its field as h
 })
 
 test('a row’s own text keeps the blanks around its markup, and stands where others do', async () => {
-  const page = await open([
+  const page = await openStyled([
     { class: 'IonItem', innerHTML: '<b>Riga</b> con <i>html</i>' },
     { class: 'IonItem', innerText: 'Riga con html' },
   ])
@@ -179,7 +171,7 @@ test('with large letters, the icon of a row stands beside its text', async () =>
     { class: 'IonIcon', id: 'icon', icon: 'ion:star', itemLeft: true },
     { class: 'IonLabel', id: 'label', innerText: 'Via Roma' },
   ]
-  const page = await open([{ class: 'IonItem', children: row }])
+  const page = await openStyled([{ class: 'IonItem', children: row }])
   await page.addStyleTag({ content: ':root { font-size: 32px }' })
   const [icon, label] = [(await edges(page, '#icon'))[0]!, (await edges(page, '#label'))[0]!]
   const size = await page.locator('#icon').evaluate((node) => parseFloat(getComputedStyle(node).fontSize))
@@ -188,7 +180,7 @@ test('with large letters, the icon of a row stands beside its text', async () =>
 
 test('pictures of the options behind a row are as small as icons', async () => {
   const options = { class: 'IonSwipe', id: 'options', commands: [{ v: 1, src: 'svg:star' }] }
-  const page = await open([{ class: 'IonItem', children: [options] }])
+  const page = await openStyled([{ class: 'IonItem', children: [options] }])
   await call(page, 'options', 'show', true)
   expect((await page.locator('#options svg').boundingBox())!.width).toBe(24)
 })
@@ -196,7 +188,7 @@ test('pictures of the options behind a row are as small as icons', async () => {
 test('a row that is open makes room for other options, and closes without them', async () => {
   const commands = ['Elimina', 'Modifica', 'Altro'].map((n, v) => ({ n, v }))
   const options = { class: 'IonSwipe', id: 'options', commands: commands.slice(2) }
-  const page = await open([{ class: 'IonItem', id: 'row', children: [options] }])
+  const page = await openStyled([{ class: 'IonItem', id: 'row', children: [options] }])
   await call(page, 'options', 'show', true)
   const gap = async (): Promise<number> => {
     const [row, first] = await Promise.all(

@@ -1,29 +1,18 @@
 // Where pages, their bars and tabs stand, also while a keyboard takes its room.
 
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Fixture } from '../../../client.fixture'
-import { launchBrowser } from '../../../../test/support/browser'
 import { edges, HEIGHT, LONG, openStyled, run, sheetOf, WIDTH } from '../../../../test/support/styledPage'
 import { insert, update } from '../../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
-
-let browser: Browser
-beforeAll(async () => {
-  browser = await launchBrowser()
-})
-afterAll(() => browser.close())
-
-const open = (...given: [elements: object[], options?: object]): Promise<Page> =>
-  openStyled(browser, ...given)
 
 test('what isn’t a menu stands beside the page, too, where there is room', async () => {
   const children = [
     { class: 'Container', id: 'side', innerText: 'Gli ordini' },
     { class: 'IonPage', id: 'main' },
   ]
-  const page = await open([{ class: 'IonSplitPane', sidePaneMaxWidth: 300, children }], {
+  const page = await openStyled([{ class: 'IonSplitPane', sidePaneMaxWidth: 300, children }], {
     viewport: { width: 1000, height: HEIGHT },
   })
   expect([await edges(page, '#side'), await edges(page, '#main')]).toEqual([
@@ -38,13 +27,13 @@ test('a page in the frame of the app ends where the keyboard begins', async () =
   const content = { class: 'IonContent', id: 'text' }
   const inner = { class: 'IonPage', children: [content] }
   const frame = { class: 'IonPage', children: [{ class: 'IonContent', children: [inner] }] }
-  const page = await open([frame])
+  const page = await openStyled([frame])
   await page.evaluate(() => fixture.client.root.style.setProperty('--keyboard-height', '300px'))
   expect((await edges(page, '#text')).at(-1)).toBe(300)
 })
 
 test('a page in a box fills the box, not the screen', async () => {
-  const page = await open([])
+  const page = await openStyled([])
   const elements = [
     { class: 'IonPage', id: 'page', children: [{ class: 'IonContent', innerText: 'Dentro' }] },
   ]
@@ -59,7 +48,7 @@ test('a menu beside the page leaves it most of the room, and needs no button', a
     class: 'IonSplitPane',
     children: [{ class: 'IonMenu' }, { class: 'IonPage', id: 'page', children: [bar] }],
   }
-  const page = await open([pane], { viewport: { width: 1200, height: HEIGHT } })
+  const page = await openStyled([pane], { viewport: { width: 1200, height: HEIGHT } })
   expect((await edges(page, '#page'))[0]).toBe(336)
   expect(await page.locator('.bar-button-menutoggle').isVisible()).toBe(false)
 })
@@ -77,7 +66,7 @@ test.each([
 ])('on a phone held sideways, %s leaves its room to the field that is typed in', async (_, around) => {
   const bar = { class: 'IonFooter', style: { height: '60px' } }
   const content = { class: 'IonContent', id: 'text', children: [{ class: 'IonInput', id: 'field' }] }
-  const page = await open([around({ class: 'IonPage', children: [bar, content] })], {
+  const page = await openStyled([around({ class: 'IonPage', children: [bar, content] })], {
     viewport: { width: HEIGHT, height: WIDTH },
   })
   await page.locator('#field').focus()
@@ -100,7 +89,7 @@ test('on Android, tabs stand below the bar of their page, also if it comes or gr
     { class: 'IonTab', title: 'Casa', children: [stack] },
     { class: 'IonTab', title: 'Altro', children: [pageOf('other')] },
   ]
-  const page = await open([{ class: 'IonTabs', id: 'tabs', children: tabs }])
+  const page = await openStyled([{ class: 'IonTabs', id: 'tabs', children: tabs }])
   const bar = { class: 'IonHeader', id: 'bar', children: [{ class: 'IonToolbar' }] }
   const gap = async (): Promise<number> => {
     const parts = ['ion-header >> nth=-1', 'ion-tabbar'].map((part) => edges(page, part))
@@ -137,7 +126,7 @@ test('on Android, tabs stand below the bar of their page, also if it comes or gr
 test('where only a low window tells of a keyboard, the bar below the page leaves its room to the field, too', async () => {
   const bar = { class: 'IonFooter', style: { height: '60px' } }
   const content = { class: 'IonContent', id: 'text', children: [{ class: 'IonInput', id: 'field' }] }
-  const page = await open([{ class: 'IonPage', children: [bar, content] }], {
+  const page = await openStyled([{ class: 'IonPage', children: [bar, content] }], {
     viewport: { width: HEIGHT, height: 130 },
   })
   expect((await edges(page, '#text')).at(-1)).toBe(60)
@@ -146,7 +135,7 @@ test('where only a low window tells of a keyboard, the bar below the page leaves
 })
 
 test('on an iPhone, a title is in the middle of its bar, but never under the buttons', async () => {
-  const page = await open([])
+  const page = await openStyled([])
   await page.addStyleTag({ content: await sheetOf('ios') })
   await run(page, 'loadStyle', { theme: { ionPlatform: 'ios' } })
   const buttons = { class: 'IonButtons', children: [{ class: 'IonButton', label: 'Salva adesso' }] }
