@@ -93,7 +93,7 @@ export class SeenTaps {
     if (time - (this.looks.at(-1)?.time ?? -Infinity) < LOOK_INTERVAL) return
     const things: Seen[] = []
     for (const node of this.client.root.querySelectorAll(TAPPABLE)) {
-      if (node.closest(HIDDEN)) continue
+      if (node.closest(HIDDEN) || isSkipped(node)) continue
       const box = node.getBoundingClientRect()
       if (box.width > 0 && box.bottom > 0 && box.top < innerHeight)
         things.push({ node, box, sign: signOf(node) })
@@ -186,6 +186,11 @@ export class SeenTaps {
     const look = this.looks.find(({ time }) => time >= moment)
     return look?.things.filter(({ box }) => isInside(place, box)) ?? []
   }
+}
+
+/** Browsers don't lay out the rows far below in a long list. Old ones do, and have no such question. */
+function isSkipped(node: Element): boolean {
+  return 'checkVisibility' in node && !node.checkVisibility({ contentVisibilityAuto: true })
 }
 
 /**
