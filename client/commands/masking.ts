@@ -25,6 +25,11 @@ export function masked(element: Element, name: string, value: unknown): unknown 
   }
 }
 
+/** The same for the text by which a field shows its value. */
+export function maskedText(element: Element, text: string): string {
+  return plainText(masked(element, 'value', text))
+}
+
 /** Replaces the text by asterisks. Blanks and line ends stay. */
 export function maskString(value: unknown): string {
   const text = value === null || value === undefined ? '' : plainText(value)

@@ -4,7 +4,7 @@
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
-import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
+import { declareCommands, declareProperties, Element, elementCommands, maskedText } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { Combo } from '../kit/combo'
 import type { ComboEntry, ComboOptions } from '../kit/combo'
@@ -379,7 +379,7 @@ export class IonAutoComplete extends Element {
   protected showText(text: string): void {
     this.text = text
     // Writing the same text again would move the caret.
-    if (this.domObj.value !== text) this.domObj.value = text
+    if (this.domObj.value !== text) this.domObj.value = maskedText(this, text)
     this.field.mark({ hasValue: text !== '' })
     this.checkError()
   }

@@ -79,11 +79,22 @@ test.each(['IonContent', 'IonItem', 'IonToolbar'])(
   },
 )
 
-test('guests of a shared session read no title that its app hides from them', async () => {
-  const page = await openMobileWidgets(browser, [{ class: 'IonTitle', id: 'x', ds: true }])
+test('guests of a shared session read nothing that its app hides from them', async () => {
+  const list = [{ v: 1, n: 'Anna' }]
+  const shown = {
+    IonTitle: { innerText: 'Anna' },
+    IonSelect: { list, value: 1 },
+    IonAutoComplete: { list, value: 1 },
+    IonDateTime: { displayFormat: 'YYYY', value: '1970-01-01' },
+  }
+  const widgets = Object.entries(shown).map(([id, more]) => ({ class: id, id, ds: true, ...more }))
+  const page = await openMobileWidgets(browser, [])
   await page.evaluate(() => fixture.run([{ id: 'setClientProperties', cnt: { client: 'guest' } }]))
-  await update(page, 'x', { innerText: 'Anna' })
-  expect(await page.locator('#x .toolbar-title').textContent()).toBe('****')
+  await insert(page, 'view', { class: 'IonContent', id: 'all', children: widgets })
+  await page.locator('#IonDateTime').waitFor()
+  const texts = page.locator('.toolbar-title, .select-text, .datetime-text')
+  expect(await texts.allTextContents()).toEqual(['****', '****', '****'])
+  expect(await page.locator('#IonAutoComplete').inputValue()).toBe('****')
 })
 
 test('buttons of a bar stand on the side of its title on which they come, also later', async () => {

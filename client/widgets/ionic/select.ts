@@ -3,7 +3,7 @@
 
 import type { AlertOptions } from '../../../common/popups'
 import { htmlEscape, plainText } from '../../../common/texts'
-import { Element, declareProperties } from '../../widget'
+import { declareProperties, Element, maskedText } from '../../widget'
 import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { fieldProperties } from '../kit/field'
@@ -151,8 +151,9 @@ export class IonSelect extends Element {
 
   private show(): void {
     const { field, settings, selectedText } = this
-    field.show(selectedText, plainText(settings.placeholder ?? ''))
-    const hasChips = settings.useChips === true && selectedText !== ''
+    const text = maskedText(this, selectedText)
+    field.show(text, plainText(settings.placeholder ?? ''))
+    const hasChips = settings.useChips === true && text !== '' && text === selectedText
     field.text.classList.toggle('has-chips', hasChips)
     if (hasChips) field.text.replaceChildren(...this.chosen().map((option) => this.createChip(option)))
     // The chips contain buttons. Their names aren't part of the value that is read out.

@@ -4,7 +4,7 @@
 import { moment } from '../../../../common/moment'
 import type { Moment } from '../../../../common/moment'
 import { plainText } from '../../../../common/texts'
-import { declareProperties, Element } from '../../../widget'
+import { declareProperties, Element, maskedText } from '../../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../../widget'
 import { create } from '../../kit/create'
 import { Field, fieldProperties } from '../../kit/field'
@@ -99,12 +99,12 @@ export class IonDateTime extends Element {
     const { field, input, value, texts, min, max } = this
     field.mark({ hasValue: value !== undefined })
     if (field instanceof PickField)
-      field.show(value?.format(texts.displayFormat) ?? '', texts.placeholder ?? '')
+      field.show(maskedText(this, value?.format(texts.displayFormat) ?? ''), texts.placeholder ?? '')
     if (!input) return
     const format = NATIVE_FORMATS[input.type as keyof typeof NATIVE_FORMATS]
     input.min = min?.format(format) ?? ''
     input.max = max?.format(format) ?? ''
-    input.value = value?.format(format) ?? ''
+    input.value = maskedText(this, value?.format(format) ?? '')
   }
 
   /** The user has changed the value. */
