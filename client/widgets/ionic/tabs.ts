@@ -248,7 +248,10 @@ export class IonTab extends Container {
 
   /** The bars at the top of the tab's page. In a stack of pages, that is the one on top. */
   headers(): HTMLElement[] {
-    const [stack] = this.getElements(IonNavController)
+    // A page may have a stack of its own, below its bar.
+    const stack = this.getElements(IonNavController).find(
+      ({ domObj }) => domObj.closest('ion-page, ion-tab') === this.domObj,
+    )
     const page = stack?.pages[stack.selectedPage ?? 0]
     const nodes = page?.rootNodes() ?? [this.domObj]
     return nodes.flatMap((node) => [...node.querySelectorAll<HTMLElement>('ion-header')])

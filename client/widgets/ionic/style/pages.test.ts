@@ -121,6 +121,11 @@ test('on Android, tabs stand below the bar of their page, also if it comes or gr
   }
   await select('stack', 1)
   expect(await gap()).toBe(0)
+  // A stack inside a page has no bar at the top.
+  await insert(page, 'other', { ...bar, id: 'otherBar' })
+  await insert(page, 'other', { class: 'IonNavController', id: 'inner', children: [pageOf('step')] })
+  await select('tabs', 1)
+  expect(await gap()).toBe(0)
 })
 
 test('where only a low window tells of a keyboard, the bar below the page leaves its room to the field, too', async () => {
