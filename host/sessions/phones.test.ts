@@ -49,3 +49,15 @@ test('what a phone sends right behind its connect request reaches the process th
   await vi.waitFor(() => expect(sent).toEqual(['connect', 'msg', 'perfLog']), PATIENCE)
   socket.disconnect()
 })
+
+test('a phone hears that a long message is coming', () => {
+  const phones = new Phones({ whenRunning: () => new Promise(() => undefined) } as unknown as WorkerPool)
+  const socket = new FakeSocket()
+  phones.accept(socket.asSocket(), '')
+  socket.emit('sync', { cnt: { id: 'connect' } })
+  const heard: unknown[] = []
+  socket.on('sync', ({ cnt }: { cnt: unknown }) => heard.push(cnt))
+  for (const length of [500, 50_000]) socket.conn.emit('packetCreate', { data: 'x'.repeat(length) })
+  expect(heard).toEqual([{ id: 'coming', params: 50_000 }])
+  socket.disconnect()
+})

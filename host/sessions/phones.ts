@@ -18,6 +18,9 @@ const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'p
  */
 const ANSWER_LIMIT = 20_000
 
+/** Characters that take seconds over a thin line. */
+const LONG = 4000
+
 interface Phone {
   socket: Socket
   worker: AppWorker
@@ -48,6 +51,11 @@ export class Phones {
       } else if (!opened) {
         // A second "connect" on the same socket would hand the session to somebody else.
         sid = generateUID36()
+        // While they come the line says nothing else, and the phone would take it for a dead one.
+        socket.conn.on('packetCreate', ({ data }: { data?: unknown }) => {
+          if (typeof data === 'string' && data.length > LONG)
+            socket.emit('sync', { sid: { sidsrv: sid }, cnt: { id: 'coming', params: data.length } })
+        })
         opened = this.open(sid, socket, content, remoteAddress).catch((error: unknown) => {
           logOfPhone(`A phone was not served: ${String(error)}`)
           socket.disconnect(true)

@@ -4,7 +4,6 @@ import { systemClock } from '../../common/clock'
 import { linkPhoneAndCloud, listen } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { PATIENCE } from '../../test/support/patience'
-import type { Application } from '../application/application'
 import type { Session } from '../session/session'
 import type { Sync } from './sync'
 import { topicsMatches } from './messages/topics'
@@ -22,17 +21,6 @@ function connectAlways(options?: Parameters<typeof linkPhoneAndCloud>[0]): Phone
     sync.enabled = false
   })
   return Object.assign(link, { sync })
-}
-
-/** The cloud answers each command with its name. */
-function answering(createSync: NonNullable<Application['createSync']>): typeof createSync {
-  return (session) => {
-    const sync = createSync(session)
-    sync.onConnect = () => {
-      sync.cmdDO.onCommand = ({ id }) => ({ result: id })
-    }
-    return sync
-  }
 }
 
 test.each<[unknown, unknown, boolean]>([
@@ -186,35 +174,34 @@ test('a slow line is left alone, and so is a cloud that takes long', async () =>
   expect(traffic.filter((envelope) => envelope === '> connect')).toHaveLength(1)
 })
 
-test('a long answer arrives over a thin line, where a new connection is answered sooner', async () => {
+test('a long answer keeps its thin line, where a new connection is answered sooner', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const { sync, cloud, traffic } = connectAlways({
-    register(application) {
-      if (!application.isOffline()) application.createSync = answering(application.createSync!)
-    },
-  })
+  const { sync, cloud, cloudSession, traffic } = connectAlways()
   await sync.connect()
+  cloudSession().sync!.cmd.onCommand = ({ id }) => ({ result: id })
+  const { socket } = sync.connection
   const host = cloud.host!
-  /** Connections that are busy with their answer. What comes behind it has to wait, too. */
-  const busy = new Set<string>()
+  /** What comes behind the answer has to wait, too. */
+  let isBusy = false
   cloud.host = {
     ...host,
     send(message) {
-      const sid = message.type === 'sync' ? message.sid.sidsrv : ''
-      if (message.type === 'sync' && message.cnt.id === 'msg') busy.add(sid)
-      if (busy.has(sid)) setTimeout(() => host.send(message), 12_000)
+      if (message.type === 'sync' && message.cnt.id === 'msg') {
+        host.send({ ...message, cnt: { id: 'coming', params: 75_000 } })
+        isBusy = true
+      }
+      if (isBusy) setTimeout(() => host.send(message), 20_000)
       else host.send(message)
     },
   }
-  const answer = sync.DO.sendCommand({ id: 'read' }, { onlyReads: true }).catch(String)
-  await vi.waitFor(() => expect(traffic).toContain('> ping'), PATIENCE)
-  // The first line is given up. The next one gets its time.
-  await vi.waitFor(() => expect(traffic.filter((envelope) => envelope === '> msg')).toHaveLength(2), PATIENCE)
-  for (let time = 0; time < 12_000; time += 500) {
+  const answer = sync.cmd.sendCommand({ id: 'read' }).catch(String)
+  await vi.waitFor(() => expect(traffic).toContain('< coming'), PATIENCE)
+  for (let time = 0; time < 20_000; time += 500) {
     await vi.advanceTimersByTimeAsync(500)
     await new Promise((resolve) => setImmediate(resolve))
   }
   expect(await answer).toBe('read')
+  expect(sync.connection.socket).toBe(socket)
 })
 
 test('a command without a network fails at once, and can be sent again when that is back', async () => {

@@ -23,6 +23,8 @@ export const messageTypes = {
   perfLog: 'perfLog',
   ping: 'ping',
   pong: 'pong',
+  /** So many characters come next. */
+  coming: 'coming',
   cookie: 'cookie',
 } as const
 

@@ -3,6 +3,7 @@
 // and the cloud busy. So the phone compares it with a new connection.
 
 import type { Timer } from '../../../common/clock'
+import type { SyncContent } from '../../../common/hostProtocol'
 import type { Sync } from '../sync'
 import { messageTypes } from '../types'
 
@@ -12,14 +13,10 @@ const QUIET = 1500
 const QUICK = 1000
 /** Milliseconds that a silent line still gets when a new one has been answered. What a gap has held up arrives in them. */
 const GRACE = 1000
-/** Within this time each further line gets twice as long. A thin one may only be busy with a long answer. */
+/** Within this time each further line gets twice as long. A thin one may only be busy with something else. */
 const MEMORY = 5 * 60_000
-/**
- * Milliseconds after a loss. A new line that falls silent so soon, while the network carries everything else, is surely thin:
- * the same long answer is coming again. It gets as long as any command.
- */
-const SOON = 20_000
-const LONG_ANSWER = 30_000
+/** Characters that even a thin line brings in a millisecond. */
+const THINNEST = 2
 
 export class LineWatch {
   /** Called at the next sign of life from the cloud. */
@@ -29,6 +26,8 @@ export class LineWatch {
   private endTrial = (): void => undefined
   private grace = GRACE
   private lastLoss = 0
+  /** Milliseconds for a long message that the cloud is sending. */
+  private coming = 0
 
   /** `giveUp`: closes the socket. */
   constructor(
@@ -45,8 +44,9 @@ export class LineWatch {
     })
   }
 
-  heard(): void {
+  heard({ id, params }: SyncContent): void {
     this.rest()
+    if (id === messageTypes.coming) this.coming = Number(params) / THINNEST
     for (const hear of this.listeners.splice(0)) hear()
     if (this.isAnswerDue) this.expectAnswer()
   }
@@ -69,6 +69,7 @@ export class LineWatch {
     clock.stop(this.silence)
     clock.stop(this.trial)
     this.silence = this.trial = undefined
+    this.coming = 0
     this.endTrial()
     this.endTrial = () => undefined
   }
@@ -84,14 +85,12 @@ export class LineWatch {
     if (sync.connectionStatus !== 'connected') return
     sync.sendToProxy(messageTypes.ping)
     if (!onAnswer) return
-    this.trial ??= clock.start(QUICK, () => {
+    this.trial ??= clock.start(QUICK + this.coming, () => {
       this.endTrial = onAnswer(sync.serverUrl, (wasSilent) => {
         const now = clock.now().getTime()
         if (now - this.lastLoss > MEMORY) this.grace = GRACE
-        const isThin = now - this.lastLoss < SOON
         // After a long gap the old line would stay silent for about as long again.
-        const patience = wasSilent ? this.grace / 2 : isThin ? LONG_ANSWER : this.grace
-        this.trial = clock.start(patience, () => {
+        this.trial = clock.start(wasSilent ? this.grace / 2 : this.grace, () => {
           this.lastLoss = now
           this.grace *= 2
           this.giveUp()

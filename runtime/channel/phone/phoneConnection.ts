@@ -204,7 +204,7 @@ export class PhoneConnection {
       onEnvelope: (envelope) => {
         sync.app.application.observer.markObservers()
         if (!isCurrent()) return
-        this.line.heard()
+        this.line.heard(envelope.cnt)
         sync.run(() => sync.onProxyMessage(envelope))
       },
       onEnd: (end) => {
