@@ -113,6 +113,8 @@ test('whoever waits for a shop in a silent network can go back with the page’s
   await shop.tap()
   await silent.getByText('Caricamento dati...').waitFor()
   const arrow = (await silent.locator('.back-button').last().boundingBox())!
+  // On a busy machine it has only just come, and the app ignores taps on what nobody can have seen.
+  await silent.waitForTimeout(1000)
   await silent.touchscreen.tap(arrow.x + arrow.width / 2, arrow.y + arrow.height / 2)
   await silent.getByText('Caricamento dati...').waitFor({ state: 'detached' })
   relay.cut()
