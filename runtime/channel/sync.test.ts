@@ -136,21 +136,29 @@ test.each([
   expect(sync.connection.socket !== socket).toBe(isDead)
 })
 
-test('a command on a line that has died in silence fails within seconds, also in a tunnel that is longer', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const link = connectAlways()
-  const { sync } = link
-  await sync.connect()
-  const { socket } = sync.connection
-  link.cloud.host = { send: () => undefined, exit: () => undefined }
-  link.silent = true
-  const answer = sync.cmd.sendCommand({ id: 'order' }).catch(String)
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(sync.connection.socket).toBe(socket)
-  link.silent = false
-  await vi.advanceTimersByTimeAsync(1200)
-  expect(await answer).toContain('interrupted')
-})
+test.each([
+  ['was connected', true],
+  ['was still connecting', false],
+])(
+  'a phone that %s notices within seconds that its line is dead, also after a long tunnel',
+  async (_when, isConnected) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const link = connectAlways()
+    const { sync, cloud, traffic } = link
+    sync.connectionTimeout = 30_000
+    if (isConnected) await sync.connect()
+    cloud.host = { send: () => undefined, exit: () => undefined }
+    await vi.waitFor(() => expect(traffic).toContain('> connect'), PATIENCE)
+    const { socket } = sync.connection
+    link.silent = true
+    const answer = sync.cmd.sendCommand({ id: 'order' }).catch(String)
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect(sync.connection.socket).toBe(socket)
+    link.silent = false
+    await vi.advanceTimersByTimeAsync(1200)
+    expect(await answer).toContain('interrupted')
+  },
+)
 
 test('a slow line is left alone, and so is a cloud that takes long', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -33,6 +33,8 @@ export const HANDSHAKE: ReadonlySet<string> = new Set([
   messageTypes.connect,
   messageTypes.connected,
   messageTypes.disconnect,
+  messageTypes.ping,
+  messageTypes.pong,
 ])
 
 /** "*" for everything, a simple value, a list of topics, or a record of topic names. */

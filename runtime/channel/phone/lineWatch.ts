@@ -75,14 +75,14 @@ export class LineWatch {
   }
 
   private get isAnswerDue(): boolean {
-    const { cmd, cmdDO } = this.sync
-    return cmd.asked.size + cmdDO.asked.size > 0
+    const { cmd, cmdDO, connectionStatus } = this.sync
+    return connectionStatus === 'connecting' || cmd.asked.size + cmdDO.asked.size > 0
   }
 
   private ask(): void {
     const { sync } = this
     const { clock, onAnswer } = sync.ports
-    if (sync.connectionStatus !== 'connected') return
+    if (!sync.connection.isUp) return
     sync.sendToProxy(messageTypes.ping)
     if (!onAnswer) return
     this.trial ??= clock.start(QUICK + this.coming, () => {

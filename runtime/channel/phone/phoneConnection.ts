@@ -53,6 +53,11 @@ export class PhoneConnection {
     this.line = new LineWatch(sync, () => this.socket?.close())
   }
 
+  /** Whether there is a socket that leads to the cloud, as far as the phone knows. */
+  get isUp(): boolean {
+    return this.connectTimer !== undefined || this.sync.connectionStatus === 'connected'
+  }
+
   setEnabled(enabled: boolean): void {
     const { app } = this.sync
     const { observer } = app.application
@@ -200,6 +205,7 @@ export class PhoneConnection {
         if (sync.connectionTimeout <= 0) return
         // The answer may have been lost in a bad network or by a sleeping device, so another attempt makes sense.
         this.connectTimer = clock.start(sync.connectionTimeout, () => socket.close())
+        this.line.expectAnswer()
       },
       onEnvelope: (envelope) => {
         sync.app.application.observer.markObservers()
