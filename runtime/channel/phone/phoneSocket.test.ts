@@ -28,6 +28,24 @@ test('an attempt that is given up leaves no connection, for which a browser woul
   await closed
 })
 
+test('an attempt also ends in time when the network goes after the first half of it', async () => {
+  const http = createHttpServer()
+  const cloud = new Server(http)
+  onTestFinished(() => cloud.close())
+  // Whoever knocks hears nothing more.
+  const knocked = new Promise<void>((resolve) => cloud.use(() => resolve()))
+  await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
+  const end = new Promise<SocketEnd>((resolve) => {
+    openPhoneSocket(`http://127.0.0.1:${(http.address() as AddressInfo).port}`, 1000, {
+      onUp: () => undefined,
+      onEnvelope: () => undefined,
+      onEnd: resolve,
+    })
+  })
+  await knocked
+  expect(await end).toEqual({ reason: 'timeout' })
+})
+
 test('a network that was silent and is back carries what was said meanwhile, long before the attempt would end', async () => {
   const http = createHttpServer((_request, response) => response.end())
   const cloud = new Server(http)

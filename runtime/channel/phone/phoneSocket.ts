@@ -32,7 +32,6 @@ export type PhoneEnvelope = Omit<SyncEnvelope, 'sid' | 'request'> & { sid: Parti
 export type OpenSocket = (address: string, timeout: number, events: SocketEvents) => PhoneSocket
 
 export const openPhoneSocket: OpenSocket = (address, timeout, events) => {
-  const begun = performance.now()
   const early = earlyTransport(address)
   /** What goes out once the socket is connected. */
   const waiting: PhoneEnvelope[] = []
@@ -44,11 +43,14 @@ export const openPhoneSocket: OpenSocket = (address, timeout, events) => {
     for (const envelope of waiting) socket.emit('sync', envelope)
   })
 
+  // The library only limits the first half of an attempt.
+  const timer = setTimeout(() => end({ reason: 'timeout' }), timeout)
+
   function open(transport?: typeof early): Socket {
-    const limit = Math.max(1, timeout - (performance.now() - begun))
     const transports = transport ? [transport] : ['websocket']
-    const made = io(address, { forceNew: true, reconnection: false, timeout: limit, transports })
+    const made = io(address, { forceNew: true, reconnection: false, timeout, transports })
     made.on('connect', () => {
+      clearTimeout(timer)
       stopWatch()
       waiting.length = 0
       events.onUp()
@@ -64,6 +66,7 @@ export const openPhoneSocket: OpenSocket = (address, timeout, events) => {
   function end(how: SocketEnd): void {
     if (ended) return
     ended = true
+    clearTimeout(timer)
     stopWatch()
     release(socket)
     nextTurn(() => events.onEnd(how))
