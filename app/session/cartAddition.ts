@@ -43,6 +43,8 @@ const ERRORE = { t: 'ATTENZIONE! Si è verificato un errore' }
 
 /** What each session has added last, and its cart of that moment. */
 const lastAdded = new WeakMap<Session, { readonly line: Carrello; readonly cart: Session['carrello'] }>()
+/** Lines of which the phone hasn't heard yet whether they are stored. When the network is back, it adds the same once more. */
+const unheard = new WeakMap<Addition, Carrello>()
 
 /** Why the product doesn't go with what is in the cart. Whether it can be ordered now is told by the cloud. */
 export function refusalOf(session: Session, prodotto: VProdotto): CartRefusal | undefined {
@@ -73,12 +75,14 @@ async function add(
   addition: Addition,
 ): Promise<CartRefusal | undefined> {
   await takeCart(session)
-  const line = unseenLine(session, newLine(session, prodotto, addition))
+  const line = unseenLine(session, newLine(session, prodotto, addition), unheard.get(addition))
   const save = async (): Promise<boolean> => {
     lastAdded.set(session, { line, cart: session.carrello })
+    unheard.set(addition, line)
     // The cloud may have stored it before, and only the cart couldn't be loaded.
     const isStored = !line.inserted || (await line.save())
     await loadCart(session)
+    unheard.delete(addition)
     return isStored
   }
   if (await save()) return undefined
@@ -94,10 +98,10 @@ async function add(
  * Somebody who hears nothing adds the same once more. That must not make two of it, so he gets the same line until the cart
  * has been loaded again and shows whether it is there.
  */
-function unseenLine(session: Session, wished: Carrello): Carrello {
+function unseenLine(session: Session, wished: Carrello, known?: Carrello): Carrello {
   const last = lastAdded.get(session)
-  const isUnseen = last && last.cart === session.carrello && wishOf(last.line) === wishOf(wished)
-  return isUnseen ? last.line : wished
+  const line = known ?? (last?.cart === session.carrello ? last?.line : undefined)
+  return line && wishOf(line) === wishOf(wished) ? line : wished
 }
 
 function wishOf({ IDUtente, IDProdotto, Quantita, Scelte, TestoBundle }: Carrello): string {
