@@ -183,6 +183,17 @@ test('whoever goes back once his card is stored, and before his order has left, 
   expect(sent).not.toHaveBeenCalled()
 })
 
+test('whoever has confirmed his order can go back with the phone’s button while a silent network looks for his cards', async () => {
+  const { link, checkout } = await openCheckout(() => undefined)
+  const { phone } = link
+  phone.doDatiOrdine!.Carta = true
+  const asked = vi.spyOn(Utente, 'carteSalvate').mockReturnValueOnce(new Promise(() => undefined))
+  const { btnInviaOrdine } = checkout.page.footer.container
+  void btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  await expect.poll(() => asked.mock.calls.length, { timeout: PATIENCE }).toBe(1)
+  expect(phone.isSending).toBe(false)
+})
+
 test('whoever loses the page once his card is stored, and before his order has left, reads that it hasn’t', async () => {
   const { link, checkout } = await openCheckout(() => undefined)
   loseNetwork(link, Infinity)

@@ -236,7 +236,10 @@ async function refusalOfPlace(session: Session): Promise<string> {
 async function cardInUse(
   session: Session,
 ): Promise<string | { readonly screen: 'CartaDiCredito' | 'BckCarteDiCredito' } | undefined> {
+  // Nothing has left yet, so the phone's button still leads back.
+  session.isSending = false
   const { EsitoBool, Testo, carte } = await whileAsking(session, IN_CORSO, () => Utente.carteSalvate(session))
+  session.isSending = true
   if (!EsitoBool) {
     await showMessage(session, Testo)
     return undefined
