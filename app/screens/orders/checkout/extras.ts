@@ -291,9 +291,11 @@ export class Extras {
 
   private async applyCoupon(): Promise<void> {
     const { session, record } = this
+    let answer: Esito | undefined
     const apply = async (): Promise<Esito | undefined> => {
       if (!record.CodCoupon?.trim()) record.removeCoupon()
-      const answer = await record.applicaCoupon()
+      // A refused code has left the field when the network interrupts the rest, and is asked for no more.
+      answer = (await record.applicaCoupon()) ?? answer
       await this.checkout.refresh()
       return answer
     }

@@ -14,6 +14,7 @@ import {
 } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
 import type { PhoneAndCloud } from '../../../../test/support/phoneAndCloud'
+import { InterruptedError } from '../../../../runtime'
 import type { Session, StripeHandler } from '../../../../runtime'
 import { startOfDay } from '../../../library/dates'
 import { loadCart } from '../../../session/cart'
@@ -322,6 +323,16 @@ test('an order whose bank question the network has swallowed is not refused: the
   const handleCardPayment = vi.fn().mockResolvedValue({ error })
   expect(await placeOrder(phone, { handleCardPayment } as unknown as StripeHandler, 'pm_card')).toBe(placed)
   expect(handleCardPayment).toHaveBeenCalledTimes(2)
+})
+
+test('whoever types a code that doesn’t count reads so, though the network goes before the cart is calculated anew', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout((message) => read.push(message))
+  link.phone.doDatiOrdine!.CodCoupon = 'NIENTE'
+  vi.spyOn(checkout, 'refresh').mockRejectedValueOnce(new InterruptedError())
+  const { btnApplicaCoupon } = checkout.page.content.Extra.Coupon.itmCoupon
+  await btnApplicaCoupon.onClick?.({}, btnApplicaCoupon)
+  expect(read).toEqual(['Coupon NIENTE non valido'])
 })
 
 test('what a customer has chosen follows his language, also when the page is loaded again', async () => {
