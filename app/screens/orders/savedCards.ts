@@ -94,7 +94,8 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
       untilDone(app, () => Utente.setCartaCredito(app, paymentMethodId)),
     )
     if (!EsitoBool) return showMessage(app, Testo)
-    // Whoever has left the screen doesn't want to pay now.
+    // Whoever has left the screen doesn't want to pay now, or he chooses anew.
+    if (!this.isOpen) return
     Main.leave(app, 'BckCarteDiCredito', 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }
 
