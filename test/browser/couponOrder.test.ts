@@ -57,7 +57,7 @@ test.each([
     await tapAll('Applica', 'Invia ordine', 'Ok')
     await visitor.reads('inviato con successo')
     await visitor.tap('Ok')
-    expect(await visitor.reads('Ordine completato')).toContain('21,67 €')
+    expect(await visitor.reads('Ordine completato')).toContain('21,67\u00a0€')
     await visitor.tap('Ok')
     await visitor.reads('Vedi tutto')
   },

@@ -85,7 +85,7 @@ test.concurrent.for(Object.entries(ENGINES))(
     await visitor.tap('Conferma')
     await visitor.reads('inviato con successo')
     await visitor.tap('Ok')
-    expect(await visitor.reads('Ordine completato')).toContain('17,00 €')
+    expect(await visitor.reads('Ordine completato')).toContain('17,00\u00a0€')
 
     // Safari empties the storage after a week without a visit, and she is still known.
     await page.go(`${server.origin}/client/ionic/md.css`)

@@ -48,7 +48,7 @@ const amountRow = (name: string, className = '') =>
         className: `d-flex justify-content-between ${className}`,
         children: {
           text: text({ type: 'h6', text: name }),
-          amount: text({ type: 'h6', className: 'ml-2 text-right text-nowrap' }),
+          amount: text({ type: 'h6', className: 'ml-2 text-right' }),
         },
       }),
     },
@@ -87,7 +87,7 @@ export function showAmounts(amounts: Amounts, sums: Sums): void {
   amounts.Subtotale.row.amount.innerText = sum(sums.SubTotale)
   amounts.ImportoCoupon.visible = Boolean(sums.IDCoupon)
   amounts.ImportoCoupon.row.text.innerText = sums.DescCoupon || translatorOf(amounts.app)(SCONTO)
-  amounts.ImportoCoupon.row.amount.innerText = `- ${sum(sums.ImportoCoupon)}`
+  amounts.ImportoCoupon.row.amount.innerText = `-\u00a0${sum(sums.ImportoCoupon)}`
   amounts.CostoConsegna.row.amount.innerText = sum(sums.CostoConsegna)
   amounts.TotaleOrdine.row.amount.innerText = sum(sums.Totale)
 }
@@ -108,9 +108,9 @@ export function euro(amount: number | null): string {
   return `€ ${formatNumToLocal(amount ?? 0, true)}`
 }
 
-/** In a column of sums, the amounts stand first. */
+/** In a column of sums, the amounts stand first. Words in their place may break, but no sum does. */
 function sum(amount: number | null): string {
-  return `${formatNumToLocal(amount ?? 0, true)} €`
+  return `${formatNumToLocal(amount ?? 0, true)}\u00a0€`
 }
 
 /** "Oggi", or "giovedì 24 dicembre". Another year is added. */

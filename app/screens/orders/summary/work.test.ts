@@ -52,11 +52,11 @@ test('an order from a list shows at once what the list knows, and the rest when 
     content.txtInArrivo.visible,
     content.lavoro.visible,
   ]
-  expect(shown()).toEqual(['Ordine #7', 'In lavorazione', '17,00 €', true, false])
+  expect(shown()).toEqual(['Ordine #7', 'In lavorazione', '17,00\u00a0€', true, false])
   const whole = Object.assign(new Ordine(session), { inserted: true, Codice: 'o', Totale: 17 })
   whole.getColl('collOrdNegozio').add(Object.assign(new OrdineNegozio(session), { Stato: 'C' }))
   answer(whole)
-  await expect.poll(shown).toEqual(['Ordine #7', 'Chiuso', '17,00 €', false, true])
+  await expect.poll(shown).toEqual(['Ordine #7', 'Chiuso', '17,00\u00a0€', false, true])
 })
 
 test.each([
