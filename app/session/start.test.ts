@@ -45,6 +45,19 @@ async function openTab(kept: Record<string, string>): Promise<PhoneAndCloud> {
   return link
 }
 
+test('whoever loses his line just after the cloud has let him in is signed in all the same', async () => {
+  const link = await openTab({ vykGuest: generateUID36() })
+  const { phone } = link
+  let cut = link.cut
+  await signIn(phone, async () => {
+    const answer = await Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente)
+    cut()
+    cut = () => undefined
+    return answer
+  })
+  expect(phone.utente?.Username).toBe('ada')
+})
+
 test('who changes his password in one tab stays signed in, whatever another one still knows', async () => {
   const kept: Record<string, string> = { vykGuest: generateUID36() }
   const { phone } = await openTab(kept)
