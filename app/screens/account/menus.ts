@@ -149,7 +149,8 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     this.countNew()
     boxAttivita.btnInfo.onClick = () =>
       this.shop && actions.open('NegozioInfo', { objNeg: this.shop, objLin: this.texts })
-    await actions.fill(this.page.content, () => this.loadShop())
+    // His taps count meanwhile.
+    await new Actions(this.app).fill(this.page.content, () => this.loadShop())
   }
 
   override onBack(): void {

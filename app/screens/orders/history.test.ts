@@ -126,7 +126,13 @@ test('each order stands once, with its present state, and keeps its row while ot
   expect(tab()).toEqual([expect.stringMatching(/^\(1\) /)])
   expect(screen.page.header.navbar.title.innerText).toBe('Ordini ricevuti · 1 nuovo')
   const menu = phone.createView('MenuAccountEsercente', {}).show() as MenuAccountEsercente
-  const entry = (): unknown => menu.page.content.list.itmOrdini.label.innerText
+  const { itmOrdini } = menu.page.content.list
+  // His shop is still loaded.
+  const push = vi.spyOn(Main, 'push').mockReturnValue(undefined)
+  void itmOrdini.onClick!({}, itmOrdini)
+  expect(push).toHaveBeenCalledWith(phone, 'MieiOrdini')
+  push.mockRestore()
+  const entry = (): unknown => itmOrdini.label.innerText
   expect(entry()).toBe('Ordini ricevuti · 1 nuovo')
   showOrderNews(phone, latest)
   menu.onMessage({ type: ORDERS_CHANGED })
