@@ -113,7 +113,7 @@ export interface LoadingOptions {
   style?: string
   showSpinner?: boolean
   showBackdrop?: boolean
-  /** The page's own way back can still be pressed. */
+  /** The page's own way back can still be pressed: its arrow, or a button with the class word `close-button`. */
   canGoBack?: boolean
   /** Milliseconds until the cover goes by itself. */
   duration?: number

@@ -26,7 +26,7 @@ import { Actions } from '../shared/actions'
 import { showLogo } from '../shared/emptyState'
 import { CARICAMENTO, showMessage } from '../shared/messages'
 import { listOn } from '../shared/rows'
-import { BACK, topBar } from '../shared/topBar'
+import { BACK, closeButton, topBar } from '../shared/topBar'
 
 interface Options {
   /** The town's texts, if the caller has loaded them already. */
@@ -119,7 +119,7 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
               title: title({ text: 'Privacy e Condizioni' }),
               buttons: buttons({
                 visible: false,
-                children: { btnClose: button({ icon: 'close', title: 'Chiudi' }) },
+                children: { btnClose: closeButton() },
               }),
             },
           }),

@@ -22,6 +22,9 @@ export const cartBar = (text?: string) =>
     },
   })
 
+/** It can be pressed while the screen waits, as the arrow of others can. */
+export const closeButton = () => button({ icon: 'close', title: 'Chiudi', className: 'close-button' })
+
 export const closeBar = (text: string) =>
   header({
     children: {
@@ -29,7 +32,7 @@ export const closeBar = (text: string) =>
         noBorderBottom: true,
         children: {
           title: title({ text }),
-          buttons: buttons({ children: { btnClose: button({ icon: 'close', title: 'Chiudi' }) } }),
+          buttons: buttons({ children: { btnClose: closeButton() } }),
         },
       }),
     },

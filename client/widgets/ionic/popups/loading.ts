@@ -109,12 +109,12 @@ function holdInput(place: Node): () => void {
   return () => listening.abort()
 }
 
-/** Presses the page's arrow if it is below the finger. */
+/** Presses the page's arrow, or the cross of a dialog, if it is below the finger. */
 function goBackBelow({ root }: Client, { clientX: x, clientY: y }: MouseEvent): void {
   const page = [...root.querySelectorAll('ion-page')].at(-1)
-  const arrow = page?.querySelector<HTMLElement>('.back-button')
-  const { left, right, top, bottom } = arrow?.getBoundingClientRect() ?? new DOMRect()
-  if (x >= left && x <= right && y >= top && y <= bottom) arrow?.click()
+  const way = page?.querySelector<HTMLElement>('.back-button, .close-button')
+  const { left, right, top, bottom } = way?.getBoundingClientRect() ?? new DOMRect()
+  if (x >= left && x <= right && y >= top && y <= bottom) way?.click()
 }
 
 function uncover({ overlay, box, timer, waiting, release }: Cover): void {

@@ -169,14 +169,17 @@ test('a question that comes while a wait is still short stands over its cover', 
   await expect.poll(() => page.locator('ion-backdrop').count()).toBe(0)
 })
 
-test.each([true, false])(
-  'the way back can be pressed under a cover that allows it: %s',
-  async (canGoBack) => {
-    const steps = await page.evaluate(async (isAllowed) => {
+test.each([
+  ['back-button', true],
+  ['close-button', true],
+  ['back-button', false],
+])('the way back can be pressed under a cover that allows it: %s, %s', async (word, canGoBack) => {
+  const steps = await page.evaluate(
+    async ([className, isAllowed]) => {
       let pressed = 0
       const shown = document.createElement('ion-page')
-      shown.innerHTML =
-        '<button class="back-button" style="position: fixed; inset: 0 auto auto 0">Indietro</button>'
+      shown.innerHTML = '<button style="position: fixed; inset: 0 auto auto 0">Indietro</button>'
+      shown.firstElementChild!.className = className
       shown.firstElementChild!.addEventListener('click', () => pressed++)
       document.querySelector('#app-ui')!.prepend(shown)
       const cover = (options: object): void =>
@@ -188,11 +191,12 @@ test.each([true, false])(
       cover({ dismiss: true })
       shown.remove()
       return pressed
-    }, canGoBack)
-    expect(steps).toBe(canGoBack ? 1 : 0)
-    await expect.poll(() => page.locator('ion-loading').count()).toBe(0)
-  },
-)
+    },
+    [word, canGoBack] as const,
+  )
+  expect(steps).toBe(canGoBack ? 1 : 0)
+  await expect.poll(() => page.locator('ion-loading').count()).toBe(0)
+})
 
 test('under a cover the keys of the screen rest', async () => {
   await page.evaluate(() => fixture.run([{ obj: 'opener', id: 'updateElement', cnt: { cmdKey: 'ENTER' } }]))
