@@ -129,8 +129,10 @@ export class Login extends screenOf('Login', {
     if (Testo) await showMessage(this.app, Testo)
     if (!EsitoBool) return
     Main.hideItems(this.app)
-    // Whoever has gone back meanwhile stays where he is.
-    if (!this.isOpen) return showToast(this.app, ESEGUITO)
+    if (!this.isOpen) {
+      showToast(this.app, ESEGUITO)
+      return Main.showSignedIn(this.app)
+    }
     // Merchants don't order. One who has come from the checkout leaves it, too.
     if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: this.fromCarrello ? 2 : 1 })
     else if (this.fromCarrello) Main.pop(this.app)

@@ -129,8 +129,7 @@ export class Registrazione extends screenOf('Registrazione', {
       return this.fields.correct()
     }
     Main.hideItems(app)
-    // He has gone back meanwhile, to where he would have to sign in.
-    if (!this.isOpen) Main.leave(app, 'Login')
+    if (!this.isOpen) Main.showSignedIn(app)
     if (!this.fromCarrello) {
       if (this.isOpen) Main.backToFirst(app)
       return showMessage(app, Testo)

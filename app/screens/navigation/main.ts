@@ -5,6 +5,7 @@ import {
   content,
   icon,
   image,
+  inBackground,
   item,
   label,
   list,
@@ -107,6 +108,14 @@ export class Main extends screenOf(
   /** The same from a screen that has done its work, unless its user has left it meanwhile. */
   static leave(session: Session, screen: ScreenName, ...where: [name?: ScreenName, info?: unknown]): void {
     if (Main.of(session)?.stack.top?.className === screen) Main.pop(session, ...where)
+  }
+
+  /** For somebody who has gone back while he was signed in. He stays where he is, unless that is where people sign in. */
+  static showSignedIn(session: Session): void {
+    const top = Main.of(session)?.stack.top
+    if (top?.className === 'Login') Main.pop(session)
+    // The page may show whose it is, and his language.
+    else inBackground(session, () => top?.onBack?.(top, {}))
   }
 
   static showMenu(session: Session): void {
