@@ -1,11 +1,11 @@
 // Questions that outlast a gap in the network: supper is ordered on the train, too. Whoever has asked something of the cloud just
 // before his network went needn't ask again when it is back.
 
-import { InterruptedError } from '../../runtime'
+import { InterruptedError, UnansweredSave } from '../../runtime'
 import type { Session } from '../../runtime'
 
 /** Milliseconds. Whoever has asked then hears that there is no connection. */
-export const LONGEST = 5 * 60_000
+const LONGEST = 5 * 60_000
 const PAUSE = 500
 /** An attempt to connect may take longer in a silent network. */
 const ATTEMPT = 3000
@@ -25,7 +25,8 @@ export async function untilDone<T>(session: Session, ask: () => Promise<T>): Pro
     try {
       return await ask()
     } catch (error) {
-      if (!(error instanceof InterruptedError) || !(await connectedBy(session, latest))) throw error
+      const isLost = error instanceof InterruptedError || error instanceof UnansweredSave
+      if (!isLost || !(await connectedBy(session, latest))) throw error
     }
   }
 }
@@ -51,7 +52,7 @@ function isCutOff({ sync }: Session): boolean {
 }
 
 /** Waits for a connection. False when there is none by then. */
-export async function connectedBy(session: Session, latest: number): Promise<boolean> {
+async function connectedBy(session: Session, latest: number): Promise<boolean> {
   do {
     // The cloud may be there, and unable to tell.
     await session.sleep(PAUSE)

@@ -4,16 +4,7 @@
 import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
-import {
-  button,
-  buttons,
-  Collection,
-  input,
-  InterruptedError,
-  select,
-  UnansweredSave,
-  widgetClasses,
-} from '../../../runtime'
+import { button, buttons, Collection, input, select, widgetClasses } from '../../../runtime'
 import type {
   AnyElement,
   Document,
@@ -24,7 +15,7 @@ import type {
   View,
 } from '../../../runtime'
 import { forgetState, keepState, keptState } from '../../session/keptState'
-import { connectedBy, LONGEST } from '../../session/untilDone'
+import { untilDone } from '../../session/untilDone'
 import { vlMessage } from '../../valueLists/app'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
 import type { WithAddress, ChosenAddress } from '../../data/accounts/indirizzo'
@@ -208,12 +199,12 @@ async function saveAfter(
   await earlier
   if (!(await record.validate())) return VERIFICARE
   if (missing) return missing
-  const latest = Date.now() + LONGEST
-  while (!(await record.save())) {
-    const error = record.saveError()
-    const isUnanswered = error instanceof UnansweredSave || error instanceof InterruptedError
-    if (!isUnanswered || !(await connectedBy(session, latest)))
-      return session.sync?.isConnected() ? vlMessage.ErroreInatteso : SENZA_RETE
+  try {
+    await untilDone(session, async () => {
+      if (!(await record.save())) throw record.saveError()
+    })
+    return ''
+  } catch {
+    return session.sync?.isConnected() ? vlMessage.ErroreInatteso : SENZA_RETE
   }
-  return ''
 }
