@@ -24,7 +24,11 @@ test('whoever types without a network reads that once, and what he has typed is 
   await vi.waitFor(() => expect(shops()).toBe(1))
 
   const popup = vi.spyOn(session, 'popup').mockResolvedValue(null)
-  find.mockReturnValue(lost)
+  const said: unknown[] = []
+  find.mockImplementation(() => {
+    said.push(content.cntRicerca.visible)
+    return lost
+  })
   const { field } = content.cntSearchbar
   const typed = ['p', 'pi', 'piz'].map((value) => {
     field.value = value
@@ -34,7 +38,7 @@ test('whoever types without a network reads that once, and what he has typed is 
   await vi.waitFor(() => expect([content.cntRicerca.visible, shops()]).toEqual([true, 0]))
   lose()
   await Promise.all(typed)
-  expect(content.cntRicerca.visible).toBe(false)
+  expect([...said, content.cntRicerca.visible]).toEqual([false, true, false])
   expect(popup).not.toHaveBeenCalled()
   expect(content.elements!.filter((element) => 'btnRiprova' in element)).toHaveLength(1)
   // Below all shops nobody would read it.

@@ -135,13 +135,19 @@ export class NegoziLista extends screenOf('NegoziLista', {
   /** The field isn't covered meanwhile. */
   private async searchTyped(): Promise<void> {
     const { cntRicerca } = this.page.content
+    const nome = this.typedText()
     const search = this.search()
     const isLate = this.app.sleep(PATIENCE).then(() => true)
-    if (await Promise.race([search.then(() => false), isLate])) {
-      this.hideShops()
-      cntRicerca.visible = true
+    try {
+      if (await Promise.race([search.then(() => false), isLate])) {
+        this.hideShops()
+        cntRicerca.visible = true
+      }
+      await search
+    } finally {
+      // Otherwise the next search follows. The words would come and go with each letter.
+      if (nome === this.typedText()) cntRicerca.visible = false
     }
-    await search.finally(() => (cntRicerca.visible = false))
   }
 
   /** Those from before would seem to be what he looks for, and hide what the page says below them. */
