@@ -5,6 +5,7 @@ import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
 import { signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
+import { EndedError } from '../../../runtime'
 import { VOfferta } from '../../data/promotions/offerta'
 import { Negozio as Shop } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
@@ -40,6 +41,7 @@ test('a link to it leads back to the first screen, and one to another shop opens
   phone.negozioAttivo = shops[0]!
   Main.openFirst(phone)
   stack.push('EmptyPage', {})
+  await expect.poll(open).toEqual(['Negozio', 'EmptyPage'])
   await follow(shops[0]!)
   await expect.poll(open).toEqual(['Negozio'])
   // As the page of a placed order does.
@@ -49,6 +51,21 @@ test('a link to it leads back to the first screen, and one to another shop opens
   await expect.poll(open).toEqual(['Negozio'])
   await follow(shops[1]!)
   await expect.poll(open).toEqual(['Negozio', 'Negozio'])
+  // Whoever goes on or back before the shop is found doesn't want it any more.
+  const load = vi.spyOn(Shop, 'loadByKey')
+  for (const [leave, left] of [
+    [() => stack.push('EmptyPage', {}), ['Negozio', 'Negozio', 'EmptyPage']],
+    [() => stack.pop(), ['Negozio', 'Negozio']],
+  ] as const) {
+    let answer = (): void => undefined
+    load.mockReturnValueOnce(new Promise((resolve) => (answer = () => resolve(shops[2]!))))
+    const late = expect(follow(shops[2]!)).rejects.toThrow(EndedError)
+    leave()
+    await expect.poll(open).toEqual(left)
+    answer()
+    await late
+    expect(open()).toEqual(left)
+  }
 })
 
 test('a tap counts while the offer is still coming, and the page follows the language', async () => {

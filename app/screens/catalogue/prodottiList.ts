@@ -30,12 +30,13 @@ import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { DA, deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
-import { CARICAMENTO } from '../shared/messages'
+import { ATTENDI, CARICAMENTO } from '../shared/messages'
 import { askShop } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
 import { listOn, Pages } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { cartBar } from '../shared/topBar'
+import { whileLoading } from '../shared/waits'
 import { nothingHere } from './nothingHere'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 
@@ -186,7 +187,9 @@ export class ProdottiList extends screenOf('ProdottiList', {
   private async openInfo(): Promise<void> {
     const { app, negozio: objNeg } = this
     const IDLingua = app.utente?.IDLinguaApp ?? ''
-    const objLin = await NegozioLingua.loadByKey(app, { IDNegozio: objNeg.Codice, IDLingua })
+    const objLin = await whileLoading(app, ATTENDI, () =>
+      NegozioLingua.loadByKey(app, { IDNegozio: objNeg.Codice, IDLingua }),
+    )
     Main.push(app, 'NegozioInfo', { objNeg, objLin })
   }
 

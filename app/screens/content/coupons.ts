@@ -11,9 +11,10 @@ import { Negozio } from '../../data/shops/negozio'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList } from '../shared/emptyState'
-import { showToast } from '../shared/messages'
+import { ATTENDI, showToast } from '../shared/messages'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
+import { whileLoading } from '../shared/waits'
 
 const CARICAMENTO = { t: 'Caricamento coupon in corso..' }
 const COPIATO = { t: "Codice coupon copiato negli appunti. Incollalo nell'apposito spazio nel carrello" }
@@ -118,7 +119,7 @@ export class CouponLista extends screenOf('CouponLista', {
     app.device.keyboard.copy(CodeCoupon)
     showToast(app, COPIATO, { style: 'toast-coupon' })
     await this.actions.leave(async () => {
-      const shop = await Negozio.loadByKey(app, { Codice: IDNegozio })
+      const shop = await whileLoading(app, ATTENDI, () => Negozio.loadByKey(app, { Codice: IDNegozio }))
       if (shop) Main.openShop(app, shop)
     })
   }

@@ -1,6 +1,7 @@
 // Opens the links of banners, news, offers and messages. They lead to an address, a section of the app, a shop or one
 // of its products.
 
+import { EndedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { formatHttpUrl } from '../../library/texts'
 import { vlSezioniApp, vlTipoCollegamento } from '../../valueLists/app'
@@ -9,7 +10,8 @@ import { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
-import { showMessage } from './messages'
+import { ATTENDI, showMessage } from './messages'
+import { whileLoading } from './waits'
 
 /** `Tipo`: one of `vlTipoCollegamento`. It tells what `Link` contains. */
 export interface Collegamento {
@@ -48,7 +50,7 @@ const TIPI: ReadonlyMap<number, Follow> = new Map<number, Follow>([
   [
     vlTipoCollegamento.Prodotto,
     async (session, Codice) => {
-      const objPro = await VProdotto.loadByKey(session, { Codice })
+      const objPro = await found(session, () => VProdotto.loadByKey(session, { Codice }))
       if (objPro) Main.push(session, 'ProdottoDettaglio', { objPro })
       return objPro !== null
     },
@@ -56,7 +58,7 @@ const TIPI: ReadonlyMap<number, Follow> = new Map<number, Follow>([
   [
     vlTipoCollegamento.Negozio,
     async (session, Codice) => {
-      const obj = await Negozio.loadByKey(session, { Codice })
+      const obj = await found(session, () => Negozio.loadByKey(session, { Codice }))
       if (obj) Main.openShop(session, obj)
       return obj !== null
     },
@@ -64,8 +66,9 @@ const TIPI: ReadonlyMap<number, Follow> = new Map<number, Follow>([
   [
     vlTipoCollegamento.CategoriaProdotto,
     async (session, Codice) => {
-      const objCat = await VCategoriaProdotto.loadByKey(session, { Codice })
-      const objNeg = objCat && (await Negozio.loadByKey(session, { Codice: objCat.IDNegozio }))
+      const objCat = await found(session, () => VCategoriaProdotto.loadByKey(session, { Codice }))
+      const objNeg =
+        objCat && (await found(session, () => Negozio.loadByKey(session, { Codice: objCat.IDNegozio })))
       if (objNeg) Main.push(session, 'ProdottiList', { objNeg, objCat })
       return objNeg !== null
     },
@@ -85,6 +88,15 @@ export async function followLink(session: Session, link: Collegamento): Promise<
   const { Tipo, Link } = link
   const follow = isAddress(Link!) ? openAddress : TIPI.get(Tipo!)!
   if (!(await follow(session, Link!))) await showMessage(session, SCOMPARSO)
+}
+
+/** Whoever is elsewhere by then stays there. The first screen isn't covered, since nothing leads back from it. */
+async function found<T>(session: Session, load: () => Promise<T>): Promise<T> {
+  const stack = Main.of(session)?.stack
+  const top = stack?.top
+  const answer = await ((stack?.length ?? 0) > 1 ? whileLoading(session, ATTENDI, load) : load())
+  if (stack?.top !== top) throw new EndedError('The user has gone on')
+  return answer
 }
 
 /** A banner can contain an address although its kind says something else. */

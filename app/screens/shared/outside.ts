@@ -4,6 +4,8 @@ import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
+import { ATTENDI } from './messages'
+import { whileLoading } from './waits'
 
 const MESSAGES = 'https://api.whatsapp.com/send'
 /** On iPhones the chat only gets these signs of a product's name. */
@@ -25,7 +27,7 @@ export async function callNumber(session: Session, number: string): Promise<void
 
 /** Opens a chat with the shop. If the shop has no number, the chat is with the app's office. */
 export async function askShop(session: Session, { IDNegozio, Nome }: VProdotto): Promise<void> {
-  const shop = await Negozio.loadByKey(session, { Codice: IDNegozio })
+  const shop = await whileLoading(session, ATTENDI, () => Negozio.loadByKey(session, { Codice: IDNegozio }))
   const phone = shop?.NumeroWhatsapp || session.appAttiva?.NumeroWhatsapp || ''
   const isPlain = session.device.operatingSystem === 'ios'
   const nome = isPlain ? (Nome ?? '').replace(NOT_PLAIN, '') : (Nome ?? '')
