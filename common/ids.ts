@@ -14,8 +14,16 @@ const GUID_BYTE_POSITIONS = [6, 4, 2, 0, 11, 9, 16, 14, 19, 21, 24, 26, 28, 30, 
 
 const GUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i
 
+/** Random bytes for the next identifiers. Drawing some for each takes ten times as long as all the rest. */
+const random = new Uint8Array(1024)
+let drawn = random.length
+
 export function generateUID24(): string {
-  return bufferToBase64(crypto.getRandomValues(new Uint8Array(16)))
+  if (drawn === random.length) {
+    crypto.getRandomValues(random)
+    drawn = 0
+  }
+  return bufferToBase64(random.subarray(drawn, (drawn += 16)))
 }
 
 /** A random version-4 GUID text, in upper case. */
