@@ -6,16 +6,27 @@ export class WorkPlaces {
   constructor(private free: number) {}
 
   async run<T>(routine: () => Promise<T>): Promise<T> {
-    if (this.free > 0) this.free--
-    else await new Promise<void>((resolve) => this.waiting.push(resolve))
+    const turn = this.enter()
+    if (turn) await turn
     try {
       return await routine()
     } finally {
-      // The place goes directly to the next caller.
-      const next = this.waiting.shift()
-      if (next) next()
-      else this.free++
+      this.leave()
     }
+  }
+
+  /** For work that ends elsewhere, with `leave`. Gives nothing when it may begin at once. */
+  enter(): Promise<void> | undefined {
+    if (this.free === 0) return new Promise((resolve) => this.waiting.push(resolve))
+    this.free--
+    return undefined
+  }
+
+  leave(): void {
+    // The place goes directly to the next caller.
+    const next = this.waiting.shift()
+    if (next) next()
+    else this.free++
   }
 }
 
@@ -25,14 +36,25 @@ export class NamedPlaces {
 
   constructor(private readonly most = 1) {}
 
-  async run<T>(name: string, routine: () => Promise<T>, most = this.most): Promise<T> {
+  async run<T>(name: string, routine: () => Promise<T>): Promise<T> {
+    const { turn, leave } = this.enter(name)
+    if (turn) await turn
+    try {
+      return await routine()
+    } finally {
+      leave()
+    }
+  }
+
+  /** For work that ends elsewhere, with `leave`. There is a `turn` only where others come first. */
+  enter(name: string, most = this.most): { turn: Promise<void> | undefined; leave: () => void } {
     const own = this.used.get(name) ?? { places: new WorkPlaces(most), callers: 0 }
     this.used.set(name, own)
     own.callers++
-    try {
-      return await own.places.run(routine)
-    } finally {
+    const leave = (): void => {
+      own.places.leave()
       if (--own.callers === 0) this.used.delete(name)
     }
+    return { turn: own.places.enter(), leave }
   }
 }

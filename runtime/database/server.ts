@@ -105,26 +105,27 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   protected override openToShare(): Promise<DriverConnection> {
     const address = this.app?.device.ipAddress
     if (!address || this.findRemote()) return this.openForUse()
-    const opening = this.openInTurn(`${this.getDBName()} ${blockOf(address)}`)
-    const { connectionTimeout } = this
+    const { pools, maxConnections, connectionTimeout } = this
+    const ofNetworks = places.get(pools) ?? new NamedPlaces()
+    places.set(pools, ofNetworks)
+    const network = `${this.getDBName()} ${blockOf(address)}`
+    const { turn, leave } = ofNetworks.enter(network, Math.max(1, maxConnections - 1))
+    // The pool has a limit of its own. Another one for each statement would take more time than all the rest here.
+    if (!turn) return this.openUntil(leave)
+    const opening = turn.then(() => this.openUntil(leave))
     return connectionTimeout ? inTime(opening, connectionTimeout, (late) => late.release()) : opening
   }
 
-  /** `network`: whoever belongs to it shares its connections. */
-  private openInTurn(network: string): Promise<DriverConnection> {
-    const { pools, maxConnections } = this
-    const ofNetworks = places.get(pools) ?? new NamedPlaces()
-    places.set(pools, ofNetworks)
-    return new Promise((goOn, fail) => {
-      const hold = async (): Promise<void> => {
-        const connection = await this.openForUse()
-        const release = connection.release.bind(connection)
-        await new Promise<void>((ended) => {
-          goOn(Object.assign(connection, { release: () => (release(), ended()) }))
-        })
-      }
-      ofNetworks.run(network, hold, Math.max(1, maxConnections - 1)).catch(fail)
-    })
+  /** `ended`: told when the connection has been given back, or hasn't come. */
+  private async openUntil(ended: () => void): Promise<DriverConnection> {
+    try {
+      const connection = await this.openForUse()
+      const release = connection.release.bind(connection)
+      return Object.assign(connection, { release: () => (release(), ended()) })
+    } catch (error) {
+      ended()
+      throw error
+    }
   }
 
   protected override async connect(): Promise<DriverConnection> {
