@@ -9,6 +9,7 @@ const HALF_LIFE = 5000
 const FORGET_INTERVAL = 50
 
 class Use {
+  readonly waiting: ((leave: Leave) => void)[] = []
   running = 0
   /** What he waits for without giving up his places. */
   kept = 0
@@ -35,8 +36,8 @@ class Use {
 type Leave = () => void
 
 export class FairPlaces {
-  /** Those who wait, by their owner. */
-  private readonly lines = new Map<object, ((leave: Leave) => void)[]>()
+  /** Those who have somebody waiting. */
+  private readonly lines = new Set<Use>()
   private readonly owners = new WeakMap<object, Use>()
 
   constructor(
@@ -50,8 +51,9 @@ export class FairPlaces {
 
   /** `owner`: who wants it. */
   async run<T>(owner: object, routine: () => Promise<T>): Promise<T> {
-    const leave = await this.enter(owner)
-    const timer = this.longest === Infinity ? undefined : setInterval(giveUp, this.longest, this.useOf(owner))
+    const use = this.useOf(owner)
+    const leave = await this.enter(use)
+    const timer = this.longest === Infinity ? undefined : setInterval(giveUp, this.longest, use)
     function giveUp({ kept }: Use): void {
       if (kept > 0) return
       clearInterval(timer)
@@ -82,17 +84,15 @@ export class FairPlaces {
     return use
   }
 
-  private enter(owner: object): Leave | Promise<Leave> {
-    if (this.free > 0) return this.take(owner)
+  private enter(use: Use): Leave | Promise<Leave> {
+    if (this.free > 0) return this.take(use)
     return new Promise((goOn) => {
-      const line = this.lines.get(owner) ?? []
-      line.push(goOn)
-      this.lines.set(owner, line)
+      use.waiting.push(goOn)
+      this.lines.add(use)
     })
   }
 
-  private take(owner: object): Leave {
-    const use = this.useOf(owner)
+  private take(use: Use): Leave {
     this.free--
     use.running++
     const start = performance.now()
@@ -108,23 +108,21 @@ export class FairPlaces {
   }
 
   private letNextEnter(now: number): void {
-    let next: object | undefined
+    let next: Use | undefined
     let least = Infinity
-    for (const [owner, callers] of this.lines) {
-      const use = this.owners.get(owner)
-      const share = callers.length + (use ? use.running + Math.trunc(use.spentBy(now) / SMALL_USE) : 0)
+    for (const use of this.lines) {
+      const share = use.waiting.length + use.running + Math.trunc(use.spentBy(now) / SMALL_USE)
       if (share >= least) continue
-      next = owner
+      next = use
       least = share
       // Nobody can have a smaller share.
       if (least === 1) break
     }
     if (!next) return
-    const callers = this.lines.get(next)!
-    const goOn = callers.shift()!
+    const goOn = next.waiting.shift()!
     // The owner goes behind all others who have used as little.
     this.lines.delete(next)
-    if (callers.length > 0) this.lines.set(next, callers)
+    if (next.waiting.length > 0) this.lines.add(next)
     goOn(this.take(next))
   }
 }
