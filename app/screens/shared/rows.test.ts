@@ -23,8 +23,8 @@ test('somebody who scrolls without a network sees what is there, and each other 
   const names = Array.from({ length: 70 }, (_, n) => `language ${n}`)
   let isAway = false
   const load = async ({ maxRows, offset }: Page): Promise<Collection<Lingua>> => {
-    await session.sleep(5)
     if (isAway) throw new Error('no network')
+    await session.sleep(5)
     const found = new Collection<Lingua>(session, Lingua)
     for (const Codice of names.slice(offset, offset + maxRows)) found.add(new Lingua(session, { Codice }))
     return found
@@ -32,16 +32,13 @@ test('somebody who scrolls without a network sees what is there, and each other 
   view.show()
   await new Pages(view.rows, load).begin()
   const list = view.page.content
-  const scroll = async (): Promise<unknown> => list.fire('onNextPage', { pos: 100 })
-  isAway = true
-  await scroll()
-  await scroll()
-  await expect.poll(() => view.drawn).toEqual(names.slice(0, 30))
-  await expect(scroll()).rejects.toThrow('no network')
-  isAway = false
-  while (view.drawn.length < names.length) {
-    await scroll()
-    await expect.poll(() => list.get('moreRows') !== null || view.drawn.length === names.length).toBe(true)
+  // The page asks only while the list says that more rows follow.
+  const drawnAfterScroll = async (): Promise<unknown[]> => {
+    if (list.get('moreRows')) await list.fire('onNextPage', { pos: 100 })
+    return view.drawn
   }
-  expect(view.drawn).toEqual(names)
+  isAway = true
+  await expect.poll(drawnAfterScroll).toEqual(names.slice(0, 30))
+  isAway = false
+  await expect.poll(drawnAfterScroll).toEqual(names)
 })

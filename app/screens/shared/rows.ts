@@ -1,6 +1,6 @@
 // Shows documents in a list. Each one fills its own copy of an element.
 
-import { Collection } from '../../../runtime'
+import { Collection, inBackground, whenLoadable } from '../../../runtime'
 import type { Document, DocumentClass, View } from '../../../runtime'
 import type { Page } from '../../data/base/queries'
 
@@ -29,8 +29,8 @@ export function listOn<D extends Document, Element extends NonNullable<Collectio
 export class Pages<D extends Document> {
   private shown: Collection<D> | undefined
   private isComplete = false
-  /** The next documents are on their way. */
-  private coming: Promise<void> | undefined
+  /** The documents whose next ones are on their way. */
+  private growing: Collection<D> | undefined
   private readonly size: number
 
   /**
@@ -44,7 +44,8 @@ export class Pages<D extends Document> {
   ) {
     this.size = size
     list.pageSize = rows
-    list.onNextPage = ({ limit }) => this.loadMore(limit)
+    // Rows that are there needn't wait for others.
+    list.onNextPage = ({ limit }) => inBackground(list.app, () => this.loadMore(limit))
   }
 
   /** Shows the first page in place of all documents. False when these aren't wanted any more. */
@@ -52,7 +53,6 @@ export class Pages<D extends Document> {
     const found = await this.loadFrom(0)
     if (!isWanted()) return false
     this.shown = found
-    this.coming = undefined
     this.isComplete = found.length < this.size
     this.list.collection = found
     return true
@@ -64,21 +64,18 @@ export class Pages<D extends Document> {
 
   private async loadMore(limit: number): Promise<void> {
     const { shown } = this
-    if (!shown || this.isComplete || shown.length - limit > this.size / 2) return
-    this.coming ??= this.loadNext(shown)
-    // Rows that are there needn't wait for others. When these don't come, the last row asks again.
-    if (shown.length > limit) this.coming.catch(() => undefined)
-    else await this.coming
-  }
-
-  private async loadNext(shown: Collection<D>): Promise<void> {
+    if (!shown || this.isComplete || shown === this.growing || shown.length - limit > this.size / 2) return
+    this.growing = shown
     try {
       const next = [...(await this.loadFrom(shown.length))]
       if (shown !== this.shown) return
       this.isComplete = next.length < this.size
       for (const document of next) shown.add(document)
+    } catch {
+      // Once all rows are shown, the page doesn't ask for others any more.
+      whenLoadable(this.list, () => this.loadMore(limit))
     } finally {
-      if (shown === this.shown) this.coming = undefined
+      if (shown === this.growing) this.growing = undefined
     }
   }
 }

@@ -9,7 +9,7 @@ const PAUSE = 2000
 const waiting = new WeakSet<DataMap>()
 
 /** Calls it when another load makes sense: after a pause, and once there is a connection. */
-export function whenLoadable(map: DataMap, ask: () => void): void {
+export function whenLoadable(map: DataMap, ask: () => Promise<void> | void): void {
   if (waiting.has(map)) return
   waiting.add(map)
   const { app } = map
@@ -17,6 +17,6 @@ export function whenLoadable(map: DataMap, ask: () => void): void {
     await app.sleep(PAUSE)
     await app.sync?.whenConnected()
     waiting.delete(map)
-    if (!map.isClosed) ask()
+    if (!map.isClosed) await ask()
   })
 }
