@@ -40,12 +40,12 @@ export function turnToPage(
     // The rows before this page aren't loaded here, however many there are.
     page = 1
   }
-  const rowsBefore = page * collection.dataPageSize
-  // What the phone has deleted from the pages before is no longer in the database.
-  if (pageMode === offset)
-    options.recordsBefore = Math.min(wholeNumber(recordsBefore, rowsBefore), rowsBefore)
+  const { dataPageSize } = collection
+  // The phone knows best where its pages before this one end.
+  const from = wholeNumber(pageMode === offset ? recordsBefore : undefined, page * dataPageSize)
+  options.range = { from, to: from + dataPageSize, changes: 0 }
   if (collection.dataPageSize > measure.most) throw tooMany(measure)
-  if (Math.max(rowsBefore, options.offset ?? 0) > FARTHEST_ROW)
+  if (Math.max(from, options.offset ?? 0) > FARTHEST_ROW)
     throw new StatusError('There is no such page', BAD_REQUEST)
   return page
 }

@@ -38,7 +38,7 @@ export async function remoteLoad(
 
 function loadCommand(
   collection: Collection,
-  { dataStore: _store, after, ...options }: CollectionLoadOptions,
+  { dataStore: _store, after, range, ...options }: CollectionLoadOptions,
 ): Command {
   const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
   const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
@@ -50,9 +50,10 @@ function loadCommand(
   if (dataPagingMode !== none) {
     command.pageMode = dataPagingMode
     command.preCount = collection.dataPagingPreCount
-    command.pageSize = collection.dataPageSize
-    // The cloud doesn't know which rows the phone has deleted from the pages before.
-    if (dataPagingMode === offset && page > 0) command.recordsBefore = collection.pages.offset(page)
+    const { from, to } = range ?? collection.pages.range(page)
+    command.pageSize = to - from
+    // The cloud doesn't know the pages that the phone has.
+    if (dataPagingMode === offset && page > 0) command.recordsBefore = from
     if (dataPagingMode === keyset) command.lastRow = page > 0 ? lastRowBefore(collection, page) : after
   }
   if (loadType !== loadTypes.load) {

@@ -33,14 +33,10 @@ export async function addRows(
     if (isLate()) return { last: row, taken }
     row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
     if (isPresent?.(row)) continue
-    map.add(row, page > 0 ? { index: start + taken, position: firstPosition + taken } : undefined)
+    map.add(row, page > 0 ? { index: start + taken, position: firstPosition + taken, page } : undefined)
     taken++
   }
-  if (taken < count) {
-    const isOpen = !map.isPageLoaded(map.pages.pageOf(map.rows.length))
-    passOn(map.rows, start + taken, count - taken, isOpen)
-    passOn(map.uiRows, firstPosition + taken, count - taken, isOpen)
-  }
+  if (page > 0) dropUnused(map, page, firstPosition)
   if (pagingCount !== undefined && pagingCount > map.rows.length) {
     stretch(map.uiRows, map.uiRows.length + pagingCount - map.rows.length)
     stretch(map.rows, pagingCount)
@@ -79,18 +75,21 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
   }
 }
 
-/**
- * Gives places that the page hasn't needed to the next rows that are missing. `isOpen`: more can come at the end of the
- * list.
- */
-function passOn(rows: (DataRow | undefined)[], from: number, most: number, isOpen: boolean): void {
-  const isFree = (index: number): boolean => index < rows.length && !rows[index]
-  let free = 0
-  while (free < most && isFree(from + free)) free++
-  if (free === 0 || isFree(from + free)) return
-  rows.splice(from, free)
-  const next = rows.findIndex((row, index) => index >= from && !row)
-  if (next >= 0 || isOpen) rows.splice(next < 0 ? rows.length : next, 0, ...Array(free).fill(undefined))
+/** Takes away the places that the page hasn't needed. The list gets them at its end, unless nothing more can come there. */
+function dropUnused(map: RowSet, page: number, position: number): void {
+  const { rows, uiRows, pages } = map
+  const [start, end] = [pages.start(page), pages.start(page + 1)]
+  const isOpen = !map.isPageLoaded(pages.pageOf(rows.length))
+  const free = removeFree(rows, start, Math.min(end, rows.length))
+  pages.move(page, -free - Math.max(end - free - rows.length, 0))
+  // Where the list is sorted anew, it may have fewer free places than the pages.
+  for (let left = free, place = position; left > 0 && place < uiRows.length;)
+    if (uiRows[place]) place++
+    else {
+      uiRows.splice(place, 1)
+      left--
+    }
+  if (isOpen) for (const list of [rows, uiRows]) stretch(list, list.length + free)
 }
 
 /** Where the rows of a page belong in the list. */
@@ -118,18 +117,16 @@ function unsetColumns(map: RowSet, result: LoadResult): string[] {
     .map(({ name }) => name)
 }
 
-/** Takes away the free places after the last page. New rows that the app has added at the end stay. */
+/** Takes away the free places after the last page. */
 function dropEmptyEnd({ rows, uiRows }: RowSet, end: number): void {
-  if (rows.slice(end).some((row) => row && !row.intProps.wasInserted)) return
-  const count = removeFree(rows, end, Infinity)
-  // Where the list is sorted anew, it may have fewer free places than the pages.
-  removeFree(uiRows, 0, count)
+  const count = removeFree(rows, end, rows.length)
+  removeFree(uiRows, 0, uiRows.length, count)
 }
 
-/** Takes away up to `most` free places, the last ones first. Gives their number. */
-function removeFree(rows: (DataRow | undefined)[], from: number, most: number): number {
+/** Takes away up to `most` free places before `end`, the last ones first. Gives their number. */
+function removeFree(rows: (DataRow | undefined)[], start: number, end: number, most = Infinity): number {
   let count = 0
-  for (let index = rows.length - 1; index >= from && count < most; index--)
+  for (let index = end - 1; index >= start && count < most; index--)
     if (!rows[index]) {
       rows.splice(index, 1)
       count++

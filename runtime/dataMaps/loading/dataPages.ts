@@ -5,6 +5,14 @@ import { nextTurn } from '../../../common/turns'
 import type { RowValues } from '../dataRow'
 import type { SortCriterion } from '../searching/sorting'
 
+/** The records of the database that a page reads: those from one place up to another, which isn't among them. */
+export interface PageRange {
+  from: number
+  to: number
+  /** How many changes the app had stored by then. */
+  changes: number
+}
+
 export interface LoadedPage {
   /** Number of rows that came. */
   brought: number
@@ -22,12 +30,14 @@ export class DataPages {
   /** Pages that are being loaded. */
   private readonly loading = new Map<number, Promise<void>>()
   private readonly loaded = new Map<number, LoadedPage>()
+  /** What each page has read last. */
+  private readonly ranges = new Map<number, PageRange>()
   /** Pages whose rows have been let go. Where they end is still known. */
   private readonly released = new Set<number>()
   /** For each page, how many rows have been added since it was loaded, minus those that were removed. */
   private readonly moved = new Map<number, number>()
-  /** For each page, how many of its records the database has deleted, or moved, since the first load. */
-  private readonly gone = new Map<number, number>()
+  /** How many records the app has added, changed or deleted in the database since the last full load. */
+  private changes = 0
   private size = 0
   private readonly waiting: (() => void)[] = []
 
@@ -65,9 +75,10 @@ export class DataPages {
     this.fullLoads++
     this.loading.clear()
     this.loaded.clear()
+    this.ranges.clear()
     this.released.clear()
     this.moved.clear()
-    this.gone.clear()
+    this.changes = 0
     this.sortBy = undefined
     this.size = size
   }
@@ -84,7 +95,6 @@ export class DataPages {
   note(page: number, loaded: LoadedPage): void {
     this.loaded.set(page, loaded)
     this.released.delete(page)
-    if (loaded.taken < loaded.brought) this.move(page, loaded.taken - loaded.brought)
   }
 
   isLoaded(page: number): boolean {
@@ -96,9 +106,9 @@ export class DataPages {
     return [...this.loaded.keys()].filter((page) => !this.released.has(page))
   }
 
-  /** Whether the page still has exactly the rows that came with it, and as many as any other. */
+  /** Whether the page still has exactly the rows that came with it, as many as any other, and would bring them again. */
   isWhole(page: number): boolean {
-    return this.loaded.get(page)?.brought === this.size && !this.moved.get(page)
+    return this.changes === 0 && this.loaded.get(page)?.taken === this.size && !this.moved.get(page)
   }
 
   release(page: number): void {
@@ -124,11 +134,22 @@ export class DataPages {
   }
 
   /**
-   * How many records the database has before the page. New ones that the app has stored meanwhile don't count, because
-   * nobody knows where they are: the page may bring rows again that the list has already.
+   * Which records of the database the page reads: those between the pages beside it. Since these were read, each change that the
+   * app has stored may have moved their ends by one place. What the list has already isn't added again.
    */
-  offset(page: number): number {
-    return Math.max(page * this.size - before(page, this.gone), 0)
+  range(page: number): PageRange {
+    const { size, changes, ranges } = this
+    const before = ranges.get(page - 1)
+    const after = ranges.get(page + 1)
+    const moved = (other: number): number =>
+      this.released.has(other) ? 0 : changes - (ranges.get(other)?.changes ?? changes)
+    const from = Math.max((before?.to ?? page * size) - moved(page - 1), 0)
+    return { from, to: Math.max(from + size, (after?.from ?? 0) + moved(page + 1)), changes }
+  }
+
+  /** The page is about to read these records. */
+  noteRange(page: number, range: PageRange): void {
+    this.ranges.set(page, range)
   }
 
   /** The page that the index belongs to. */
@@ -149,16 +170,13 @@ export class DataPages {
     this.move(this.pageOf(index), -1)
   }
 
-  /**
-   * The database no longer has the record where it was. Must be told before the row is removed. `index`: missing when nobody
-   * knows where that was.
-   */
-  noteGone(index?: number): void {
-    const page = index === undefined ? 0 : this.pageOf(index)
-    this.gone.set(page, (this.gone.get(page) ?? 0) + 1)
+  /** The app has added, changed or deleted a record in the database. */
+  noteStored(): void {
+    this.changes++
   }
 
-  private move(page: number, by: number): void {
+  /** The page has so many places more. */
+  move(page: number, by: number): void {
     if (this.loaded.size > 0) this.moved.set(page, (this.moved.get(page) ?? 0) + by)
   }
 }

@@ -129,6 +129,31 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     },
   )
 
+  test.each(PAGINGS)('none is lost when a change takes others out of the list: %o', async (paging) => {
+    const { insert, shops } = store
+    await insert(...Array.from({ length: 12 }, (_, i) => ({ Nome: `m${i + 10}`, Attivo: true })))
+    const map = shops({ orderBy: 'Nome', dataPageSize: 5, ...paging })
+    map.addFilter('Attivo', true)
+    await map.load()
+    for (const row of map.rows.slice(0, 2)) row!.setValue('Attivo', false)
+    expect(await map.save()).toBe(true)
+    while ((await map.loadNextPage()) > 0);
+    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toHaveLength(12)
+  })
+
+  test('none is lost when the app stores new ones in a list that was entered in the middle', async () => {
+    const { insert, shops } = store
+    const names = Array.from({ length: 20 }, (_, i) => `m${i + 10}`)
+    await insert(...names.map((Nome) => ({ Nome })))
+    const paging = { dataPagingMode: offset, dataPageSize: 5, dataPagingPreCount: true }
+    const map = await shops({ orderBy: 'Nome', ...paging }).load()
+    await map.loadPage(3)
+    map.insert({ Nome: 'a' }, { position: 0 })
+    expect(await map.save()).toBe(true)
+    while ((await map.loadNextPage()) > 0);
+    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['a', ...names])
+  })
+
   test('rows of one record that differ all come', async () => {
     const { insert, shops } = store
     await insert(...Array.from({ length: 9 }, (_, i) => ({ Nome: `m${i}`, Voto: i % 4 })))

@@ -54,10 +54,11 @@ export function continueAfter(
   query: QueryObject,
   store: Database,
   last: RowValues | undefined,
+  limit: number,
 ): QueryObject {
   if (query.type !== 's') throw new Error("Paging mode 'keyset' not supported with query by string")
   if (!query.order?.length) throw new Error("Paging mode 'keyset' not supported with query without order by")
-  const page = { ...query, top: sql(map.dataPageSize) }
+  const page = { ...query, top: sql(limit) }
   if (!last) return page
   const keys = keysOf(map, query)
   const condition = conditionAfter(keys, last, store)

@@ -8,6 +8,7 @@ import { dataMapLists } from '../../values/runtime'
 import { toError } from '../../errors/exceptions'
 import { addRows } from './addedRows'
 import { copyQuery } from './copyQuery'
+import type { PageRange } from './dataPages'
 import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
 import { completeOrder, lastKeys, selectExactKeys } from './keyset'
@@ -34,8 +35,8 @@ export interface LoadOptions {
   pageSize?: number
   /** Values of the last row before this page, in the sorted columns. Needed when that row isn't loaded here. */
   lastRow?: RowValues
-  /** How many records the database has before this page. Needed when the rows before it aren't loaded here. */
-  recordsBefore?: number | undefined
+  /** Which records the page reads. Needed when the pages beside it aren't loaded here. */
+  range?: PageRange
   /** The number of all rows, if the caller knows it. */
   pagingCount?: number
   /** Rows of the result to skip. */
@@ -91,6 +92,7 @@ async function run(map: RowSet, options: RunningOptions): Promise<void> {
     takeOptions(map, options)
     if (isPage) map.pages.begin(map.dataPageSize)
     else startFullLoad(map)
+    map.pages.noteRange(options.page, (options.range ??= map.pages.range(options.page)))
     await bringRows(map, options, isLate)
   } catch (thrown) {
     failure = toError(thrown)
@@ -181,7 +183,8 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
     ? { last: handed, taken: brought }
     : await addRows(map, result, brought, options, isLate)
   if (isLate()) return
-  map.pages.note(options.page, { brought, taken, lastKeys: last && lastKeys(map, query, result, last) })
+  const keys = last && lastKeys(map, query, result, last)
+  map.pages.note(options.page, { brought, taken, lastKeys: keys })
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
   map.loaded = true
   await map.hooks.run(() => map.fireAfterLoad(options))

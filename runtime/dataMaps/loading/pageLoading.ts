@@ -89,7 +89,8 @@ export function pageOfPosition(map: RowSet, position: number): number {
   return map.dataPagingMode === none ? 0 : map.pages.pageOf(indexOf(map, position))
 }
 
-function indexOf(map: RowSet, position: number): number {
+/** Where a place in the list is among all rows. */
+export function indexOf(map: RowSet, position: number): number {
   if (map.rows.length === map.uiRows.length) return position
   let index = position
   for (let i = 0; i <= index && i < map.rows.length; i++) if (map.rows[i]?.isVisible() === false) index++
@@ -99,17 +100,18 @@ function indexOf(map: RowSet, position: number): number {
 function runPage(
   map: RowSet,
   query: QueryObject,
-  { page = 0, lastRow, recordsBefore = map.pages.offset(page) }: LoadOptions,
+  { page = 0, lastRow, range = map.pages.range(page) }: LoadOptions,
   store: Database,
 ): Promise<LoadResult> {
   const parameters: unknown[] = []
-  const limit = map.dataPageSize
+  const { from, to } = range
+  const limit = to - from
   if (map.dataPagingMode === offset) {
     if (query.top !== undefined || query.offset !== undefined || query.type !== 's') {
       const text = store.createSqlStatement(query, parameters)
-      return store.queryOffsetPaging({ sql: text, parameters, limit, offset: recordsBefore })
+      return store.queryOffsetPaging({ sql: text, parameters, limit, offset: from })
     }
-    const ofPage = { ...query, top: sql(limit), offset: sql(recordsBefore) }
+    const ofPage = { ...query, top: sql(limit), offset: sql(from) }
     return store.executeSQL(store.createSqlStatement(ofPage, parameters), true, parameters)
   }
   const asked =
@@ -119,6 +121,7 @@ function runPage(
           query,
           store,
           page > 0 ? (lastRow ?? map.pages.get(page - 1)?.lastKeys) : undefined,
+          limit,
         )
       : query
   return store.executeSQL(store.createSqlStatement(asked, parameters), true, parameters)

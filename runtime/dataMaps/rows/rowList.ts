@@ -2,29 +2,33 @@
 
 import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
-import { invisibleBefore } from '../loading/pageLoading'
+import { indexOf, invisibleBefore } from '../loading/pageLoading'
 
 export interface AddOptions {
   /** The place among all rows. Without it the row is added at the end. */
   index?: number
   /** The place among the visible rows. Without it, `index` decides. */
-  position?: number
+  position?: number | undefined
+  /** The data page that has brought the row. It takes an empty place there, if there is one. */
+  page?: number | undefined
 }
 
 export function add(map: RowSet, data: DataRow | RowValues, options: AddOptions = {}): DataRow {
   const row = map.createRow(data)
-  const { index = indexInPages(map, options.position) } = options
+  const { index = indexInPages(map, options.position), page } = options
   const { position = index === undefined ? undefined : index - invisibleBefore(map, index) } = options
   row.datamap = map
   row.initDefaults()
-  // In a counted list, the end lies behind the places of all pages.
-  const isMore =
-    index === undefined ? !map.loadingData && !map.dataPagingPreCount : map.rows[index] !== undefined
-  if (index === undefined) map.rows.push(row)
-  else putInto(map.rows, row, index)
-  if (isMore) map.pages.noteInserted(index ?? map.rows.length - 1)
+  // Only what a load brings has a place already.
+  const hasPlace =
+    page === undefined
+      ? map.loadingData
+      : index !== undefined && !map.rows[index] && index < map.pages.start(page + 1)
+  if (!hasPlace && page !== undefined) map.pages.move(page, 1)
+  else if (!hasPlace) map.pages.noteInserted(index ?? map.rows.length)
+  putInto(map.rows, row, index, hasPlace)
   map.rowMaps.add(row)
-  if (row.isVisible()) map.updateElementsVisibleRow(row, position === undefined ? {} : { position })
+  if (row.isVisible()) map.updateElementsVisibleRow(row, { position, page: hasPlace ? page : undefined })
   return row
 }
 
@@ -33,8 +37,9 @@ export function add(map: RowSet, data: DataRow | RowValues, options: AddOptions 
  * places in both.
  */
 function indexInPages(map: RowSet, position: number | undefined): number | undefined {
-  const next = map.dataPagingPreCount && position !== undefined ? map.uiRows[position] : undefined
-  return next && map.rows.indexOf(next)
+  if (!map.dataPagingPreCount || position === undefined || position >= map.uiRows.length) return undefined
+  const next = map.uiRows[position]
+  return next ? map.rows.indexOf(next) : indexOf(map, position)
 }
 
 export function insert(map: RowSet, data: DataRow | RowValues, options?: AddOptions): DataRow {
@@ -50,16 +55,16 @@ export function remove(map: RowSet, row: DataRow): void {
   const index = map.rows.indexOf(row)
   if (index >= 0) {
     map.rows.splice(index, 1)
-    if (row.deleted && !row.inserted) map.pages.noteGone(row.intProps.wasInserted ? undefined : index)
+    if (row.deleted && !row.inserted) map.pages.noteStored()
     map.pages.noteRemoved(index)
   }
   map.rowMaps.remove(row)
   map.updateElementsInvisibleRow(row)
 }
 
-/** The row's changes are stored, but it still knows them. The database may have it further on in the order of the list now. */
-export function noteOrder({ datamap, originalValues }: DataRow): void {
-  if (datamap?.pages.sortBy?.some(({ column }) => originalValues?.has(column))) datamap.pages.noteGone()
+/** The row's changes are stored, but it still knows them. */
+export function countStored({ datamap, inserted, updated }: DataRow): void {
+  if (inserted || updated) datamap?.pages.noteStored()
 }
 
 /** Adds places for rows that aren't loaded yet. Without a value in each of them, a long array is slow. */
@@ -70,8 +75,13 @@ export function stretch(rows: (DataRow | undefined)[], length: number): void {
   rows.fill(undefined, old)
 }
 
-/** Puts the row into an empty place. If the place is taken, the rows from there on move. */
-export function putInto(rows: (DataRow | undefined)[], row: DataRow, index: number): void {
-  if (rows[index]) rows.splice(index, 0, row)
-  else rows[index] = row
+/** `hasPlace`: an empty one waits there for the row. Otherwise the rows from there on move. */
+export function putInto(
+  rows: (DataRow | undefined)[],
+  row: DataRow,
+  index = rows.length,
+  hasPlace = false,
+): void {
+  if (hasPlace && !rows[index]) rows[index] = row
+  else rows.splice(index, 0, row)
 }

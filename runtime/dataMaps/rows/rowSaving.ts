@@ -6,7 +6,7 @@ import type { Database } from '../../database/database'
 import { toError } from '../../errors/exceptions'
 import type { QueryObject } from '../../database/query'
 import type { Scope } from '../../database/transactions/scope'
-import { noteOrder } from './rowList'
+import { countStored } from './rowList'
 import { keepChanges, whenUndone } from './undoneSaves'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
@@ -158,7 +158,7 @@ async function saveRow(map: RowSet, row: DataRow, store: Database): Promise<void
       const newer = written.filter(
         ([name, value]) => name !== counter?.name && !compareValues(value, row.getColumn(name)),
       )
-      noteOrder(row)
+      countStored(row)
       row.setOriginal()
       for (const [name, value] of newer) row.setOriginalValue(name, value)
     }

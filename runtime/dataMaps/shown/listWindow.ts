@@ -185,7 +185,7 @@ export function moveElement({ element, position }: DataRow): void {
 /** A page by key needs the one before it. Far away from all loaded pages it is found by its number. */
 async function loadPage(map: DataMap, page: number): Promise<void> {
   const isAlone = map.dataPagingMode === keyset && page > 0 && !map.pages.get(page - 1)
-  if (isAlone) await map.load({ page, offset: map.pages.offset(page) })
+  if (isAlone) await map.load({ page, offset: map.pages.range(page).from })
   else await map.loadPage(page)
 }
 

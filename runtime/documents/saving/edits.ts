@@ -1,7 +1,7 @@
 // What a user does to documents while they are being saved. A save writes the documents as they are when it begins.
 // Later changes are noted here, and put back as new changes once the save has ended.
 
-import { noteOrder } from '../../dataMaps/rows/rowList'
+import { countStored } from '../../dataMaps/rows/rowList'
 import type { Database } from '../../database/database'
 import { childCollections, childDocuments, withDescendants } from '../tree/childCollections'
 import type { Collection } from '../collection'
@@ -157,7 +157,7 @@ export class Edits {
   }
 
   private markStored(document: Document, { collection }: Taken): void {
-    noteOrder(document)
+    countStored(document)
     document.setOriginal({ childLevel: 0, updateRelatedProperties: true })
     if (document.collection !== collection) {
       document.intProps.oldCollection = collection
