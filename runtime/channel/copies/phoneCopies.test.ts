@@ -1050,24 +1050,28 @@ test('whoever waits hears that the cloud has refused, also when the phone can’
   switchOff(phone)
 })
 
-test('a document whose new key the cloud refuses is there again under the old one', async () => {
+test('a document whose new key the cloud refuses, or doesn’t take, is there again under the old one', async () => {
   const phone = await openPhone('tea', () => 1)
   const { phone: session, cloud } = phone.link
   session.sync!.DO.commandTimeout = PATIENCE
-  const Code = crypto.randomUUID().toUpperCase()
-  const shop = new Copied(cloud.createSession('office'), { Code, Name: 'Forno', Owner: 'tea' })
-  shop.inserted = true
-  expect(await shop.save()).toBe(true)
+  const shops = new Collection<Copied>(cloud.createSession('office'), Copied)
+  const [first, second] = ['Forno', 'Vini'].map((Name) => {
+    const Code = crypto.randomUUID().toUpperCase()
+    shops.insert({ Code, Name, Owner: 'tea' })
+    return Code
+  })
+  expect(await shops.save()).toBe(true)
   await exchangeAtLast(phone)
   phone.link.unreachable = true
   phone.link.cut()
   await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
-  const [copy] = await copiesOn(phone)
-  Object.assign(copy!, { Code: crypto.randomUUID().toUpperCase(), Name: TAKEN })
-  expect(await copy!.save()).toBe(true)
+  for (const copy of await copiesOn(phone)) {
+    const Name = copy.Name === 'Forno' ? TAKEN : 'Olio'
+    expect(await Object.assign(copy, { Code: crypto.randomUUID().toUpperCase(), Name }).save()).toBe(true)
+  }
   phone.link.unreachable = false
   await exchangeAtLast(phone)
-  expect(values(await copiesOn(phone))).toEqual([`${Code} Forno`])
+  expect(values(await copiesOn(phone))).toEqual([`${first} Forno`, `${second} Olio`].toSorted())
   switchOff(phone)
 })
 

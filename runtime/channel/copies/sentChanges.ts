@@ -163,8 +163,12 @@ export class SentChanges {
         await outbox.follow(entry, answer.documents)
         if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
         else await outbox.remove(entry)
+        // The cloud may know a document by another key than the phone has for it.
+        const isAsSent = Object.entries(entry.body.changed).every(
+          ([dna, change]) => change['@s.deleted'] === true || dna in answer.documents,
+        )
         // The note of this change, and maybe of later ones, lies before the phone's position then.
-        if (!meanwhile && !isOfHook) {
+        if (!meanwhile && !isOfHook && isAsSent) {
           if (unshared.length < progress.unshared.length) await step.advance({ unshared })
           return true
         }
