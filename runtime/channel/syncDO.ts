@@ -184,9 +184,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   /** Notes the change for phones that keep copies, if the app has any. */
   async addVariation(document: Document): Promise<unknown> {
-    const { copies } = this.sync.app.application
-    if (!copies || !document.isModified(0) || !document.syncChanges) return undefined
-    return copies.record(this, document)
+    return document.isModified(0) ? this.sync.app.application.copies?.record(this, document) : undefined
   }
 
   async addDeletionsBelow(document: Document): Promise<void> {

@@ -52,7 +52,8 @@ export async function record(
   document: Document,
   classes: readonly DocumentClass[],
 ): Promise<unknown> {
-  const { schema, dataStore } = document
+  const { schema, dataStore, syncChanges } = document
+  if (!syncChanges) return undefined
   const copied = classes.filter(
     (other) => other.schema.dmCode === schema.dmCode && other.schema.datamodel === schema.datamodel,
   )

@@ -30,7 +30,8 @@ export interface CopiesUnderWay {
    * later changes only.
    */
   readonly toLoad?: readonly { readonly class: string; readonly isAnew?: boolean }[]
-  readonly unshared?: readonly string[]
+  /** The names of the documents that only the phone has. */
+  readonly unshared?: Set<string>
 }
 
 export class CopiedRows {
@@ -46,7 +47,6 @@ export class CopiedRows {
   readonly outdated = new Set<Entry>()
   private readonly loading: Set<string>
   private readonly marked: ReadonlySet<string>
-  /** The names of the documents that only the phone has. */
   private readonly unshared: Set<string>
 
   constructor(
@@ -55,8 +55,8 @@ export class CopiedRows {
     private readonly waiting: readonly Entry[],
     private readonly underWay: CopiesUnderWay = {},
   ) {
-    const { toLoad = [], unshared } = underWay
-    this.unshared = new Set(unshared)
+    const { toLoad = [], unshared = new Set() } = underWay
+    this.unshared = unshared
     this.loading = new Set(toLoad.map((task) => task.class))
     this.marked = new Set(toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class))
   }
@@ -77,6 +77,7 @@ export class CopiedRows {
   async takeUnshared(): Promise<Document[]> {
     const own: Document[] = []
     for (const dna of this.unshared) {
+      this.unshared.delete(dna)
       const stored = await this.find(await loadByDNA(this.session, dna, { skipLoad: true }))
       if (!stored) continue
       await this.delete(dna)
@@ -117,6 +118,7 @@ export class CopiedRows {
     { isOwn = false, ofHooks = [] }: { isOwn?: boolean; ofHooks?: readonly string[] } = {},
   ): Promise<void> {
     const document = readOwn(this.session, json)
+    this.unshared.delete(document.getDNA())
     const changes = this.changesOf(document.getDNA())
     if (changes.some(([, change]) => change['@s.deleted'] === true)) return
     const known = new Set<string>()

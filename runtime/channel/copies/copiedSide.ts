@@ -13,10 +13,11 @@ import { documentsOf } from '../../documents/documents'
 import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
 import { childDocuments, withDescendants } from '../../documents/tree/childCollections'
+import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import type { SyncDO } from '../syncDO'
-import { copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
+import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
 import { PhoneCopies } from './phoneCopies'
 
 /** By the names of their databases. */
@@ -96,8 +97,9 @@ class CopiedSide implements RemoteSide {
     const changed = [...collection].filter((document) => document.isModified(options.childLevel))
     const trees = changed.map((document) => treeOf(document, options))
     const onCloud = (): Promise<boolean> => this.plugin.remoteSaveCollection(collection, options)
-    if (options.autoCommit || !(await this.keepsAll(trees.flat())))
-      return this.saveOnCloud(trees.flat(), onCloud)
+    const documents = trees.flat()
+    const isOnCloud = options.autoCommit && !documents.some(isOwn)
+    if (isOnCloud || !(await this.keepsAll(documents))) return this.saveOnCloud(documents, onCloud)
     return this.save(trees, true, onCloud)
   }
 
@@ -141,22 +143,35 @@ class CopiedSide implements RemoteSide {
     return isStored
   }
 
+  /** Whether these are saved here. Fails when they aren't and the app doesn't share all of them: the cloud would get them. */
+  private async keepsAll(documents: readonly Document[]): Promise<boolean> {
+    const hasOwn = documents.some(isOwn)
+    if (hasOwn) await this.copies.arrive()
+    const isKept = await this.mayKeep(documents, hasOwn)
+    if (hasOwn && !isKept)
+      throw new StatusError('The phone doesn’t keep the documents of this user now', CONFLICT)
+    return isKept
+  }
+
   /**
    * Keys that the cloud counts aren't known here, documents with the same key can't be told apart, and those of two databases
    * can't be stored together.
    */
-  private async keepsAll(documents: readonly Document[]): Promise<boolean> {
+  private async mayKeep(documents: readonly Document[], hasOwn: boolean): Promise<boolean> {
     const names = new Set(documents.map((document) => document.getDNA()))
     if (names.size === 0 || names.size < documents.length || !documents.every(hasKeys)) return false
     if (documents.some(({ schema }) => schema.datamodel !== this.model)) return false
-    const isOwn = documents.some((document) => document.isModified(0) && !document.syncChanges)
-    if (isOwn) await this.copies.arrive()
     for (const name of new Set(documents.map(({ schema }) => schema.className))) {
       const ofClass = documents.filter(({ schema }) => schema.className === name)
-      if (!(await this.copies.keeps(name, ofClass, isOwn))) return false
+      if (!(await this.copies.keeps(name, ofClass, hasOwn))) return false
     }
     return true
   }
+}
+
+/** Whether the app doesn't share what has changed in the document. */
+function isOwn(document: Document): boolean {
+  return document.isModified(0) && !document.syncChanges
 }
 
 /** The document, and all that is below it when some of that has changed, too. */

@@ -13,6 +13,7 @@ import { CopiedRows } from './copiedRows'
 import { copiedClasses } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { Outbox } from './outbox'
+import { isSame } from './ownJson'
 import type { ReceivedHooks } from './receivedHooks'
 import { seal, unseal } from './signedOut'
 import { bringBack, putAway } from './unshared'
@@ -138,6 +139,8 @@ export class CopyStore {
 /** The phone's database within one transaction. */
 export class Step {
   readonly outbox: Outbox
+  /** Names of the documents that only the phone has now. */
+  readonly unshared: Set<string>
   private readonly opened = new Map<string, CopiedRows>()
 
   constructor(
@@ -148,6 +151,7 @@ export class Step {
     readonly progress: Progress,
   ) {
     this.outbox = new Outbox(messages)
+    this.unshared = new Set(progress.unshared)
   }
 
   /** The copies as this user has them. */
@@ -155,8 +159,8 @@ export class Step {
     const known = this.opened.get(user)
     if (known) return known
     const { plugin, hooks } = this.store
-    const { toLoad, user: present } = this.progress
-    const unshared = user === present ? this.progress.unshared : []
+    const { unshared, progress } = this
+    const { toLoad } = progress
     const waiting = await this.outbox.waiting(user)
     const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, unshared })
     this.opened.set(user, rows)
@@ -169,12 +173,17 @@ export class Step {
     return this.messages.update({
       id: BOOKKEEPING_ROW,
       ts: store.plugin.sync.ports.clock.now(),
-      body: { ...progress, ...next, step: store.step },
+      body: { ...progress, ...next, unshared: [...this.unshared], step: store.step },
     })
   }
 
+  /** Stores which documents only the phone has, if that has changed. */
+  async keepUnshared(): Promise<void> {
+    if (!isSame([...this.unshared], this.progress.unshared)) await this.advance({})
+  }
+
   /** Whoever uses the phone now may have other rights than before, or be somebody else. */
-  async takeStanding(now: Standing): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew' | 'unshared'>> {
+  async takeStanding(now: Standing): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew'>> {
     const { outbox, progress } = this
     const { user, scopes, toLoad, toRenew } = progress
     const { forAll, writable, key } = now
@@ -195,7 +204,8 @@ export class Step {
     const names = changed.map(([name]) => name)
     const isNew = changed.length > 0 || isOther
     if (isNew) await rows.showChanges(Object.keys(now.scopes))
-    const unshared = isOther ? await bringBack(rows, outbox, now.user) : progress.unshared
+    // The cloud may have got them while their user was away.
+    const own = isOther ? await bringBack(rows, outbox, now.user) : []
     return {
       user: now.user,
       scopes: now.scopes,
@@ -206,8 +216,7 @@ export class Step {
         ...toLoad.filter((task) => !names.includes(task.class)),
         ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
       ],
-      unshared,
-      toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames()] : toRenew,
+      toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames(), ...own] : toRenew,
     }
   }
 

@@ -1127,7 +1127,7 @@ test('a document that only the phone has stays there until the cloud takes it', 
   const Code = crypto.randomUUID().toUpperCase()
   const own = new Copied(session, { Code, Name: 'Bozza', Owner: 'eva' })
   Object.assign(own, { inserted: true, syncChanges: false })
-  expect(await own.save()).toBe(true)
+  expect(await own.save({ remote: false })).toBe(true)
   await copiesOf(session).reload()
   // Whenever she may have more or less of the others, all of them come again.
   const { cloudParts } = documentsOf(cloud)
@@ -1174,6 +1174,74 @@ test('a document that only the phone has is there after the cloud has refused it
   const office = cloud.createSession('office')
   expect([await Copied.loadByKey(session, Code), await Copied.loadByKey(office, Code)]).toEqual([null, null])
   switchOff(phone)
+})
+
+test('a document that only the phone has stays there when the cloud refuses it after it got another key, and when a list stores each by itself', async () => {
+  const phone = await openPhone('iris', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  const drafts = new Collection<Copied>(session, Copied)
+  const own = drafts.insert({ Code: crypto.randomUUID().toUpperCase(), Name: 'Bozza', Owner: 'iris' })
+  own.syncChanges = false
+  expect(await drafts.save({ autoCommit: true })).toBe(true)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+  const Code = crypto.randomUUID().toUpperCase()
+  for (const values of [{ Name: TAKEN }, { Code, Name: 'Uno' }]) {
+    const [copy] = await copiesOn(phone)
+    expect(await Object.assign(copy!, values).save()).toBe(true)
+  }
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  expect(values(await copiesOn(phone))).toEqual([`${Code} Uno`])
+  expect(await Copied.loadCollection(cloud.createSession('office'), { Owner: 'iris' })).toHaveLength(0)
+  switchOff(phone)
+})
+
+test('a document that only the phone has stays that of its user, and leaves once, whoever signs in in another tab meanwhile', async () => {
+  const phone = await openPhone('elsa', () => 1)
+  const tab = await openPhone('elsa', () => 1, phone.disk)
+  const { phone: session, cloud } = phone.link
+  for (const { link } of [phone, tab]) link.phone.sync!.DO.commandTimeout = PATIENCE
+  const copies = copiesOf(session)
+  copies.patience = PATIENCE
+  const useTab = async (user: string): Promise<void> => {
+    await signIn(tab, user)
+    await exchangeAtLast(tab)
+  }
+  const insert = async (): Promise<string | false> => {
+    const own = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Bozza', Owner: 'elsa' })
+    Object.assign(own, { inserted: true, syncChanges: false })
+    return (await own.save()) && own.Code!
+  }
+  await exchangeAtLast(phone)
+  const save = vi.spyOn(copies, 'save').mockImplementationOnce(async (...trees) => {
+    await useTab('ezio')
+    return copies.save(...trees)
+  })
+  expect([await insert(), await copiesOn(tab)]).toEqual([false, []])
+  save.mockRestore()
+
+  await useTab('elsa')
+  const code = await insert()
+  const plugin = session.sync!.DO
+  const send = plugin.sendCommand.bind(plugin)
+  plugin.sendCommand = async (command) => {
+    const answer = await send(command)
+    if (command.id === 'remoteSave') await useTab('ezio')
+    return answer
+  }
+  const change = async (values: object): Promise<boolean> =>
+    Object.assign((await Copied.loadByKey(session, code))!, values).save()
+  expect(await change({ Name: 'Uno' })).toBe(true)
+  plugin.sendCommand = send
+  await useTab('elsa')
+  const office = cloud.createSession('office')
+  expect([await change({ Name: 'Due' }), (await Copied.loadByKey(office, code))?.Name]).toEqual([true, 'Due'])
+  expect([await change({ deleted: true }), await Copied.loadByKey(office, code)]).toEqual([true, null])
+  for (const each of [phone, tab]) switchOff(each)
 })
 
 test('what the app doesn’t share stays on the phone when the documents around it leave', async () => {

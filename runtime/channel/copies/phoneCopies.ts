@@ -9,18 +9,18 @@ import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
-import { openDataStore, openMessages } from '../messages/storedMessages'
+import { openDataStore } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { CopyExchanges } from './copyExchanges'
 import { CONFLICT } from './copyKeeper'
 import type { Package } from './copyKeeper'
 import { CopyLog } from './copyLog'
 import { CopyOwner, isOnline } from './copyOwner'
-import { CopyStore, NOTHING, readProgress } from './copyStore'
+import { CopyStore, NOTHING } from './copyStore'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
-import { concernsCloud, isWaiting, Outbox } from './outbox'
-import { changeOf, isSame, readOwn } from './ownJson'
+import { concernsCloud, isWaiting } from './outbox'
+import { changeOf, readOwn } from './ownJson'
 import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
 import type { Answer } from './sentChanges'
@@ -106,7 +106,6 @@ export class PhoneCopies {
     const owner = await this.owner.of(progress)
     const isHere = owner === 'user' || (owner !== 'otherTab' && !isOnline(this.plugin) && name in scopes)
     if (!isHere) {
-      if (isOwn) throw new StatusError('The phone doesn’t keep the documents of this user now', CONFLICT)
       // The cloud has to say first what he may have.
       if (owner !== 'otherTab') this.hear()
       return false
@@ -114,7 +113,7 @@ export class PhoneCopies {
     if (!(name in scopes)) return false
     if (changed.some(concernsCloud) && !writable.includes(name)) {
       // Otherwise he would wait for a network, and be refused then.
-      if (!isOnline(this.plugin)) throw new StatusError(`No right to change ${name}`, FORBIDDEN)
+      if (!isOnline(this.plugin) || isOwn) throw new StatusError(`No right to change ${name}`, FORBIDDEN)
       return false
     }
     const isComplete = !toLoad.some((task) => task.class === name)
@@ -139,16 +138,17 @@ export class PhoneCopies {
     const isStored = await this.store
       .write(async (step) => {
         const { progress, outbox } = step
-        const { sent, isNew, unshared } = await shareOut(step, trees)
+        const { sent, isNew } = await shareOut(step, trees)
+        // Without a network, somebody of whom the cloud doesn't know yet may keep something here.
+        if (progress.claim !== claim && (sent.length > 0 || progress.claim !== '')) return false
         if (sent.length > 0) {
-          if (progress.claim !== claim) return false
           // The cloud hears of it only after that transaction.
           if (!outer && isOnline(this.plugin)) answer = this.changes.answerTo(uid, this.patience)
           await outbox.add(progress.user, uid, sent, isList, { isNew })
         }
         const rows = await step.rowsOf()
         for (const document of trees.flat()) await rows.apply(changeOf(document))
-        if (!isSame(unshared, progress.unshared)) await step.advance({ unshared })
+        await step.keepUnshared()
         return true
       }, outer)
       .catch(async (error: unknown) => {
@@ -164,11 +164,12 @@ export class PhoneCopies {
 
   /** Notes a change that is being stored here, in its transaction. */
   async note(document: Document): Promise<void> {
-    if (!concernsCloud(document)) return
     const store = document.dataStore!
-    const messages = openMessages(this.plugin.sync, this.plugin.id, store)
-    const { user } = await readProgress(messages)
-    await new Outbox(messages).add(user, generateUID24(), [document], false)
+    await this.store.transaction(async (step) => {
+      const { sent, isNew } = await shareOut(step, [[document]])
+      if (sent.length > 0) await step.outbox.add(step.progress.user, generateUID24(), sent, false, { isNew })
+      await step.keepUnshared()
+    }, store)
     store.afterCommit(() => this.start())
   }
 

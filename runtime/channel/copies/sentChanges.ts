@@ -17,6 +17,7 @@ import type { CopyStore } from './copyStore'
 import { commandOf, outcomeCommandOf } from './outbox'
 import type { Entry } from './outbox'
 import { changeOf, namesIn, readOwn } from './ownJson'
+import { noteStored } from './unshared'
 
 /** After so many failures without a reason, the cloud counts as having refused a change. */
 const MOST_FAILURES = 3
@@ -157,9 +158,9 @@ export class SentChanges {
         return !waiting.some(({ id }) => id === entry.id)
       }
       const names = namesIn(this.store.plugin.sync.app, entry.body.changed)
-      const unshared = progress.unshared.filter((dna) => !answer?.isStored || !names.includes(dna))
       if (answer?.isStored) {
         const { meanwhile } = known.body
+        noteStored(step, this.store.plugin.sync.app, waiting.slice(waiting.indexOf(known)))
         await outbox.follow(entry, answer.documents)
         if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
         else await outbox.remove(entry)
@@ -169,7 +170,7 @@ export class SentChanges {
         )
         // The note of this change, and maybe of later ones, lies before the phone's position then.
         if (!meanwhile && !isOfHook && isAsSent) {
-          if (unshared.length < progress.unshared.length) await step.advance({ unshared })
+          await step.keepUnshared()
           return true
         }
       } else if (isHeard || isOfHook) await outbox.remove(entry)
@@ -178,7 +179,7 @@ export class SentChanges {
           refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
         })
       if (isOfHook) await this.settleOfHook(await step.rowsOf(), entry, answer, waiting)
-      await step.advance({ toRenew: [...progress.toRenew, ...names], unshared })
+      await step.advance({ toRenew: [...progress.toRenew, ...names] })
       return true
     })
   }

@@ -6,10 +6,11 @@ import { generateUID24 } from '../../../common/ids'
 import type { Document } from '../../documents/document'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
+import type { Session } from '../../session/session'
 import type { CopiedRows } from './copiedRows'
 import type { Step } from './copyStore'
 import { concernsCloud } from './outbox'
-import type { Outbox } from './outbox'
+import type { Entry, Outbox } from './outbox'
 import { changeOf, namesIn } from './ownJson'
 
 export interface Shares {
@@ -17,30 +18,40 @@ export interface Shares {
   readonly sent: readonly Document[]
   /** Whether the cloud needs all of the document, because it hears of it for the first time. */
   readonly isNew: (document: Document) => boolean
-  /** The names of all documents that only the phone has then. */
-  readonly unshared: readonly string[]
 }
 
 /** Finds out what the cloud gets of documents that are saved. `trees`: each with those below it. */
 export async function shareOut(
-  { progress: { user, unshared }, outbox }: Step,
+  { progress: { user }, outbox, unshared }: Step,
   trees: readonly (readonly Document[])[],
 ): Promise<Shares> {
-  const waiting = unshared.length > 0 ? await outbox.waiting(user) : []
+  const waiting = unshared.size > 0 ? await outbox.waiting(user) : []
   const leaving = new Set(waiting.flatMap(({ body }) => Object.keys(body.changed)))
-  const kept = unshared.filter((dna) => !leaving.has(dna))
-  const isNew = (document: Document): boolean =>
-    kept.length > 0 && namesOf(document).some((dna) => kept.includes(dna))
+  const kept = new Set([...unshared].filter((dna) => !leaving.has(dna)))
+  const isNew = (document: Document): boolean => isIn(kept, document)
   const isSent = (document: Document): boolean =>
     concernsCloud(document) && !(document.deleted && isNew(document))
   // What the app doesn't share stays here, also when something around it leaves.
   const stays = (document: Document): boolean =>
     !document.syncChanges || (isNew(document) && !withDescendants(document, ALL_LEVELS).some(isSent))
   const sent = trees.filter((tree) => tree.some(isSent)).flatMap((tree) => tree.filter((one) => !stays(one)))
-  const own = trees.flat().filter((one) => isNew(one) || (one.inserted && !sent.includes(one)))
-  const former = new Set(own.flatMap(namesOf))
-  const names = own.filter(({ deleted }) => !deleted).map((document) => document.getDNA())
-  return { sent, isNew, unshared: [...unshared.filter((dna) => !former.has(dna)), ...names] }
+  const own = trees.flat().filter((one) => isIn(unshared, one) || (one.inserted && !sent.includes(one)))
+  for (const dna of own.flatMap(namesOf)) unshared.delete(dna)
+  for (const one of own) if (!one.deleted) unshared.add(one.getDNA())
+  return { sent, isNew }
+}
+
+/** The cloud has stored the first of these changes. Later ones may have given its documents other names. */
+export function noteStored({ unshared }: Step, session: Session, changes: readonly Entry[]): void {
+  if (unshared.size === 0) return
+  const shared = new Set<string>()
+  for (const { body } of changes)
+    for (const [dna, change] of Object.entries(body.changed)) {
+      const names = namesIn(session, { [dna]: change })
+      if (body === changes[0]!.body || names.some((name) => shared.has(name)))
+        for (const name of names) shared.add(name)
+    }
+  for (const dna of shared) unshared.delete(dna)
 }
 
 /** Takes them away for somebody else. `user`: whose they are. */
@@ -57,6 +68,10 @@ export async function bringBack(rows: CopiedRows, outbox: Outbox, user: string):
     await outbox.remove(entry)
   }
   return entries.flatMap(({ body }) => Object.keys(body.changed))
+}
+
+function isIn(names: ReadonlySet<string>, document: Document): boolean {
+  return names.size > 0 && namesOf(document).some((dna) => names.has(dna))
 }
 
 /** The document's name, and the one that it had before its key was changed. */

@@ -157,8 +157,8 @@ export class HttpSync implements Counts {
 
   /** Notes a change in the transaction that stores it. */
   async addVariation(document: Document): Promise<unknown> {
-    const { schema, originalValues, do_dontSync: leftOut = [] } = document
-    if (!schema.services.includes('synchronization')) return undefined
+    const { schema, originalValues, syncChanges, do_dontSync: leftOut = [] } = document
+    if (!syncChanges || !schema.services.includes('synchronization')) return undefined
     if (!document.inserted && !document.deleted) {
       const changed = schema.properties.filter(
         ({ name }) => originalValues?.has(name) && !leftOut.includes(name),
