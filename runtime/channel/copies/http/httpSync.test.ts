@@ -331,7 +331,7 @@ test('a wrong password loses nothing that somebody has left here', async () => {
   await sync.signOut()
   const mistaken = new HttpSync(session, { url, username: 'ada', password: 'segreto' })
   expect([await mistaken.variationNumber(), await mistaken.refusals()]).toEqual([0, []])
-  expect(await sync.variationNumber()).toBe(waiting)
+  expect([await names(), await sync.variationNumber(), await names()]).toEqual([[], waiting, ['Di Ada']])
   expect(await sync.synchronize()).toBe(true)
 })
 

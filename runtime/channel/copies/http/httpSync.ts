@@ -427,13 +427,20 @@ export class HttpSync implements Counts {
       const advance: Step['advance'] = (next) =>
         messages.update({ id: BOOKKEEPING_ROW, ts: new Date(), body: next })
       let position = isRecord(row?.body) ? (row.body as unknown as Position) : BEGINNING
-      if (position.user !== undefined && position.user !== this.user) {
+      const isOther = position.user !== undefined && position.user !== this.user
+      if (isOther) {
         await this.clear(store)
         position = { ...BEGINNING, user: this.user }
         await advance(position)
       }
       // Somebody may have mistyped the password before. What it doesn't open waits for the right one.
-      await unseal(outbox, await this.owner())
+      const sealed = await outbox.sealed(this.user)
+      const closed = await unseal(outbox, await this.owner())
+      // Who is back sees at once what the server doesn't have yet.
+      if (isOther || closed.length < sealed.length) {
+        const names = copiedClasses(this.session.application).map(({ schema }) => schema.className)
+        await this.rowsIn(store, await outbox.waiting(this.user)).showChanges(names)
+      }
       return work({ store, outbox, position, advance })
     })
   }
