@@ -1269,7 +1269,8 @@ test('what the app doesn’t share stays on the phone when the documents around 
   plugin.sendCommand = send
   await exchangeAtLast(phone)
   const again = (await Person.loadByKey(session, 'gea', { childLevel: 1 }))!
-  again.Name = 'Gea Neri'
+  // That changes the foreign key of what stays, too.
+  Object.assign(again, { Code: 'gea neri', Name: 'Gea Neri' })
   expect(await again.save()).toBe(true)
   await exchangeAtLast(phone)
   const office = cloud.createSession('office')

@@ -30,7 +30,7 @@ export async function shareOut(
   const kept = new Set([...unshared].filter((dna) => !leaving.has(dna)))
   const isNew = (document: Document): boolean => isIn(kept, document)
   const isSent = (document: Document): boolean =>
-    concernsCloud(document) && !(document.deleted && isNew(document))
+    concernsCloud(document) && !((document.deleted || isOnlyMoved(document)) && isNew(document))
   // What the app doesn't share stays here, also when something around it leaves.
   const stays = (document: Document): boolean =>
     !document.syncChanges || (isNew(document) && !withDescendants(document, ALL_LEVELS).some(isSent))
@@ -68,6 +68,13 @@ export async function bringBack(rows: CopiedRows, outbox: Outbox, user: string):
     await outbox.remove(entry)
   }
   return entries.flatMap(({ body }) => Object.keys(body.changed))
+}
+
+/** Whether nothing has changed but the key of the document above it, by which it knows that. */
+function isOnlyMoved({ inserted, originalValues, collection }: Document): boolean {
+  const { parent, index } = collection ?? {}
+  const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
+  return !inserted && [...(originalValues?.keys() ?? [])].every((name) => definition?.fks.includes(name))
 }
 
 function isIn(names: ReadonlySet<string>, document: Document): boolean {
