@@ -1253,7 +1253,11 @@ test('what the app doesn’t share stays on the phone when the documents around 
   const first = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Primo', Owner: 'gea' })
   Object.assign(first, { inserted: true, syncChanges: false })
   expect(await first.save()).toBe(true)
+  const second = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Due', Owner: 'gea' })
+  Object.assign(second, { inserted: true, syncChanges: false })
+  expect(await second.save()).toBe(true)
   await exchangeAtLast(phone)
+  const loaded = (await Copied.loadByKey(session, second.Code))!
   // Online, changes go to the cloud alone as long as not all copies are here.
   const send = plugin.sendCommand.bind(plugin)
   plugin.sendCommand = async (command) => {
@@ -1266,6 +1270,8 @@ test('what the app doesn’t share stays on the phone when the documents around 
   const Code = crypto.randomUUID().toUpperCase()
   person.shops.insert({ Code, Name: 'Diario' }).syncChanges = false
   expect(await person.save()).toBe(true)
+  loaded.deleted = true
+  expect(await loaded.save()).toBe(true)
   plugin.sendCommand = send
   await exchangeAtLast(phone)
   const again = (await Person.loadByKey(session, 'gea', { childLevel: 1 }))!

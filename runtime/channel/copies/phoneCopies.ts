@@ -24,7 +24,7 @@ import { changeOf, readOwn } from './ownJson'
 import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
 import type { Answer } from './sentChanges'
-import { shareOut } from './unshared'
+import { namesOf, shareOut } from './unshared'
 
 /** What a user still has to hear of one of his changes. */
 export interface Notice {
@@ -283,15 +283,17 @@ export class PhoneCopies {
     return database?.isInTransaction() ? database : undefined
   }
 
-  /** What waits here would go over a later change that passes it. */
+  /** What waits here would go over a later change that passes it. Of what only the phone has, the cloud knows nothing. */
   private async isAnyWaiting(
     user: string,
     documents: readonly Document[],
     outer: Database | undefined,
   ): Promise<boolean> {
     if (documents.length === 0) return false
-    const names = new Set(documents.map((document) => document.getDNA()))
-    const entries = await this.store.transaction(({ outbox }) => outbox.waiting(user), outer)
-    return entries.some(({ body }) => Object.keys(body.changed).some((dna) => names.has(dna)))
+    const names = new Set(documents.flatMap(namesOf))
+    return this.store.transaction(async ({ outbox, unshared }) => {
+      const waiting = (await outbox.waiting(user)).flatMap(({ body }) => Object.keys(body.changed))
+      return [...unshared, ...waiting].some((dna) => names.has(dna))
+    }, outer)
   }
 }

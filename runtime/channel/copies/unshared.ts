@@ -82,6 +82,6 @@ function isIn(names: ReadonlySet<string>, document: Document): boolean {
 }
 
 /** The document's name, and the one that it had before its key was changed. */
-function namesOf(document: Document): string[] {
+export function namesOf(document: Document): string[] {
   return namesIn(document.app, { [document.getDNA()]: changeOf(document) })
 }
