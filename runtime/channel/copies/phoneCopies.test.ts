@@ -616,6 +616,7 @@ test('whoever may not change a document hears it at once, also without a network
 test('a class that finds its documents by itself does so without a network, too', async () => {
   const phone = await openPhone('lia', () => 1)
   const { phone: session } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
   const person = new Person(session, { Code: 'lia', Name: 'Lia' })
   person.inserted = true
   expect(await person.save()).toBe(true)
