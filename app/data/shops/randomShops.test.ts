@@ -34,6 +34,9 @@ const FEES = `
    where n."Nome" like 'Random %' order by 1`
 
 test('deliveries cost what their tiers say', async () => {
+  // A shop takes no products into carts while it is closed. By then all are open again.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2028-06-01T10:00:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
   const { phone } = await signIn(cloud)
   const { rows } = await cloud.sql.query<{ Nome: string; product: string; kind: string; cents: number }>(
     FEES,
