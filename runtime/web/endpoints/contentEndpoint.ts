@@ -48,7 +48,11 @@ export class ContentEndpoint extends RestEndpoint {
 
   /** An update names its document in the body. */
   protected override completeSave(request: EndpointRequest, document: Document): void {
-    if (request.method === 'PUT') request.path = this.pathOf(document.class)
+    if (request.method !== 'PUT') return
+    request.path = this.pathOf(document.class)
+    // With a new key there, it would be another document that changes.
+    if (document.schema.keys.some(({ name }) => document.originalValues?.has(name)))
+      throw new Error('The service can’t give a document another key')
   }
 
   protected override readSaved({ status, body }: EndpointAnswer, document: Document): Json {

@@ -112,9 +112,8 @@ export class ODataEndpoint extends RestEndpoint {
   }
 
   protected override keyOf(document: Document): string | undefined {
-    const keys = document.schema.keys.map((key) => this.writeValue(document.getColumn(key.name), key))
-    if (keys.length === 0 || keys.some(isNull)) return undefined
-    return `(${keys.map((key) => encodeURIComponent(literalOf(key))).join()})`
+    const keys = this.keysOf(document)
+    return keys && `(${keys.map((key) => encodeURIComponent(literalOf(key))).join()})`
   }
 
   protected override writeValue(value: unknown, form: ValueForm): unknown {

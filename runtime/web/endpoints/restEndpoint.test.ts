@@ -145,6 +145,9 @@ test('a service of the other kind gets whole trees, answers with the key, and na
   expect([order.Code, order.parts.rows[0]!.Order]).toEqual(['NEW'.padEnd(36, '0'), order.Code])
   order.Note = null
   expect(await order.save({ childLevel: 0 })).toBe(true)
+  order.Code = ORDER
+  expect(await order.save({ childLevel: 0 })).toBe(false)
+  order.restoreOriginal(0)
   const [found] = await Order.loadCollection(session, { Note: 'è' }, { maxRows: 5, childLevel: 1 })
   expect(found?.parts.rows[0]?.State).toBe(1)
   await Order.loadCollection(session, {}).catch(() => undefined)
@@ -230,6 +233,19 @@ test('one document can be kept elsewhere than the others of its class', async ()
   Object.assign(part, { inserted: true, remoteSide: new ContentEndpoint(session, settings) })
   expect(await part.save()).toBe(true)
   expect(sent).toEqual([expect.stringContaining('POST /old/Orders/Part')])
+})
+
+test.each([RestEndpoint, ODataEndpoint])('%o asks for a document by its old key', async (type) => {
+  connect(type)
+  answers = [{ Code: ORDER }, DONE]
+  const order = (await Order.loadByKey(session, ORDER))!
+  order.Code = PART
+  expect(await order.save()).toBe(true)
+  order.Code = ORDER
+  order.deleted = true
+  expect(await order.save()).toBe(true)
+  const keys = sent.map((request) => /[OP]10+/.exec(request)?.[0])
+  expect(keys).toEqual([ORDER, ORDER, PART])
 })
 
 test.each([

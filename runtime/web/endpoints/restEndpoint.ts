@@ -320,9 +320,17 @@ export class RestEndpoint implements RemoteSide {
 
   /** What follows the path of the class. Nothing when a key has no value. */
   protected keyOf(document: Document): string | undefined {
-    const keys = document.schema.keys.map((key) => this.writeValue(document.getColumn(key.name), key))
-    if (keys.length === 0 || keys.some(isNull)) return undefined
-    return keys.map((key) => `/${encodeURIComponent(plainText(key))}`).join('')
+    return this.keysOf(document)
+      ?.map((key) => `/${encodeURIComponent(plainText(key))}`)
+      .join('')
+  }
+
+  /** The keys by which the service knows the document. A new value may be the key of another one. */
+  protected keysOf(document: Document): unknown[] | undefined {
+    const valueOf = (name: string): unknown =>
+      document.loaded ? document.getOriginalValue(name) : document.getColumn(name)
+    const keys = document.schema.keys.map((key) => this.writeValue(valueOf(key.name), key))
+    return keys.length === 0 || keys.some(isNull) ? undefined : keys
   }
 
   protected nameOf(documentClass: DocumentClass, { name, tag }: DocumentProperty): string {
