@@ -212,6 +212,9 @@ describe('a list that shows the documents of another', () => {
     marked.rows[0]!.Mark = 'x'
     expect([marked.rows[0]?.Mark, marked.rows[0]?.Text, cart.isModified()]).toEqual(['x', 'b', false])
     expect(JSON.stringify(marked.rows[0])).not.toContain('Mark')
+    marked.insert({ Text: 'd', Mark: 'y' }).Mark += '!'
+    marked.add({ Text: 'e', Mark: 'z' })
+    expect(marked.rows.map((row) => row?.Mark)).toEqual(['x', undefined, undefined, 'y!', 'z'])
   })
 })
 

@@ -33,7 +33,9 @@ export function add(
   caller ??= { map: collection, position }
   if (innerCollection) return add(innerCollection, data, { takeOwnership, ...place }, caller)
 
-  const given = data instanceof DataRow ? data : collection.createRow(data)
+  // The values may also be those of columns that the caller's list has added.
+  const isExtended = caller.map.rowClass?.prototype instanceof collection.getRowClass()
+  const given = data instanceof DataRow ? data : (isExtended ? caller.map : collection).createRow(data)
   const owner = given.collection
   // A document moves from one parent's children to another's. A plain list only shows documents that belong elsewhere.
   const isMove = owner === collection || (collection.parent !== undefined && owner?.parent !== undefined)
@@ -191,8 +193,12 @@ export function connect(child: Document, parent: Document, { fks, pks }: CollDef
 
 function addRow(collection: Collection, row: Document, place: AddOptions, caller: Caller): Document {
   rowList.add(collection, row, place)
-  for (const map of collection.linkedDataMaps)
-    addRow(map, createLinkedRow(map, row), placeIn(map, row, place, caller), caller)
+  for (const map of collection.linkedDataMaps) {
+    const linked = createLinkedRow(map, row)
+    // The caller gets the document itself, also to set the columns that his list has added.
+    if (map === caller.map) linked.uiProps.values = row.uiProps.values ??= {}
+    addRow(map, linked, placeIn(map, row, place, caller), caller)
+  }
   return row
 }
 
