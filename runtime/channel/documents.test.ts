@@ -64,6 +64,8 @@ class Etichetta extends documentClass(
     model: 'DBVyk',
     table: 'NegozioTag',
     properties: columnsOf(NegozioTag),
+    // The same tag of all shops.
+    collections: { uguali: { of: 'Test.Etichetta', keys: { Tag: 'Tag' } } },
     remoteMethods: {},
   }),
 ) {}
@@ -543,6 +545,21 @@ test('a parent has the children that belong to it as it is stored, whatever the 
   expect(await shop.save()).toBe(false)
   expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
   expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toHaveLength(2)
+})
+
+test('children of children come later, too, but only below what belongs to the document', async () => {
+  const [own, other] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
+  await sql.query(`insert into "NegozioTag" values ('pane', $1), ('pane', $2), ('vino', $2)`, [own, other])
+  const { phone } = await connect(LOGIN)
+  const shop = (await Riservata.loadByKey(phone, own, { childLevel: 1 }))!
+  await shop.load({ childLevel: 2 })
+  expect(shop.collTag.rows[0]!.uguali).toHaveLength(2)
+  // The phone says so. The first belongs to another shop, the second doesn't exist.
+  for (const claimed of [
+    { Tag: 'vino', IDNegozio: other },
+    { Tag: 'vino', IDNegozio: own },
+  ])
+    await expect(shop.collTag.add(claimed).uguali.load()).rejects.toThrow('no right to load')
 })
 
 test('a phone filters and searches the children of a document as the cloud does', async () => {

@@ -129,16 +129,22 @@ export function keysOfParent({ parent, collection }: Document): RowCondition | u
   return parent && definition && keysBelow(parent, definition)
 }
 
-/** The condition for children that the phone loads below this parent. Nothing when nobody can say whose they are. */
+/**
+ * The condition for children that the phone loads below this parent. Nothing when nobody can say whose they are. `siblings`:
+ * the condition that makes the parent itself a child.
+ */
 export async function rowsBelow(
   session: Session,
   parent: Document,
   definition: CollDefinition,
+  siblings?: RowCondition,
 ): Promise<RowCondition | undefined> {
-  const stored = await mustOwn(session, parent, 'load')
+  const stored = await mustOwn(session, parent, 'load', siblings)
+  // What isn't stored is only said to be a child.
+  if (siblings && !stored) throw new RefusedError(parent.schema, 'load')
   // Such children have a query of their own.
   if (definition.fks.length === 0) return ANY_ROW
-  return keysAsStored(parent, definition, stored, allowedRows(session, parent.schema, 'load'))
+  return keysAsStored(parent, definition, stored, allowedRows(session, parent.schema, 'load', siblings))
 }
 
 /**

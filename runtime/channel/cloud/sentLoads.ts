@@ -17,6 +17,7 @@ import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { notText } from '../taggedValues'
 import { allowedRows, ANY_ROW, findRows, holds, rowsBelow } from './documentAccess'
+import type { RowCondition } from './documentAccess'
 import { answerRows, answerValues, answerWith } from './loadAnswers'
 import {
   addConditions,
@@ -35,6 +36,8 @@ const { loadTypes } = documentLists
 const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
 
 const MOST_LEVELS = 9999
+/** Each document above others costs a question to the database. */
+const MOST_ABOVE = 10
 
 export async function handleRemoteLoad(
   { sync }: SyncDO,
@@ -141,7 +144,8 @@ async function loadChildren(
   const definition = parent.schema.getCollDefinition(name)
   const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
   if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
-  const below = await rowsBelow(session, parent, definition)
+  const above = Array.isArray(command.above) ? command.above.slice(0, MOST_ABOVE) : []
+  const below = await rowsBelow(session, parent, definition, await siblingsOf(session, parent, above))
   const conditions = allowedRows(session, ChildClass.schema, 'load', below)
   const children = parent.getColl(definition.name)
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
@@ -153,6 +157,25 @@ async function loadChildren(
   }
   await children.load(checkedOrder(session, ChildClass, options))
   return children
+}
+
+/**
+ * The condition that makes the document a child of the one above it, where phones may only load it as that. The phone names
+ * those above: the nearest first, each with the list that holds the one below.
+ */
+async function siblingsOf(
+  session: Session,
+  document: Document,
+  [next, ...further]: readonly unknown[],
+): Promise<RowCondition | undefined> {
+  if (next === undefined || findRows(session, document.schema, 'load')) return undefined
+  const { doc, collName } = asRecord(next)
+  const holder = Document.fromJSON(session, notText(doc))
+  const definition = holder.schema.getCollDefinition(String(collName))
+  const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
+  // Without keys nothing tells which documents the list holds.
+  if (!ChildClass || !(document instanceof ChildClass) || definition.fks.length === 0) return undefined
+  return rowsBelow(session, holder, definition, await siblingsOf(session, holder, further))
 }
 
 /** What the phone looks for. */

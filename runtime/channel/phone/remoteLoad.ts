@@ -4,7 +4,6 @@ import { isRecord } from '../../../common/values'
 import type { RowValues } from '../../dataMaps/dataRow'
 import { Collection } from '../../documents/collection'
 import type { CollectionLoadOptions } from '../../documents/collection'
-import type { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import { getCurrentFilters } from '../../documents/loading/documentFilters'
 import { dataMapLists, documentLists } from '../../values/runtime'
@@ -61,13 +60,22 @@ function loadCommand(
     command.searchOptions = collection.searchOptions
   }
   if (loadType === loadTypes.loadChildCollection) {
-    const parent = collection.parent as Document
-    command.collName = (parent.constructor as DocumentClass).schema.getCollDefinition(collection.index!)!.name
-    command.doc = parent.intoJSON(SENT_ALONE)
-    return command
+    const [place, ...above] = placesOf(collection)
+    return { ...command, ...place, ...(above.length > 0 && { above }) }
   }
   command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
   return command
+}
+
+/**
+ * The parent of these children and their list, and the same of the parent itself, up to the top. Some documents may only be
+ * loaded through those that hold them.
+ */
+function placesOf({ parent, index }: Collection): { doc: object; collName: string }[] {
+  const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
+  if (!parent || !definition) return []
+  const place = { doc: parent.intoJSON(SENT_ALONE), collName: definition.name }
+  return parent.collection ? [place, ...placesOf(parent.collection)] : [place]
 }
 
 /** The end of the page before. Rows inserted meanwhile have moved the places, but not this end. */

@@ -223,7 +223,7 @@ export async function loadChildCollection(
       document.startEvents()
     }
   } else if (childLevel > 0) {
-    await allDone([...collection], (child) => child.load({ childLevel: childLevel - 1, mayBring }))
+    await allDone([...collection], (child) => child.load({ childLevel, mayBring }))
   }
 }
 
