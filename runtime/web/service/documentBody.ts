@@ -51,13 +51,15 @@ export function writeValue(value: unknown, property: DocumentProperty, session: 
 
 /**
  * Gives the document the values of the body. `isWhole`: what the body lacks is emptied, except the key, which stands in the
- * address or is new. Annotations are ignored, because programs send back what they got.
+ * address or is new. Children that it lacks go with all that is below them, up to `levels`. Annotations are ignored, because
+ * programs send back what they got.
  */
 export async function readDocument(
   document: Document,
   body: Body,
   open: OpenClass,
   isWhole = false,
+  levels = 0,
 ): Promise<void> {
   const { inserted, app } = document
   for (const [name, property] of open.properties) {
@@ -68,7 +70,7 @@ export async function readDocument(
   }
   for (const [name, value] of Object.entries(body)) {
     const child = open.children.get(name)
-    if (child) await readChildren(document.getColl(name), value, child, isWhole)
+    if (child) await readChildren(document.getColl(name), value, child, isWhole, levels - 1)
     else if (!name.includes('@')) open.find(name)
   }
 }
@@ -79,6 +81,7 @@ async function readChildren(
   value: unknown,
   open: OpenClass,
   isWhole: boolean,
+  levels: number,
 ): Promise<void> {
   if (!Array.isArray(value) || !value.every(isRecord)) throw serviceError('malformedRequest')
   await list.load()
@@ -93,9 +96,13 @@ async function readChildren(
     const known = [...missing].find(isKnown)
     if (known) missing.delete(known)
     const form = known ? open : open.classOf(body)
-    await readDocument(known ?? list.insert(new form.documentClass(list.app)), body, form, isWhole)
+    await readDocument(known ?? list.insert(new form.documentClass(list.app)), body, form, isWhole, levels)
   }
-  if (isWhole) for (const child of missing) child.deleted = true
+  if (!isWhole) return
+  for (const child of missing) {
+    await child.loadChildren(levels - 1)
+    child.setDeleted(true, levels)
+  }
 }
 
 /** The value in the property's type. A value of another type is refused, so that none is lost in silence. */

@@ -28,7 +28,7 @@ export async function insertDocument(asked: Asked, addressed: OpenClass): Promis
   mustAllow(asked, open, 'insert')
   const document = new open.documentClass(asked.session)
   document.inserted = true
-  await change(document, asked, open)
+  await change(document, asked, open, options)
   const headers = { location: asked.addressOf(document, open) }
   return { ...(await answerSaved(asked, open, document, { status: 201, options })), headers }
 }
@@ -40,7 +40,7 @@ export async function updateDocument(asked: Asked, addressed: OpenClass): Promis
   mustAllow(asked, open, 'update')
   const options = readOptions(asked.resource.options, addressed, asked.session)
   const document = await findDocument(asked, open)
-  await change(document, asked, open)
+  await change(document, asked, open, options)
   return answerSaved(asked, open, document, { status: 200, options })
 }
 
@@ -57,8 +57,13 @@ function mustAllow({ method }: Asked, { rights }: OpenClass, right: 'insert' | '
   if (!rights[right]) throw serviceError('notAllowedMethod', method)
 }
 
-async function change(document: Document, asked: Asked, open: OpenClass): Promise<void> {
-  await readDocument(document, asked.readBody(), open, asked.method === 'PUT')
+async function change(
+  document: Document,
+  asked: Asked,
+  open: OpenClass,
+  options: QueryOptions,
+): Promise<void> {
+  await readDocument(document, asked.readBody(), open, asked.method === 'PUT', levelsOf(options))
   if (document.isModified()) await store(document)
 }
 

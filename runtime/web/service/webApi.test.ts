@@ -43,6 +43,8 @@ class Etichetta extends documentClass(
     model: 'DBVyk',
     table: 'NegozioTag',
     properties: columnsOf(NegozioTag),
+    // The same tag of all shops.
+    collections: { uguali: { of: 'Test.Etichetta', keys: { Tag: 'Tag' } } },
     remoteMethods: {},
   }),
 ) {}
@@ -294,6 +296,11 @@ test('children in a body are changed, added, and with PUT the others go', async 
   }
   expect(pages).toEqual(['cb', 'a'])
   expect(await change('PUT', 'b')).toEqual(['b'])
+  // What is below those that go also goes, as far as the program says.
+  const sql = 'select 1 from "NegozioTag" where "Tag" = \'b\''
+  await cloud.sql.query(`insert into "NegozioTag" select 'b', "Codice" from "Negozio" on conflict do nothing`)
+  await ask(`/Bottega(${shop!.Codice})?childLevel=2`, { method: 'PUT', body: { tag: [] } })
+  expect((await cloud.sql.query(sql)).rows).toEqual([])
   // The body may name a class that extends that of the list.
   const add = (type: string) =>
     ask(`/Bottega(${shop!.Codice})`, {
