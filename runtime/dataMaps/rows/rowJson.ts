@@ -44,8 +44,10 @@ export function readValue(column: DataColumn, value: unknown, session: Session):
   const { datatype } = column
   if (isNull(value)) return value
   if (session.servesPhone) {
+    // What a service has sent for the phone was read already.
+    const isRead = value instanceof Date || value instanceof Uint8Array
     // No check of a text would see what stands in a list.
-    if (typeof value === 'object' && datatype && datatype !== 'j') return null
+    if (typeof value === 'object' && !isRead && datatype && datatype !== 'j') return null
     // Other dates take long to read, and there could be thousands.
     if (typeof value === 'string' && DATES.get(datatype)?.test(value) === false) return null
   }

@@ -152,6 +152,8 @@ test.each([ODataEndpoint, RestEndpoint])(
       [5, ''],
     ])
     expect((await ask('/Comanda')).status).toBe(401)
+    const last = await ask("/Comanda?$filter=Numero eq '5'", { as: 'gino' })
+    expect(last.body.value).toMatchObject([{ DataOrdine: '2026-03-06T11:00:00.000Z' }])
   },
 )
 
