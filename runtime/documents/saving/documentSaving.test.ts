@@ -2,7 +2,9 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { turnEnded } from '../../../common/turns'
 import { startApart } from '../../database/postgres/callChainScope'
 import { Collection } from '../collection'
+import { documentClass, registerDocuments } from '../documentClass'
 import type { DocumentPlugin } from '../documentPlugin'
+import { defineSchema } from '../documentSchema'
 import type { SavePhase, SaveStep } from './documentSaving'
 import { Market, openTown, Owner, Shop, Tag } from '../../../test/support/town'
 import type { Town } from '../../../test/support/town'
@@ -303,6 +305,27 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
     tag.inserted = true
     expect([await tag.save(), typeof tag.Number]).toEqual([true, 'number'])
     expect((await Tag.loadByKey(town.session, tag.Number))?.Text).toBe('pizza')
+  })
+
+  test('children of children refer to that number, too', async () => {
+    const shop = Shop.schema.definition
+    const lower = defineSchema({ ...shop, name: 'Town.Lower', collections: {} })
+    const upper = defineSchema({
+      ...shop,
+      name: 'Town.Upper',
+      collections: { lower: { of: 'Town.Lower', keys: { Rating: 'Rating' } } },
+    })
+    registerDocuments(town.application, [documentClass(lower), documentClass(upper)])
+    const top = defineSchema({
+      ...Tag.schema.definition,
+      name: 'Town.Top',
+      collections: { upper: { of: 'Town.Upper', keys: { Rating: 'Number' } } },
+    })
+    const tag = new (documentClass(top))(town.session)
+    Object.assign(tag, { inserted: true, Shop: newShop('x').Code, Text: 'pizza' })
+    tag.getColl('upper').insert({ Name: 'a' }).getColl('lower').insert({ Name: 'b' })
+    expect(await tag.save()).toBe(true)
+    expect(await Shop.loadCollection(town.session, { Rating: tag.getColumn('Number') })).toHaveLength(2)
   })
 
   test('a class that extends another has its part in a table of its own', async () => {

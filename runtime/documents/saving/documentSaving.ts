@@ -8,6 +8,7 @@ import type { Document } from '../document'
 import type { DocumentPlugin } from '../documentPlugin'
 import type { DocumentSchema } from '../documentSchema'
 import { documentsOf } from '../documents'
+import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
 
 export interface DocumentSaveOptions {
@@ -157,7 +158,7 @@ async function write(
   const counter = schema.keys.find(({ datatype }) => datatype === 'ai')
   if (query.counter && counter && insertId !== undefined) {
     document.setValue(counter.name, insertId)
-    document.reconnectFK(0)
+    document.reconnectFK(ALL_LEVELS)
   }
   if (query.type === 'u' && affectedRows !== 1 && !document.app.runsLocally())
     throw new Error(`${affectedRows || 'No'} records have been updated`)

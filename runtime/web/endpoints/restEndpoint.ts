@@ -231,7 +231,7 @@ export class RestEndpoint implements RemoteSide {
       if (!deleted)
         document.loadFromJSON({ ...sent, ...this.readSaved(answer, document) }, { source: 'own', childLevel })
       // The service may have made the key.
-      if (inserted) document.reconnectFK(0)
+      if (inserted) document.reconnectFK(ALL_LEVELS)
       return true
     } catch (error) {
       document.setError(error instanceof Error ? error.message : plainText(error))
