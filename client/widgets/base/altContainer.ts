@@ -102,6 +102,11 @@ export class AltContainer extends Container {
     return true
   }
 
+  /** The number of the page to which a finger turns. There may be no such page. */
+  nextPage(from: number, isBack: boolean): number {
+    return from + (isBack ? -1 : 1)
+  }
+
   /**
    * Whether a finger that lifts has turned the page. `part`: how much of the container's size it has moved towards the other
    * page. `speed`: in the same direction, in pixels in a millisecond.

@@ -57,7 +57,7 @@ export function watchSwipes(pages: AltContainer, definition: AnimationDefinition
 
 function turnAtOnce(pages: AltContainer, definition: AnimationDefinition, isBack: boolean): void {
   const from = pages.selectedPage!
-  const to = from + (isBack ? -1 : 1)
+  const to = pages.nextPage(from, isBack)
   if (!pages.pages[to]) return
   pages.takeTurn(from, to)
   if (!pages.turn(from, to, definition)) pages.showSelected()
@@ -65,7 +65,7 @@ function turnAtOnce(pages: AltContainer, definition: AnimationDefinition, isBack
 
 function begin(pages: AltContainer, isBack: boolean, axis: 'x' | 'y'): Swipe | undefined {
   const from = pages.selectedPage!
-  const to = from + (isBack ? -1 : 1)
+  const to = pages.nextPage(from, isBack)
   const current = pages.pageNode(from)
   if (!current) return undefined
   const size = axis === 'x' ? pages.domObj.clientWidth : pages.domObj.clientHeight

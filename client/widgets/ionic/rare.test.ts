@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { insert, openMobileWidgets, remove } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, remove, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -232,7 +232,7 @@ describe('tabs', () => {
     expect(await page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['E'])
   })
 
-  test('count one that comes later, and show a page as soon as the chosen one has it', async () => {
+  test('count one that comes later, and show a page as soon as the chosen one has it, unless that is hidden', async () => {
     const children = [{ class: 'IonTab', id: 'A', title: 'A' }, tab('B')]
     page = await openMobileWidgets(browser, [{ class: 'IonTabs', id: 'tabs', children }])
     await page.addStyleTag({ content: STYLE })
@@ -242,6 +242,8 @@ describe('tabs', () => {
     // The line that marks the chosen one has its width.
     const count = page.getByRole('tablist').evaluate((bar) => bar.style.getPropertyValue('--tabs'))
     expect(await count).toBe('3')
+    await update(page, 'A', { visible: false })
+    expect(await page.getByRole('tabpanel').allInnerTexts()).toEqual([])
   })
 
   test('tell a change that is seen again at its end; one without a page leaves the last one', async () => {
@@ -266,7 +268,9 @@ describe('tabs', () => {
     ['a slow drag over the middle', 0.6, 4000, 'Pagina B'],
   ])('after %s the right page stays', async (_what, part, duration, last) => {
     const animations = [{ trigger: 'swipe', type: 'slide' }]
-    const children = [{ class: 'IonText', innerText: 'Sopra' }, tab('A'), tab('B')]
+    // A finger passes over the tabs that nobody can press.
+    const closed = [tab('C', { visible: false }), tab('D', { disabled: true })]
+    const children = [{ class: 'IonText', innerText: 'Sopra' }, tab('A'), ...closed, tab('B')]
     page = await openMobileWidgets(browser, [{ class: 'IonTabs', id: 'tabs', animations, children }])
     await page.addStyleTag({ content: STYLE })
     const arriving = await page.evaluate(

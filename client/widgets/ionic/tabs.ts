@@ -71,6 +71,13 @@ export class IonTabs extends AltContainer {
     return Math.abs(speed) > FLICK ? speed > 0 : part > 0.5
   }
 
+  /** A tab that can't be pressed can't be reached by a finger either. */
+  override nextPage(from: number, isBack: boolean): number {
+    const next = super.nextPage(from, isBack)
+    const button = this.pages[next]?.button
+    return button?.hidden || button?.disabled ? this.nextPage(next, isBack) : next
+  }
+
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
     super.appendChildObject(child, node)
     if (!(child instanceof IonTab)) return
@@ -188,6 +195,7 @@ const tabProperties = declareProperties<IonTab>({
 export class IonTab extends Container {
   readonly button = create('button', 'tab-button disable-hover')
   private readonly look = { title: '', icon: '', badge: '', colour: 'danger' }
+  private isChosen = false
 
   override get properties(): PropertyTable {
     return tabProperties
@@ -201,8 +209,11 @@ export class IonTab extends Container {
   }
 
   override updateElement(props: PropertySet): void {
-    // The tabs decide whether the page is shown. `visible` only hides the button.
-    if (props.visible !== undefined) this.button.hidden = !props.visible
+    // The tabs decide when the page is shown. A hidden tab has neither button nor page.
+    if (props.visible !== undefined) {
+      this.button.hidden = !props.visible
+      this.showPage(this.isChosen)
+    }
     delete props.visible
     super.updateElement(props)
     this.tellTabs()
@@ -261,7 +272,9 @@ export class IonTab extends Container {
     this.button.ariaSelected = String(isSelected)
   }
 
-  showPage(isShown: boolean): void {
+  showPage(isChosen: boolean): void {
+    this.isChosen = isChosen
+    const isShown = isChosen && !this.button.hidden
     if (this.domObj.classList.contains('show-tab') === isShown) return
     this.domObj.classList.toggle('show-tab', isShown)
     this.visibilityChanged(isShown)
