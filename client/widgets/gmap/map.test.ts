@@ -128,6 +128,12 @@ test('the map goes no nearer to a single marker than the app wants', async () =>
   await expect.poll(zooms).toEqual([15, 13, 18])
 })
 
+test('the map keeps its height whatever its app writes as its style', async () => {
+  const page = await open()
+  await update(page, 'map', { style: 'width: 50%' })
+  expect(await page.locator('#map').boundingBox()).toMatchObject({ width: 200, height: 400 })
+})
+
 test('the map tells where it was moved and tapped, but not what the app itself has done', async () => {
   const page = await open()
   await page.locator('.stand-in-map').waitFor()

@@ -38,6 +38,8 @@ interface AddedMarker {
   options?: MarkerOptions | string
 }
 
+const USUAL_ZOOM = 8
+const USUAL_STYLE = { position: 'relative', overflow: 'hidden', height: '100%' }
 const OWN = ['type', 'zoom', 'center', 'options', 'address', 'marker', 'mtdDelay']
 /** Milliseconds between two addresses that are looked up. */
 const PAUSE = 200
@@ -86,7 +88,6 @@ export class MapWidget extends Container {
   protected override createNode({ mtdDelay }: ElementDescription): HTMLElement {
     this.addresses.pause = Number(mtdDelay) || PAUSE
     const node = create('div')
-    Object.assign(node.style, { position: 'relative', overflow: 'hidden', height: '100%' })
     this.component = new WrappedComponent<google.maps.Map, MapSettings>(node, this.kind(), {})
     return node
   }
@@ -96,11 +97,15 @@ export class MapWidget extends Container {
     const { type, zoom, center, options, address, marker } = props
     for (const name of OWN) delete props[name]
     super.updateElement(props)
+    // A style of the app's takes the place of all earlier ones.
+    const { style } = this.domObj
+    for (const [name, usual] of Object.entries(USUAL_STYLE))
+      if (!style.getPropertyValue(name)) style.setProperty(name, usual)
     const place = center === undefined ? undefined : placeOf(center)
     const settings: MapSettings = {
       ...(options !== undefined && { options: options as google.maps.MapOptions }),
       ...(type !== undefined && { mapTypeId: plainText(type ?? 'ROADMAP').toLowerCase() }),
-      ...(zoom !== undefined && { zoom: Number.parseInt(plainText(zoom ?? ''), 10) || 0 }),
+      ...(zoom !== undefined && { zoom: Number.parseInt(plainText(zoom ?? USUAL_ZOOM), 10) || 0 }),
       ...(typeof place === 'object' && { center: place }),
     }
     if (Object.keys(settings).length > 0) this.component.set(settings)
@@ -293,7 +298,12 @@ export class MapWidget extends Container {
           throw error
         })
         return (node, { options, ...settings }) => {
-          const start = { zoom: 8, center: { lat: 0, lng: 0 }, gestureHandling: 'greedy', ...settings }
+          const start = {
+            zoom: USUAL_ZOOM,
+            center: { lat: 0, lng: 0 },
+            gestureHandling: 'greedy',
+            ...settings,
+          }
           const map = new maps.Map(node, { ...start, ...options })
           this.listen(map)
           const markers = new Markers(this.client, map, (id) => this.sendEvent('onClickMarker', id))
@@ -310,7 +320,7 @@ export class MapWidget extends Container {
             map.setCenter(center)
             this.autoMarker?.setPosition(center)
           }),
-        zoom: (map, zoom = 8) => byApp(() => map.setZoom(zoom)),
+        zoom: (map, zoom = USUAL_ZOOM) => byApp(() => map.setZoom(zoom)),
         mapTypeId: (map, type = 'roadmap') => byApp(() => map.setMapTypeId(type)),
         options: (map, options = {}) => byApp(() => map.setOptions(options)),
       },
