@@ -168,6 +168,13 @@ test('new values and the empty one, where they are allowed', async () => {
   }
 })
 
+test('whoever has opened all choices keeps them while the app brings them anew', async () => {
+  const page = await open({ list: FRUIT, value: 1, openOnFocus: true })
+  await page.getByLabel('Frutta').click()
+  await update(page, 'x', { list: [...FRUIT, { v: 4, n: 'Uva' }] })
+  await expect.poll(() => offered(page)).toHaveLength(4)
+})
+
 test('near the end of the page the list opens upwards, and the keys turn with it', async () => {
   const page = await open({ list: FRUIT }, { viewport: { width: 390, height: 600 } })
   await page.addStyleTag({

@@ -70,6 +70,8 @@ export class IonAutoComplete extends Element {
   /** The field's text when it was last read. */
   private text = ''
   private isOpen = false
+  /** The text for which the list was last opened. */
+  private wanted = ''
   /** The application side is finding choices for the text. Those that are shown fit an earlier one. */
   private isFinding = false
   /** The user has gone on before there were choices. The field takes the first one when they come. */
@@ -150,7 +152,7 @@ export class IonAutoComplete extends Element {
   openCombo(text?: string | null, takesFocus = false): void {
     if (takesFocus) this.domObj.focus()
     if (typeof text === 'string') this.open(text)
-    else this.show([])
+    else this.dim()
   }
 
   setSelection(start: number, end: number): void {
@@ -205,8 +207,7 @@ export class IonAutoComplete extends Element {
     else if (this.on.has('openOnFocus')) this.onType()
     else if (this.text !== '') {
       this.showText('')
-      // Choices wait until he types.
-      this.show([])
+      this.dim()
     }
     this.domObj.focus()
   }
@@ -283,12 +284,19 @@ export class IonAutoComplete extends Element {
   }
 
   private open(filter: string): void {
+    this.wanted = filter
     const entries = this.entriesFor(filter)
     const exact = entries.findLastIndex(({ n }) => n !== '' && n === filter)
     const known = exact >= 0 ? exact : entries.findIndex(({ isChosen, isNew }) => isChosen || isNew)
     // People who use keys see which choice Enter would take.
     const usual = this.client.mainFrame.device.isMobile ? -1 : 0
     this.show(entries, known >= 0 ? known : usual)
+  }
+
+  /** Only dims the page around the list. The choices wait until the user types. */
+  private dim(): void {
+    this.wanted = this.text
+    this.show([])
   }
 
   private entriesFor(filter: string): ComboEntry[] {
@@ -344,7 +352,7 @@ export class IonAutoComplete extends Element {
       }
       const takesFirst = this.takesFirst
       // When the application side has found the choices, they fit the text already.
-      this.open(this.asksForChoices ? '' : this.text)
+      this.open(this.asksForChoices ? '' : this.wanted)
       if (!takesFirst) return
       if (this.combo?.isShowing) this.accept()
       else this.hide()
