@@ -13,11 +13,14 @@ interface Key {
   readonly shown: string
   /** The key's name for people who don't see it. */
   readonly name?: string
-  /** Changes the text of the field. The key without this function ends the edit. */
-  readonly press?: (text: string) => string
+  /** Changes the text of the field. The key without this function ends the edit. `isCode`: a 0 at its beginning counts. */
+  readonly press?: (text: string, isCode: boolean) => string
 }
 
-const type = (shown: string): Key => ({ shown, press: (text) => (text === '0' ? shown : text + shown) })
+const type = (shown: string): Key => ({
+  shown,
+  press: (text, isCode) => (text === '0' && !isCode ? shown : text + shown),
+})
 const KEYS: readonly Key[] = [
   ...['1', '2', '3'].map(type),
   { shown: 'C', name: 'Cancella', press: (text) => text.slice(0, -1) },
@@ -35,6 +38,7 @@ const KEYS: readonly Key[] = [
   { shown: '=', name: 'Fine' },
 ]
 const [ERASE, DONE] = [KEYS.find(({ shown }) => shown === 'C')!, KEYS.at(-1)!]
+const CODES = ['password', 'tel']
 /** Milliseconds. Holding the key for so long empties the field. */
 const HOLD = 1000
 
@@ -48,15 +52,15 @@ export interface KeypadOptions {
 /** Opens the keypad. It types into the field as a keyboard would. Gives a function that closes it. */
 export function openKeypad(client: Client, field: HTMLInputElement, options: KeypadOptions): () => void {
   const { anchor, label, onEnd } = options
-  // A field for numbers would drop an incomplete number.
   const usualType = field.type
-  field.type = 'text'
+  // It would drop an incomplete number.
+  if (usualType === 'number') field.type = 'text'
   const write = (text: string): void => {
     field.value = field.maxLength > 0 ? text.slice(0, field.maxLength) : text
     field.dispatchEvent(new InputEvent('input', { bubbles: true }))
   }
   const press = ({ press: change }: Key): void => {
-    if (change) write(change(field.value))
+    if (change) write(change(field.value, CODES.includes(usualType)))
     else close()
   }
   const close = (): void => {

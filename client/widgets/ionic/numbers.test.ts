@@ -28,6 +28,7 @@ beforeAll(async () => {
           },
         ],
       },
+      { class: 'IonInput', id: 'pin', label: 'PIN', type: 'password', numPad: 2 },
       { class: 'IonRange', id: 'one', min: 0, max: 10, events: ['onInput', 'onChange'], value: 2 },
       {
         class: 'IonRange',
@@ -82,6 +83,15 @@ async function type(keys: string): Promise<unknown> {
   expect(events.slice(0, -1)).toEqual([['amount.errorText', '']])
   return (events.at(-1) as [string, unknown])[1]
 }
+
+test('a secret code isn’t shown while it is typed, and may begin with 0', async () => {
+  await page.getByLabel('PIN').click()
+  for (const key of '07') await page.keyboard.press(key)
+  expect(await page.locator('#pin').getAttribute('type')).toBe('password')
+  await page.keyboard.press('Enter')
+  await page.locator('.num-keyboard-body').waitFor({ state: 'detached' })
+  expect((await told(page)).at(-1)).toEqual(['pin.value', '07'])
+})
 
 test('a press on the bar brings the knob there, and each step on its way is told', async () => {
   const { x, y } = (await page.locator('#one').boundingBox())!
