@@ -217,6 +217,20 @@ test('after a search in a data map the next record’s value still has its name,
   expect([await next(4), await next(1)]).toEqual(['Pane', ''])
 })
 
+test('a page that is loaded again shows the name of the present value, not what was found for an earlier one', async () => {
+  const page = await open({ value: 1, filter: ' ', selectedText: 'Pera' })
+  await update(page, 'x', {
+    data: {
+      columns: ['id', 'name'],
+      data: [
+        [1, 'Mela'],
+        [2, 'Pera'],
+      ],
+    },
+  })
+  await expect.poll(() => shown(page)).toBe('Mela')
+})
+
 test('rows of a data map are choices, by the names of their columns', async () => {
   const page = await open()
   const data = [

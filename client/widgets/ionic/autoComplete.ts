@@ -347,7 +347,7 @@ export class IonAutoComplete extends Element {
       this.isFinding = false
       if (!this.isOpen) {
         // The value may have arrived before the choice with its text.
-        if (this.filter === undefined) this.setValue(this.value)
+        if (this.filter === undefined || this.optionOf(this.value)) this.setValue(this.value)
         return
       }
       const takesFirst = this.takesFirst
