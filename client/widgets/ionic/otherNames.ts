@@ -25,6 +25,14 @@ class SwipeMenu extends IonSwipe {
     super.setOptions(options.map((one) => ({ ...one, isDefault: one.label === this.default })))
   }
 
+  /** One menu is open at a time. A finger that opens another one has closed it already. */
+  override show(isOpen: boolean): void {
+    if (isOpen)
+      for (const other of this.view.getElements(SwipeMenu))
+        if (other !== this && other.isOpen) other.show(false)
+    super.show(isOpen)
+  }
+
   override opened(isOpen: boolean): void {
     if (isOpen === this.isOpen) return
     this.isOpen = isOpen

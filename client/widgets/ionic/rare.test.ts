@@ -173,6 +173,11 @@ test('a menu stands behind any row, and tells when it is opened and what was cho
   expect(await page.locator('ion-item-sliding').count()).toBe(0)
   await insert(page, 'list', { ...row, children: [{ ...menu, swipeMenuOpen: true }] })
   expect((await page.locator('#row').boundingBox())!.x).toBeLessThan(0)
+  // One is open at a time.
+  const next = { ...row, id: 'next', children: [{ ...menu, id: 'second', swipeMenuOpen: true }] }
+  await insert(page, 'list', next)
+  expect((await page.locator('#next').boundingBox())!.x).toBeLessThan(0)
+  await expect.poll(async () => (await page.locator('#row').boundingBox())!.x).toBeGreaterThanOrEqual(0)
 })
 
 describe('tabs', () => {
