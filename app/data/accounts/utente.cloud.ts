@@ -161,7 +161,6 @@ async function esci(session: Session, DeviceID: string, guest: unknown): Promise
 
 async function usaLingua(session: Session, wanted: string): Promise<string> {
   const language = await offeredLanguage(session, wanted)
-  const before = session.utente?.IDLinguaApp
   setLanguage(session, language)
   const { user: code } = session.visitor
   if (code === undefined || language !== wanted) return language
@@ -170,8 +169,7 @@ async function usaLingua(session: Session, wanted: string): Promise<string> {
     if (!user) return
     user.IDLingua = language
     if (!(await user.save())) throw new Error(user.getDocErrors())
-    // Phones also say the language at each start.
-    if (language !== before) await translateCart(session)
+    await translateCart(session)
   })
   return language
 }
