@@ -89,8 +89,9 @@ class CopiedSide implements RemoteSide {
   async remoteSave(document: Document, options: DocumentSaveOptions): Promise<boolean> {
     const tree = treeOf(document, options)
     const onCloud = (): Promise<boolean> => this.plugin.remoteSave(document, options)
+    const claim = await this.copies.claim()
     if (!(await this.keepsAll(tree))) return this.saveOnCloud(tree, onCloud)
-    return document.isModified(options.childLevel) ? this.save([tree], false, onCloud) : true
+    return document.isModified(options.childLevel) ? this.save([tree], false, claim, onCloud) : true
   }
 
   async remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
@@ -98,9 +99,10 @@ class CopiedSide implements RemoteSide {
     const trees = changed.map((document) => treeOf(document, options))
     const onCloud = (): Promise<boolean> => this.plugin.remoteSaveCollection(collection, options)
     const documents = trees.flat()
+    const claim = await this.copies.claim()
     const isOnCloud = options.autoCommit && !documents.some(isOwn)
     if (isOnCloud || !(await this.keepsAll(documents))) return this.saveOnCloud(documents, onCloud)
-    return this.save(trees, true, onCloud)
+    return this.save(trees, true, claim, onCloud)
   }
 
   async remoteCall(...call: Parameters<RemoteSide['remoteCall']>): Promise<unknown> {
@@ -119,10 +121,11 @@ class CopiedSide implements RemoteSide {
   private async save(
     trees: readonly (readonly Document[])[],
     isList: boolean,
+    claim: string,
     onCloud: () => Promise<boolean>,
   ): Promise<boolean> {
     try {
-      const answer = await this.copies.save(trees, isList)
+      const answer = await this.copies.save(trees, isList, claim)
       const [first] = Object.values(answer?.documents ?? {})
       if (answer)
         for (const tree of trees) takeAnswer(tree, isList ? answer.documents[tree[0]!.getDNA()] : first)

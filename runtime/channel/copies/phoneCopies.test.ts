@@ -1201,7 +1201,7 @@ test('a document that only the phone has stays there when the cloud refuses it a
   switchOff(phone)
 })
 
-test('a document that only the phone has stays that of its user, and leaves once, whoever signs in in another tab meanwhile', async () => {
+test('a document that only the phone has stays that of its user, and leaves once, whoever signs in meanwhile, here or in another tab', async () => {
   const phone = await openPhone('elsa', () => 1)
   const tab = await openPhone('elsa', () => 1, phone.disk)
   const { phone: session, cloud } = phone.link
@@ -1218,6 +1218,14 @@ test('a document that only the phone has stays that of its user, and leaves once
     return (await own.save()) && own.Code!
   }
   await exchangeAtLast(phone)
+  await signIn(phone, 'emma')
+  const arrive = vi.spyOn(copies, 'arrive').mockImplementationOnce(async () => {
+    await signIn(phone, 'elsa')
+    await exchangeAtLast(phone)
+  })
+  expect([await insert(), await copiesOn(phone)]).toEqual([false, []])
+  arrive.mockRestore()
+
   const save = vi.spyOn(copies, 'save').mockImplementationOnce(async (...trees) => {
     await useTab('ezio')
     return copies.save(...trees)

@@ -126,18 +126,27 @@ export class PhoneCopies {
     if (isOnline(this.plugin) && (await this.owner.of(progress)) !== 'user') await this.catchUp()
   }
 
+  /** What the phone says now of its user. */
+  claim(): Promise<string> {
+    return this.owner.claim()
+  }
+
   /**
    * Stores the changes here. Gives the cloud's answer, or nothing when there is none soon: the changes then leave later.
-   * `trees`: each document with those below it, if they are saved with it.
+   * `trees`: each document with those below it, if they are saved with it. `claim`: whose they were when that began.
    */
-  async save(trees: readonly (readonly Document[])[], isList = false): Promise<Answer | undefined> {
+  async save(
+    trees: readonly (readonly Document[])[],
+    isList: boolean,
+    claim: string,
+  ): Promise<Answer | undefined> {
     const uid = generateUID24()
     const outer = this.openTransaction()
-    const claim = await this.owner.claim()
     let answer: Promise<Answer | undefined> | undefined
     const isStored = await this.store
       .write(async (step) => {
         const { progress, outbox } = step
+        if ((await this.claim()) !== claim) return false
         const { sent, isNew } = await shareOut(step, trees)
         // Without a network, somebody of whom the cloud doesn't know yet may keep something here.
         if (progress.claim !== claim && (sent.length > 0 || progress.claim !== '')) return false
