@@ -12,7 +12,7 @@ const BROWSER_FOLDER = 'files'
 export function fileAddress(uri: string): string {
   return Capacitor.isNativePlatform()
     ? Capacitor.convertFileSrc(uri)
-    : new URL(BROWSER_FOLDER + uri, location.href).href
+    : new URL(BROWSER_FOLDER + uri.split('/').map(encodeURIComponent).join('/'), location.href).href
 }
 
 /** `path`: below the folder of all data. The address ends with a slash. */

@@ -162,6 +162,7 @@ export class AppFiles {
   /** Makes all levels that are missing. */
   async mkDir(directory: NamedPlace): Promise<void> {
     const place = await this.place(directory)
+    if (await this.isKind(directory, 'file')) throw new Error('TYPE_MISMATCH_ERR')
     if (!(await isThere(place.path, place.directory))) await Filesystem.mkdir({ ...place, recursive: true })
   }
 

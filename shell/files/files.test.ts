@@ -75,7 +75,7 @@ test.each(Object.keys(PLACES))('an app keeps, changes and lists files: %s', asyn
     await file.open()
     const blocks = [await file.read(4, 2), await file.read(2)].map((block) => String(block))
     await file.close()
-    await file.rename('sub/b.txt')
+    await file.rename('sub/b 5% #1.txt')
     const text = await file.readAll()
     const length = await file.length()
     const address = await file.getPublicUrl()
@@ -94,6 +94,7 @@ test.each(Object.keys(PLACES))('an app keeps, changes and lists files: %s', asyn
         await message(file.read(1)),
         await message(file.rename(fs.file('x.txt', 'temp'))),
         await message(fs.directory('missing').remove()),
+        await message(fs.directory(file.path).create()),
       ],
       isThere: [await fs.file('missing').exists(), await fs.directory('docs').exists()],
     }
@@ -104,12 +105,13 @@ test.each(Object.keys(PLACES))('an app keeps, changes and lists files: %s', asyn
     text: 'BC23456789\nperché',
     length: 18,
     isShown: true,
-    listed: ['docs', 'docs/sub', 'docs/sub/b.txt'],
+    listed: ['docs', 'docs/sub', 'docs/sub/b 5% #1.txt'],
     failures: [
       'NOT_FOUND_ERR',
       'file not open',
       'Unable to move file or directory between different file systems',
       'done',
+      'TYPE_MISMATCH_ERR',
     ],
     isThere: [false, true],
   })

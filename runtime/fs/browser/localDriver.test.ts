@@ -121,6 +121,29 @@ test.each(STORES)('failures are errors, and existence is never one: %s', async (
   expect(result[0]).not.toBe('done')
 })
 
+test.each(STORES)(
+  'any path names one file, whose address works, and goes with all others: %s',
+  async (_name, own) => {
+    const result = await page.evaluate(async (hasFileSystem) => {
+      const fs = new kit.FS(new kit.LocalDriver(hasFileSystem))
+      await fs.directory('new/').create()
+      const file = fs.file('new//50% #1?.gif')
+      const dot = atob('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==')
+      await file.writeContent(Uint8Array.from(dot, (char) => char.charCodeAt(0)))
+      const picture = new Image()
+      picture.src = (await file.getPublicUrl())!
+      const isShown = await picture.decode().then(
+        () => true,
+        () => false,
+      )
+      const found = (await fs.directory('new').list()).map(({ path }) => path)
+      await fs.directory('').remove()
+      return { isShown, found, left: (await fs.directory('').list()).length }
+    }, own)
+    expect(result).toEqual({ isShown: true, found: ['new/50% #1?.gif'], left: 0 })
+  },
+)
+
 test('the address of a file in the database shows what was written last', async () => {
   const shown = await page.evaluate(async () => {
     const file = new kit.FS(new kit.LocalDriver(false)).file('menu.txt')

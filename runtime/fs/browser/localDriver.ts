@@ -53,7 +53,9 @@ export class LocalDriver implements FileDriver {
 
   getFilePublicUrl({ type, path }: File): string | null {
     if (type === internalType.resource) return new URL(resourcePath(path), document.baseURI).href
-    return this.hasAddresses ? `filesystem:${globalThis.location.origin}/${storageName(type)}/${path}` : null
+    if (!this.hasAddresses) return null
+    const encoded = path.split('/').map(encodeURIComponent).join('/')
+    return `filesystem:${globalThis.location.origin}/${storageName(type)}/${encoded}`
   }
 
   /** The address shows the file as it is now. Empty files get theirs when something has been written. */
@@ -216,8 +218,11 @@ export class LocalDriver implements FileDriver {
 
   async removeDirRecursive(directory: Directory): Promise<void> {
     const store = await this.store(directory)
-    if ((await store.kind(storagePath(directory))) === 'directory')
-      await store.removeFolder(storagePath(directory))
+    const path = storagePath(directory)
+    if ((await store.kind(path)) !== 'directory') return
+    // The storage itself stays.
+    for (const entry of path === '' ? await store.list(path) : [{ path, isFile: false }])
+      await (entry.isFile ? store.remove(entry.path) : store.removeFolder(entry.path))
   }
 
   httpRequest(
@@ -287,6 +292,7 @@ function storageName(type: Location['type']): StorageName {
   return type === internalType.temp ? 'temporary' : 'persistent'
 }
 
+/** Doubled slashes count as one, as elsewhere. */
 function storagePath({ path }: Location): string {
-  return path.replace(/^\//, '')
+  return path.split('/').filter(Boolean).join('/')
 }
