@@ -330,6 +330,19 @@ test('commands are answered, fail with the cloud’s text, and never wait for ev
   await expect(sync.cmd.sendCommand({ id: 'sleep' })).rejects.toThrow('Execution timeout after 50 ms')
 })
 
+test('a channel that connects as needed stays open for a slow answer, and closes then', async () => {
+  const link = linkPhoneAndCloud()
+  const sync = link.phone.sync!
+  Object.assign(sync, { autoDisconnectTimeout: 50, enabled: true })
+  await sync.connect()
+  link.cloudSession().sync!.cmd.onCommand = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    return { result: 'done' }
+  }
+  expect(await sync.cmd.sendCommand({ id: 'slow' })).toBe('done')
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'), PATIENCE)
+})
+
 test('the first commands follow the connect request, and are done once the cloud knows who asks', async () => {
   let identified = (): void => undefined
   const { sync, traffic } = connectAlways({

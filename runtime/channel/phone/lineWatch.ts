@@ -35,6 +35,11 @@ export class LineWatch {
     private readonly giveUp: () => void,
   ) {}
 
+  get isAnswerDue(): boolean {
+    const { cmd, cmdDO, connectionStatus } = this.sync
+    return connectionStatus === 'connecting' || cmd.asked.size + cmdDO.asked.size > 0
+  }
+
   /** An answer is due. */
   expectAnswer(): void {
     if (!this.sync.ports.onAnswer) return
@@ -72,11 +77,6 @@ export class LineWatch {
     this.coming = 0
     this.endTrial()
     this.endTrial = () => undefined
-  }
-
-  private get isAnswerDue(): boolean {
-    const { cmd, cmdDO, connectionStatus } = this.sync
-    return connectionStatus === 'connecting' || cmd.asked.size + cmdDO.asked.size > 0
   }
 
   private ask(): void {

@@ -167,7 +167,11 @@ export class PhoneConnection {
     clock.stop(this.idleTimer)
     this.idleTimer = undefined
     if (!sync.isConnected() || sync.autoConnect === autoConnectTypes.alwaysConnected) return
-    this.idleTimer = clock.start(sync.autoDisconnectTimeout, () => sync.run(() => this.disconnect()))
+    this.idleTimer = clock.start(sync.autoDisconnectTimeout, () => {
+      // Otherwise whoever waits for a slow answer would get none.
+      if (this.line.isAnswerDue) this.armIdleTimer()
+      else sync.run(() => this.disconnect())
+    })
   }
 
   onPause(): void {
