@@ -5,6 +5,8 @@ import type { Client } from '../../client'
 import { Device } from './device'
 import { deviceQuestions } from './shellEmulator/questions'
 
+export { LATER_PLUGINS } from './shellEmulator/laterPlugins'
+
 interface FixtureOptions {
   offline?: boolean
   theme?: Record<string, string>

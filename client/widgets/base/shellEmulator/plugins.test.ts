@@ -106,6 +106,22 @@ test('the camera takes a picture, and reads the code that it sees', async () => 
   expect(picture!.size).toBeGreaterThan(1000)
 })
 
+test('the first calls of a plugin are done in their order, whatever the network does with its script', async () => {
+  const page = await openDevice()
+  await page.evaluate(() => {
+    const plugins = kit.LATER_PLUGINS as Map<string, () => Promise<never>>
+    const load = plugins.get('preferences')!
+    let delay = 100
+    plugins.set('preferences', async () => {
+      await new Promise((resolve) => setTimeout(resolve, (delay -= 50)))
+      return load()
+    })
+    const cnt = { key: 'colour', value: 'red' }
+    kit.device.processRequest({ obj: 'device-preferences', id: 'store', cnt })
+  })
+  expect(await ask(page, 'preferences', 'fetch', { key: 'colour' })).toEqual({ result: 'red' })
+})
+
 test('a sound is recorded and played', async () => {
   const page = await openDevice()
   const name = { src: 'note' }

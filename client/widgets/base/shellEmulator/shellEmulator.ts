@@ -21,6 +21,8 @@ const PAUSE_DELAY = 500
 
 export class ShellEmulator implements Shell {
   private readonly plugins = new Map<string, object>()
+  /** All calls of a plugin wait for the same load, so that none overtakes another. */
+  private readonly loads = new Map<string, Promise<PluginClass | undefined>>()
   private pauseTimer: ReturnType<typeof setTimeout> | undefined
   private paused = false
 
@@ -48,7 +50,7 @@ export class ShellEmulator implements Shell {
   }
 
   private async serve(request: PluginRequest): Promise<void> {
-    const PluginClass = FIRST_PLUGINS.get(request.plugin) ?? (await loadPlugin(request.plugin))
+    const PluginClass = FIRST_PLUGINS.get(request.plugin) ?? (await this.load(request.plugin))
     if (!PluginClass) {
       request.setError(NO_PLUGIN)
       return
@@ -58,6 +60,13 @@ export class ShellEmulator implements Shell {
     const operation = operationOf(plugin, request.method)
     if (operation) await operation.call(plugin, request)
     else request.setError(NO_OPERATION)
+  }
+
+  private load(name: string): Promise<PluginClass | undefined> {
+    const load = this.loads.get(name) ?? loadPlugin(name)
+    this.loads.set(name, load)
+    load.catch(() => this.loads.delete(name))
+    return load
   }
 
   private watchFocus(): void {
