@@ -135,6 +135,22 @@ test('the wait screen stays while another answer is missing', async () => {
   await page.locator('#loading-screen').waitFor()
 })
 
+test('whoever signs up can read the terms of the account service', async () => {
+  const server = createServer((_request, response) =>
+    response.setHeader('content-type', 'application/json').end(JSON.stringify('Be <b>kind</b>\n"always"')),
+  )
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  const eacTermsCmd = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const pages = await serveLauncher({ rootApp: undefined, eacSignup: true, eacTermsCmd })
+  onTestFinished(() => pages.close())
+  const phone = await playPhone(browser, pages.address)
+  onTestFinished(() => phone.close())
+  await phone.page.getByRole('button', { name: 'sign up' }).click()
+  await phone.page.getByRole('link').click()
+  await phone.page.getByText('Be kind "always"').waitFor()
+})
+
 test('a message that is opened again at once stays', async () => {
   const pages = await serveLauncher({ rootApp: undefined, eacSignup: true })
   onTestFinished(() => pages.close())
