@@ -482,7 +482,11 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
 
   /** The screen is on the page now. Elements that show all rows get them. */
   override setIsOpen(isOpen: boolean): void {
-    if (isOpen) this.initElement()
+    if (!isOpen) return
+    // The screen may have been closed before.
+    this.isClosed = false
+    this.app.eleMap.set(this.id, this)
+    this.initElement()
   }
 
   override handleDocUpdate(document: object): void {

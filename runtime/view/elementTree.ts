@@ -18,6 +18,9 @@ export function insertChild(
   requirements?: RequirementList,
 ): void {
   const view = parent.isView() ? parent : parent.view
+  // That of a data map is a row.
+  const other = 'parent' in child && child.parent instanceof TreeNode ? (child.parent as TreeParent) : parent
+  if (other !== parent) other.letGo(child)
   place(parent, child, sibling)
   child.setParent(view, parent)
   child.sendChanges?.(true)
@@ -25,6 +28,14 @@ export function insertChild(
   // The view hasn't been sent yet, or lacks the parent. The child will be part of the description that is sent.
   if (!view.isOpen || (parent !== view && !parent.isChildOf(view))) return
   sendInsertion(parent, child, sibling, requirements)
+}
+
+/** The child goes to another parent as it is. Only the renderer makes it anew. */
+export function letGo(parent: TreeParent, child: TreeNode): void {
+  const at = parent.elements?.indexOf(child) ?? -1
+  if (at < 0) return
+  parent.elements?.splice(at, 1)
+  tellRemoval(parent, child)
 }
 
 /**
@@ -60,9 +71,15 @@ export function removeChild(element: RemElem, child: TreeNode, triggerAnimation?
   if (at < 0) return
   child.closeWithParent()
   element.elements?.splice(at, 1)
-  if (!element.view.isOpen) return
-  const cnt = { id: child.id, triggerAnimation }
-  element.app.sendCommands([{ obj: element.id, id: 'removeChild', cnt }])
+  tellRemoval(element, child, triggerAnimation)
+}
+
+function tellRemoval(parent: TreeParent, child: TreeNode, triggerAnimation?: boolean): void {
+  const { app, id: obj } = parent
+  if (parent.isView()) {
+    if (parent.isOpen) app.sendCommands([{ obj, id: 'removeChild', cnt: child.id }])
+  } else if (parent.view.isOpen)
+    app.sendCommands([{ obj, id: 'removeChild', cnt: { id: child.id, triggerAnimation } }])
 }
 
 /** See `clone` of the element. Records and lists are shared with the source; children are copied. */

@@ -243,7 +243,7 @@ test('the page that is shown has another number when others come or go before it
     ['updateElement', 2],
   ])
   // After the last tab there is none that could take its place.
-  pages.removeChild(pages.third)
+  createView(Book, session).pages.appendChild(pages.third)
   expect(await changes()).toEqual([
     ['removeChild', undefined],
     ['updateElement', 1],
@@ -255,6 +255,21 @@ test('a child that is placed again moves', async () => {
   page.insertBefore(page.row, page.title.id)
   expect(page.elements).toEqual([page.row, page.title, page.secret])
   expect(await sent()).toMatchObject([{ id: 'insertBefore', cnt: { sib: page.title.id } }])
+})
+
+test('a child can leave its parent for another one, or for a while', async () => {
+  const { page, session, sent } = await openShop()
+  const { title, row } = page
+  row.appendChild(title)
+  expect(page.elements).not.toContain(title)
+  expect(await sent()).toMatchObject([
+    { obj: page.id, id: 'removeChild', cnt: { id: title.id } },
+    { obj: row.id, id: 'insertBefore', cnt: { child: { id: title.id } } },
+  ])
+  page.removeChild(row)
+  page.appendChild(row)
+  // Only elements that it knows hear of their users.
+  for (const element of [row, row.buy, title]) expect(session.eleMap.get(element.id)).toBe(element)
 })
 
 test('an access rule holds a property until it is cleared; a copy has its own record of it', async () => {

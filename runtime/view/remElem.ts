@@ -16,7 +16,7 @@ import type { ElementDescription, SentElement, StyleRecord } from './description
 import { wrapElement } from './elementWrapper'
 import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
-import { cloneElement, insertChild, removeChild } from './elementTree'
+import { cloneElement, insertChild, letGo, removeChild } from './elementTree'
 import type { ClickEvent, GestureEvent, KeyEvent, PageEvent } from '../../common/events'
 import { observeFormula } from './formula'
 import { insertDesign, removeDesign } from './liveUpdate'
@@ -196,6 +196,11 @@ export class RemElem extends TreeNode {
     removeChild(this, child, triggerAnimation)
   }
 
+  /** Its new parent calls this. */
+  letGo(child: TreeNode): void {
+    letGo(this, child)
+  }
+
   insertBeforeIDE(inserted: InsertedDesign): void {
     insertDesign(this, this.view, inserted)
   }
@@ -248,6 +253,8 @@ export class RemElem extends TreeNode {
   }
 
   override setIsOpen(isOpen: boolean): void {
+    // It may have been taken away before.
+    if (isOpen) this.app.eleMap.set(this.id, this)
     for (const child of this.elements ?? []) child.setIsOpen?.(isOpen)
   }
 

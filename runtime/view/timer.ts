@@ -11,6 +11,8 @@ import type { View } from './view'
 export class Timer extends TreeNode {
   private period = 0
   private running: ReturnType<typeof setInterval> | null = null
+  /** It has only stopped because its screen has closed. */
+  private isPaused = false
 
   /** Runs at each tick; its failure doesn't stop the timer. */
   onTick?: () => unknown
@@ -65,7 +67,15 @@ export class Timer extends TreeNode {
     this.parent = parent
   }
 
+  override setIsOpen(isOpen: boolean): void {
+    if (!isOpen) return
+    this.view.app.eleMap.set(this.id, this)
+    if (this.isPaused) this.enabled = true
+    this.isPaused = false
+  }
+
   override close(): void {
+    this.isPaused = this.enabled
     this.stop()
     this.view.app.eleMap.delete(this.id)
   }

@@ -14,7 +14,7 @@ import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
 import { designId, mergeChildren, nameNode, setFromDesign } from './buildElement'
 import type { ElementDescription, OpenOptions, SentView, ViewDesign } from './description'
-import { insertChild } from './elementTree'
+import { insertChild, letGo } from './elementTree'
 import { insertDesign, removeDesign } from './liveUpdate'
 import type { InsertedDesign } from './liveUpdate'
 import { RemElem } from './remElem'
@@ -279,6 +279,10 @@ export class View extends TreeNode {
     if (this.isOpen) this.app.sendCommands([{ obj: this.id, id: 'removeChild', cnt: child.id }])
   }
 
+  letGo(child: TreeNode): void {
+    letGo(this, child)
+  }
+
   insertBeforeIDE(inserted: InsertedDesign): void {
     insertDesign(this, this, inserted)
   }
@@ -321,6 +325,11 @@ export class View extends TreeNode {
 
   /** Once a screen is open, its changes and those of its nested screens are sent. */
   override setIsOpen(isOpen: boolean): void {
+    if (isOpen && !this.isOpen) {
+      // It may have been closed before.
+      this.app.eleMap.set(this.id, this)
+      this.closing = this.orphaned = false
+    }
     this.isOpen = isOpen
     for (const child of this.elements) child.setIsOpen?.(isOpen)
     if (isOpen) this.attachObservers(true, true)

@@ -72,6 +72,19 @@ test('closing closes the nested screens first, forgets everything and tells the 
   expect(session.views).not.toContain(outer)
 })
 
+test.each([true, false])('a screen that has closed can be shown again (was open: %s)', async (wasOpen) => {
+  const { session, sent, outer } = open()
+  outer.clock.enabled = true
+  if (wasOpen) outer.show()
+  await outer.close()
+  await sent()
+  outer.show()
+  expect(await sent()).toMatchObject([{ id: 'openView' }])
+  for (const node of [outer, outer.second, outer.page.button]) expect(session.eleMap.get(node.id)).toBe(node)
+  expect(outer.clock.enabled).toBe(true)
+  expect(await outer.close()).toBe(true)
+})
+
 test('a screen that refused to close, or failed to, can be closed later', async () => {
   const { outer } = open()
   outer.show()

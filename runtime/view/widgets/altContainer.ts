@@ -28,6 +28,10 @@ export class AltContainer extends Container {
   override removeChild(child: TreeNode, triggerAnimation?: boolean): void {
     keepPage(this, () => super.removeChild(child, triggerAnimation))
   }
+
+  override letGo(child: TreeNode): void {
+    keepPage(this, () => super.letGo(child))
+  }
 }
 
 /**
