@@ -123,7 +123,7 @@ export class Container extends Element {
   private async openWindow(): Promise<void> {
     // Few lists need this code, so it is loaded on demand.
     const { ListWindow } = await loadScripts(() => import('./window/listWindow'))
-    if (this.client.eleMap.has(this.id)) this.window = new ListWindow(this)
+    if (this.client.eleMap.get(this.id) === this) this.window = new ListWindow(this)
   }
 
   override moveToListPosition(row: Element): void {
