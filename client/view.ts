@@ -199,8 +199,7 @@ export class View implements ClientObject {
   private searchKey(key: string, checked: Set<string>): Element | undefined {
     checked.add(this.id)
     const active = this.activeElement
-    if (active?.cmdKey === key)
-      return active.visible === false || active.enabled === false ? undefined : active
+    if (active?.cmdKey === key) return active.visible === false || !active.enabled ? undefined : active
     if (active) checked.add(active.id)
     return firstOf(this.elements, (child) => child.findElementToActivate(key, checked))
   }

@@ -240,11 +240,12 @@ test('an activation key finds its element from a field, unless the field needs t
   const page = await open([
     { id: '1', c: 'Box', children: [{ id: 'field', c: 'Box', tag: 'input', value: 'ab' }] },
     { id: 'hidden', c: 'Box', tag: 'button', events: ['onClick'], d: false },
+    { id: 'off', c: 'Box', tag: 'button', events: ['onClick'], disabled: true },
     { id: 'ok', c: 'Box', tag: 'button', events: ['onClick'] },
   ])
   await page.evaluate(() => {
     for (const id of ['hidden', 'ok']) (fixture.client.eleMap.get(id) as ClientFixture.Box).cmdKey = 'CTRL-S'
-    ;(fixture.client.eleMap.get('ok') as ClientFixture.Box).cmdKey = 'ENTER'
+    for (const id of ['off', 'ok']) (fixture.client.eleMap.get(id) as ClientFixture.Box).cmdKey = 'ENTER'
   })
   await page.locator('input').focus()
   await page.keyboard.press('Control+s')

@@ -79,7 +79,6 @@ export abstract class Element implements ClientObject {
 
   /** Whether the element was last shown or hidden. Undefined before that. */
   visible: boolean | undefined
-  enabled: boolean | undefined
   /** The key that activates the element, in upper case. */
   cmdKey: string | undefined
   /** Row in a list that shows only a window of its rows. */
@@ -340,11 +339,16 @@ export abstract class Element implements ClientObject {
     return pressByKey(this, event) || claimsKey(this.domObj, event)
   }
 
+  /** Whether the element and what it holds may take a key. */
+  get enabled(): boolean {
+    return !('disabled' in this.domObj) || this.domObj.disabled !== true
+  }
+
   /** The element that the key activates, in this subtree. */
   findElementToActivate(key: string, checked: Set<string>): Element | undefined {
     if (checked.has(this.id)) return undefined
     checked.add(this.id)
-    if (this.visible === false || this.enabled === false) return undefined
+    if (this.visible === false || !this.enabled) return undefined
     if (this.cmdKey === key) return this
     return firstOf(this.elements, (child) => child.findElementToActivate(key, checked))
   }
