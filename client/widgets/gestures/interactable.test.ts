@@ -60,6 +60,20 @@ test('an element is drawn to a place that is near, and to none that is hidden', 
   expect(await left(page)).toBe(300)
 })
 
+test('a picture of which a copy stays behind goes as far as it is dragged', async () => {
+  const page = await open({ dragAcceptedElements: 'food', dragType: 'copy' })
+  await page.evaluate(() => {
+    const picture = new Image(80, 80)
+    picture.src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>'
+    document.querySelector('#pizza')!.append(picture)
+    return picture.decode()
+  })
+  await drag(page, [60, 90], [160, 90])
+  await page.mouse.up()
+  expect(await left(page)).toBe(120)
+  expect((await page.locator('.food').last().boundingBox())!.x).toBe(20)
+})
+
 test('a finger drags an element and not the page', async () => {
   const gestures = { class: 'Interactable', id: 'gestures', dragAcceptedElements: 'food' }
   const page = await openWidgets(browser, [box('pizza', 20, 'food'), gestures], {

@@ -55,6 +55,7 @@ export class Interactable extends Container {
   private lastEdge = -1
   /** The last movement of a drag that goes on. */
   private drag: DragEvent | undefined
+  private copy: HTMLElement | undefined
   private readonly leaving = new AbortController()
   /** Otherwise the browser scrolls the page under a finger, and takes the element from it. */
   private readonly fingers = new CSSStyleSheet()
@@ -289,7 +290,7 @@ export class Interactable extends Container {
     const { left, top } = node.getBoundingClientRect()
     this.start = { left, top }
     this.drag = event
-    if (this.settings.dragType === 'copy') leaveCopy(node)
+    if (this.settings.dragType === 'copy') this.copy = leaveCopy(node)
     this.tell('onDragStart', { draggedElementId: node.id, ...beginOf(event) })
   }
 
@@ -307,6 +308,7 @@ export class Interactable extends Container {
 
   private onDragEnd(event: DragEvent): void {
     this.drag = undefined
+    if (this.copy) this.copy.inert = false
     this.client.mainFrame.preventClick()
     this.tell('onDragEnd', { draggedElementId: nodeOf(event).id, ...movementOf(event) })
   }
@@ -367,11 +369,14 @@ function scrolling(given: unknown): object | boolean {
 }
 
 /** Taps on the copy mustn't count for other elements, so it has no ids. */
-function leaveCopy(node: HTMLElement): void {
+function leaveCopy(node: HTMLElement): HTMLElement {
   const copy = node.cloneNode(true) as HTMLElement
   for (const one of [copy, ...copy.querySelectorAll('[id]')]) one.removeAttribute('id')
   node.after(copy)
   const [at, wanted] = [copy.getBoundingClientRect(), node.getBoundingClientRect()]
   const { x, y } = offsetOf(node)
   place(copy, { x: x + wanted.left - at.left, y: y + wanted.top - at.top })
+  // It lies on top. The browser would drag its picture, and so end the drag of the element.
+  copy.inert = true
+  return copy
 }
