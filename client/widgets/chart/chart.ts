@@ -25,7 +25,7 @@ export const ChartWidget = wrappedWidget<typeof chartWidgets.ChartJs, Chart, Cha
       return (node, { type = 'bar', options = {}, rows = { columns: [], rows: [] } }, element) => {
         const chart = createChart(node, {
           type: type === 'horizontalBar' ? 'bar' : type,
-          data: styled(dataOf(type, rows), options),
+          data: styled(type, dataOf(type, rows), options),
           options: { ...(type === 'horizontalBar' && { indexAxis: 'y' }), ...chartOptions(type, options) },
           isStill: wantsLessMotion(),
           onClick: (event, dataset, pos) => tell(element, type, { event, dataset, pos }),

@@ -50,8 +50,39 @@ export function createChart(node: HTMLElement, { type, data, options, isStill, o
   return chart
 }
 
+/** The library's own, of one series after the other. */
+const COLOURS = [
+  '54, 162, 235',
+  '255, 99, 132',
+  '255, 159, 64',
+  '255, 205, 86',
+  '75, 192, 192',
+  '153, 102, 255',
+  '201, 203, 207',
+]
+/** Each part of these has a colour of its own. */
+const IN_PARTS = new Set(['doughnut', 'pie', 'polarArea'])
+/** One colour is enough to see these. */
+const OF_LINES = new Set(['line', 'radar', 'scatter'])
+
 /** Gives each series its own settings: a label, colours. */
-export function styled(data: ChartData, { datasets: looks }: SentOptions): ChartData {
+export function styled(type: string, data: ChartData, options: SentOptions): ChartData {
+  const { datasets: looks, elements, backgroundColor, borderColor } = options
   if (!Array.isArray(looks)) return data
-  return { ...data, datasets: data.datasets.map((series, at) => ({ ...series, ...(looks[at] as object) })) }
+  const datasets = data.datasets.map((series, at) => ({ ...series, ...(looks[at] as object) }))
+  // Once anything has a colour, the library leaves all the rest in a grey that can hardly be seen.
+  const isColoured = datasets.some((series) => series.backgroundColor || series.borderColor)
+  if (!isColoured || elements || backgroundColor || borderColor) return { ...data, datasets }
+  return {
+    ...data,
+    datasets: datasets.map((series, at) =>
+      series.borderColor && OF_LINES.has(type) ? series : { ...coloursOf(type, at), ...series },
+    ),
+  }
+}
+
+function coloursOf(type: string, at: number): object {
+  if (IN_PARTS.has(type)) return { backgroundColor: COLOURS.map((colour) => `rgb(${colour})`) }
+  const colour = COLOURS[at % COLOURS.length]
+  return { backgroundColor: `rgba(${colour}, 0.5)`, borderColor: `rgb(${colour})` }
 }
