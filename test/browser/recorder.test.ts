@@ -79,12 +79,13 @@ test(
     await press('Check these')
     await press('Go on')
     await app.getByRole('button', { name: 'Consegna' }).click()
+    await app.getByText('Consegna al piano').first().click()
     await app.locator('input[type=password]').fill('segreta')
     await press('Stop')
     await press('Save')
 
     const { steps } = await saved
-    expect(steps.map((step) => step.do)).toEqual(['type', 'tap', 'check', 'tap', 'type', 'see'])
+    expect(steps.map((step) => step.do)).toEqual(['type', 'tap', 'check', 'tap', 'tap', 'type', 'see'])
     expect(JSON.stringify(steps)).not.toContain('segreta')
     expect(await replay(steps)).toEqual({ done: steps.length })
 

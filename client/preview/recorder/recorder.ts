@@ -17,6 +17,8 @@ export class Recorder {
   private typed: Thing | undefined
   private press: DragRecord | undefined
   private dragged = { at: -Infinity, isTaken: false }
+  /** Somebody has tapped on its label. In the same turn the browser taps the field, too. */
+  private labelled: HTMLElement | null = null
   private listening: AbortController | undefined
 
   constructor(private readonly onChange: (steps: readonly Step[]) => void) {}
@@ -38,6 +40,10 @@ export class Recorder {
     hear('click', ({ timeStamp }, node) => {
       const { at, isTaken } = this.dragged
       if (timeStamp - at < SAME && (isTaken || !node.closest(REACTING))) return
+      const { labelled } = this
+      this.labelled = node.closest('label')?.control ?? null
+      setTimeout(() => (this.labelled = null))
+      if (labelled === node) return
       this.endTyping()
       if (!node.matches(FIELDS)) this.add('tap', describe(client, node))
     })
