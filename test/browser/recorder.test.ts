@@ -140,6 +140,15 @@ test(
     const tasks = app.getByText(new RegExp(`^(${first}|${second}|${third})$`))
     // The calendar and the chart above move them while they are drawn.
     await expect.poll(() => app.locator('[aria-busy=true]').count()).toBe(0)
+    const calendar = app.locator('.calendar')
+    await calendar.scrollIntoViewIfNeeded()
+    const { y } = (await calendar.boundingBox())!
+    const { x } = (await calendar.getByRole('columnheader').last().boundingBox())!
+    await page.mouse.move(x + 5, y + 250)
+    await page.mouse.down()
+    await page.mouse.move(x + 5, y + 330, { steps: 5 })
+    await page.mouse.up()
+    await app.getByText('Nuovo turno').waitFor()
     await tasks.first().scrollIntoViewIfNeeded()
     const handles = app.getByRole('button', { name: 'Sposta' })
     const place = async (): Promise<string> => JSON.stringify(await handles.first().boundingBox())
@@ -171,7 +180,7 @@ test(
     await press('Stop')
     await press('Save')
     const walk = await saved
-    expect(walk.steps.map((step) => step.do)).toEqual(['tap', 'type', 'tap', 'drag', 'drag', 'see'])
+    expect(walk.steps.map((step) => step.do)).toEqual(['tap', 'type', 'tap', 'drag', 'drag', 'drag', 'see'])
 
     const other = await newWindow(browser)
     const replayed = await openDevelopmentPage(other, server.origin)
@@ -179,7 +188,8 @@ test(
       (recorded) => window.Preview.replay(recorded, { patience: 60_000 }),
       walk,
     )
-    expect(progress).toEqual({ done: 6 })
+    expect(progress).toEqual({ done: 7 })
+    await replayed.getByText('Nuovo turno').waitFor()
     const texts = replayed.getByText(new RegExp(`^(${first}|${second}|${third})$`))
     await expect.poll(() => texts.allInnerTexts()).toEqual([second, third, first])
   },

@@ -59,11 +59,12 @@ export class Recorder {
     })
     for (const type of ['pointermove', 'dragover'])
       hear(type, (event) => this.press?.move(event as MouseEvent))
-    for (const type of ['pointermove', 'mousemove'])
-      hear(type, (event) => {
+    for (const type of ['mousedown', 'pointermove', 'mousemove'])
+      hear(type, (event, node) => {
         const { press } = this
-        // Whoever reacts keeps the browser from selecting texts meanwhile. He hears of it after this.
-        if (press)
+        // Whoever reacts keeps the browser from selecting texts meanwhile. He hears of it after this. What people choose
+        // may only keep the focus where it is.
+        if (press && !(type === 'mousedown' && node.closest('button, [role=option]')))
           setTimeout(() => {
             press.isTaken ||= event.defaultPrevented
           })

@@ -127,6 +127,8 @@ class Attempt {
     }
     if (!isCalm || mainFrame.isClickPrevented()) return 'doesn’t stand still'
     if (node.matches(':disabled')) return 'can’t be used'
+    // Its library is still being loaded.
+    if (node.querySelector(':scope > [aria-busy=true]')) return 'isn’t there yet'
     if (!node.contains(hit) && !hit.contains(node)) {
       node.scrollIntoView({ block: 'center' })
       return 'is covered'
