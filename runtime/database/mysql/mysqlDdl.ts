@@ -9,8 +9,10 @@ import type {
   TableDefinition,
 } from '../schema/definition'
 
-/** Longer texts can't be compared as keys. */
+/** Texts without a length can't be compared as keys beyond these letters. */
 const KEY_TEXT = 255
+/** An index has no place for more letters. */
+const LONGEST_KEY = 768
 
 export class MysqlDdl extends Ddl {
   override readonly keysHoldIndexes = true
@@ -92,7 +94,8 @@ export class MysqlDdl extends Ddl {
   }
 
   protected override indexed(field: FieldDefinition): string {
-    return `${this.quote(field)}${this.dataType(field) === 'text' ? `(${KEY_TEXT})` : ''}`
+    const isLong = this.dataType(field).endsWith('text') || this.writer.getFieldMaxLength(field) > LONGEST_KEY
+    return `${this.quote(field)}${isLong ? `(${KEY_TEXT})` : ''}`
   }
 
   protected override columnDefinition(field: FieldDefinition): string {

@@ -230,6 +230,24 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     }
   })
 
+  test('names, defaults and indexes may be of any kind', async () => {
+    const fields = [
+      ...product.fields,
+      column('2nd', 'dt', { defval: '2024-03-01 10:00:00' }),
+      column('Note', 'cl'),
+      column('Line', 'vc', { maxlen: 1000 }),
+    ]
+    const indexes = ['Note', 'Line'].map((id) => ({ id, name: `By${id}`, fields: [id, 'Code'] }))
+    const database = store.open(model(shop, { ...product, fields, indexes }))
+    await database.updateSchema()
+    await write(database, insert('Shop', { Code: A }))
+    await write(database, insert('Product', { Code: B, IDShop: A }))
+    // The default is the same as what is written.
+    const isDefault = op('=', field('2nd'), value(new Date('2024-03-01T10:00:00Z')))
+    await write(database, { type: 'd', table: 'Product', where: [isDefault] })
+    expect(await rowsOf(database, product)).toEqual([])
+  })
+
   test('updates at the same time leave one definition', async () => {
     const all = Array.from({ length: 4 }, () => store.open(model(shop, product)).updateSchema())
     expect((await Promise.all(all)).filter((hadToChange) => hadToChange)).toHaveLength(1)

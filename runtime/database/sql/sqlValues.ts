@@ -93,7 +93,7 @@ export abstract class Values {
     const mustQuote =
       force ||
       (this.caseSensitive && this.requireCaseSensitivity(name)) ||
-      /\W/.test(name) ||
+      /\W|^\d/.test(name) ||
       this.dialect.keywords.has(name.toUpperCase())
     if (!mustQuote) return name
     const [before, after] = this.dialect.quotes ?? DOUBLE_QUOTES
@@ -200,7 +200,9 @@ export abstract class Values {
     if (kind === 'dateTime' && (defval === 'now' || defval === 'today' || defval === 'time')) {
       return this.functions.get(defval)!.expr
     }
-    return kind === 'dateTime' || kind === 'text' ? this.quoteText(String(defval)) : defval
+    // In the form of all others in the column, so that they can be compared.
+    if (kind === 'dateTime') return this.toSql(String(defval), datatype)
+    return kind === 'text' ? this.quoteText(String(defval)) : defval
   }
 
   /** The instance that the session has under the name of the data model. */
