@@ -27,6 +27,12 @@ export function copyToken(token: QueryToken): QueryToken {
   return copy
 }
 
+/** What orders the query's rows by a selected column. In a union only the column's name in the result can do that. */
+export function orderOperand(selected: QueryToken, query: QueryObject | undefined): QueryToken {
+  const { alias, ...operand } = copyToken(selected)
+  return query?.union ? { expr: alias ?? operand.expr! } : operand
+}
+
 function copyTable(table: TableToken): TableToken {
   return table.p ? { ...table, p: table.p.map(copyToken) } : { ...table }
 }

@@ -1,6 +1,7 @@
 // Pages on all databases. Every row must come once and in order, whatever its values are and whoever writes meanwhile.
 
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { as, field, value } from '../../database/query'
 import { dataMapLists } from '../../values/runtime'
 import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
@@ -162,6 +163,18 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     await map.load()
     while ((await map.loadNextPage()) > 0);
     expect(map.count).toBe(9)
+  })
+
+  test('the rows of a union have one order', async () => {
+    const { insert, shops } = store
+    await insert(...Array.from({ length: 20 }, () => ({ Nome: 'a' })))
+    const map = shops({ orderBy: 'Nome', dataPageSize: 6, dataPagingMode: offset }, ['Codice', 'Nome'])
+    const others = { ...map.query, select: [field('Codice'), as(value('b'), 'Nome')], all: true }
+    map.query = { ...map.query, union: others }
+    await map.load()
+    while ((await map.loadNextPage()) > 0);
+    const all = await shops({ orderBy: 'Codice' }).load()
+    expect(codes(map)).toEqual([...codes(all), ...codes(all)])
   })
 
   test.each([

@@ -6,7 +6,7 @@ import type { Database } from '../../database/database'
 import { as, asc, fn, op, sql } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
 import type { DataType } from '../../values/convert'
-import { copyToken } from './copyQuery'
+import { orderOperand } from './copyQuery'
 import type { DataColumn } from '../dataColumn'
 import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
@@ -28,15 +28,16 @@ export interface Key {
  */
 export function completeOrder(map: RowSet, query: QueryObject): void {
   const columns = map.schema?.getColumns() ?? []
-  const identifying = columns.filter(({ pk }) => pk)
+  // The parts of a union may have the same keys.
+  const identifying = query.union ? [] : columns.filter(({ pk }) => pk)
   // The direction is always written. Only then do all databases put nulls in the same place.
   const order = (query.order ?? []).map((token) => (token.order ? token : asc(token)))
   for (const column of identifying.length > 0
     ? identifying
     : columns.filter((known) => known.isComparable())) {
     const token = map.getSelectToken(column.name)
-    if (!token || order.some((known) => isSame(known, token))) continue
-    const { alias: _alias, ...operand } = copyToken(token)
+    const operand = token && orderOperand(token, query)
+    if (!operand || order.some((known) => isSame(known, token) || isSame(known, operand))) continue
     order.push(asc(operand))
   }
   if (order.length > 0) query.order = order

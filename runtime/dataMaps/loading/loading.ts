@@ -200,8 +200,7 @@ function completeSelect(map: RowSet, query: QueryObject, options: RunningOptions
   }
   const isKeyset = map.dataPagingMode === dataPagingModes.keyset
   if (isKeyset && query.union) throw new Error("Paging mode 'keyset' not supported with union")
-  // The parts of a union have no common columns by which all rows could be sorted.
-  if (map.dataPagingMode !== dataPagingModes.none && !query.union) completeOrder(map, query)
+  if (map.dataPagingMode !== dataPagingModes.none) completeOrder(map, query)
   if (isKeyset) selectExactKeys(map, query)
   if (map.maxRows > 0) query.top ??= sql(map.maxRows)
   if (options.offset) query.offset ??= sql(options.offset)

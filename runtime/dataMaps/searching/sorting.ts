@@ -5,7 +5,7 @@ import { plainText } from '../../../common/texts'
 import { isNull, isRecord } from '../../../common/values'
 import { asc, desc } from '../../database/query'
 import type { QueryToken } from '../../database/query'
-import { copyToken } from '../loading/copyQuery'
+import { orderOperand } from '../loading/copyQuery'
 import { dataMapLists } from '../../values/runtime'
 import { removeUnusedElements, reuseElements } from '../shown/listPaging'
 import type { DataMap } from '../dataMap'
@@ -66,9 +66,7 @@ export function getSortConditions(map: RowSet, sortBy: readonly SortCriterion[])
   for (const { column, isDescending } of sortBy) {
     const token = map.getSelectToken(column)
     if (!token) return []
-    const { alias, ...operand } = copyToken(token)
-    // The order of a union can only use the columns' names in the result.
-    const ordered = map.query?.union ? { expr: alias ?? operand.expr } : operand
+    const ordered = orderOperand(token, map.query)
     tokens.push(isDescending ? desc(ordered) : asc(ordered))
   }
   return tokens

@@ -21,7 +21,9 @@ export class MysqlCompiler extends UtcCompiler {
   protected override isEmpty(text: string, { expr, from }: QueryToken): string {
     const { select, union } = this.compilation.queries.at(-1) ?? {}
     const named =
-      from || union ? undefined : select?.find(({ alias }) => alias !== undefined && alias === expr)
+      from || union
+        ? undefined
+        : select?.find(({ alias }) => alias !== undefined && this.quote(alias) === expr)
     const isAggregate = named !== undefined && this.useAggregateFunctions(named)
     return `${isAggregate ? this.createSqlExpression(named) : text} is null`
   }

@@ -134,6 +134,17 @@ test.each<[string, QueryToken]>([
   expect(compiled.split('group by\n')[1]).toBe(`  ${expression(group)}`)
 })
 
+test('an order by a name of the result quotes it as the result does', () => {
+  const select = [as(fn('count', a), 'in all'), as(b, 'b')]
+  const compiled = compile({
+    type: 's',
+    select,
+    from: [table('t')],
+    order: [desc(sql('in all')), asc(sql('b'))],
+  })
+  expect(compiled.split('order by')[1]).toBe('\n  "in all" desc,\n  b asc')
+})
+
 test('a union comes before the order and limits of both', () => {
   const query = (name: string): QueryObject => ({ type: 's', select: [a], from: [table(name)] })
   const compiled = compile({

@@ -62,7 +62,7 @@ export abstract class Compiler extends Expressions {
     ) {
       const group = this.completeGroup(query.group, select)
       const having = this.completeHaving(query.having, onGroups)
-      if (group.length > 0) text += `${line}group by${this.writeList(group)}`
+      if (group.length > 0) text += `${line}group by${this.writeList(group, select)}`
       if (having.length > 0) text += `${line}having${this.writeConditions(having)}`
     }
     if (union) {
@@ -70,7 +70,7 @@ export abstract class Compiler extends Expressions {
       text += `${line}union${union.all ? ' all' : ''}${line}${this.createSelectStatement(union)}`
       compilation.padding = padding + INDENT
     }
-    if (order.length > 0) text += `${line}order by${this.writeList(order)}`
+    if (order.length > 0) text += `${line}order by${this.writeList(order, select)}`
     // Written last, because values are bound in the order of the text.
     const { first, last = [] } = this.limits(query)
     for (const clause of last) text += line + clause
@@ -142,9 +142,16 @@ export abstract class Compiler extends Expressions {
     return item + texts.join(`${item}and `)
   }
 
-  private writeList(tokens: readonly QueryToken[]): string {
+  /** Some of the tokens may be names that selected expressions have in the result. */
+  private writeList(tokens: readonly QueryToken[], select: readonly QueryToken[]): string {
     const item = `\n${this.compilation.padding}`
-    return item + tokens.map((token) => this.writeValue(token)).join(`,${item}`)
+    const texts = tokens.map((token) => {
+      const { expr, from, p } = token
+      const isName =
+        typeof expr === 'string' && from === undefined && !p && select.some((known) => nameOf(known) === expr)
+      return this.writeValue(isName ? { ...token, expr: this.quote(expr) } : token)
+    })
+    return item + texts.join(`,${item}`)
   }
 
   private limits(query: QueryObject): RowLimits {
@@ -173,7 +180,7 @@ export abstract class Compiler extends Expressions {
     for (const [i, token] of select.entries()) {
       if (isConstant(token) || this.useAggregateFunctions(token)) continue
       const text = this.textToCompare(token)
-      const name = token.alias ?? (token.from === undefined ? undefined : token.expr)
+      const name = nameOf(token)
       const isGrouped = complete.some((known) => {
         const grouped = this.textToCompare(known)
         return grouped === text || grouped === name || Number(grouped) === i + 1
@@ -199,6 +206,11 @@ export abstract class Compiler extends Expressions {
 
 export function limitAndOffset({ top, offset }: LimitedRows): RowLimits {
   return { last: [...(top ? [`limit ${top}`] : []), ...(offset ? [`offset ${offset}`] : [])] }
+}
+
+/** The name that the query gives the expression in the result. */
+function nameOf({ alias, from, expr }: QueryToken): QueryToken['expr'] {
+  return alias ?? (from === undefined ? undefined : expr)
 }
 
 function hasValue(token: QueryToken): boolean {
