@@ -36,6 +36,7 @@ export const MYSQL: Dialect = {
         ? [`limit ${top}`]
         : [],
   }),
+  deleteFrom: (table, alias) => `delete ${alias} from ${table} ${alias}`,
   functions: functionTable({
     // Without these endings they would be those of a whole population, other than elsewhere.
     aggregates: { stdDev: 'STDDEV_SAMP(@1)', variance: 'VAR_SAMP(@1)' },

@@ -243,8 +243,8 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     await write(database, insert('Shop', { Code: A }))
     await write(database, insert('Product', { Code: B, IDShop: A }))
     // The default is the same as what is written.
-    const isDefault = op('=', field('2nd'), value(new Date('2024-03-01T10:00:00Z')))
-    await write(database, { type: 'd', table: 'Product', where: [isDefault] })
+    const isDefault = op('=', field('2nd', 'Old'), value(new Date('2024-03-01T10:00:00Z')))
+    await write(database, { type: 'd', table: 'Product', alias: 'Old', where: [isDefault] })
     expect(await rowsOf(database, product)).toEqual([])
   })
 

@@ -106,7 +106,8 @@ export abstract class Compiler extends Expressions {
 
   private createDeleteStatement({ table, schema, alias, where }: QueryObject): string {
     const name = this.composeTableName(table!, schema)
-    return `delete from ${name}${alias ? ` ${this.quote(alias)}` : ''}${this.writeWhere(where)}`
+    const { deleteFrom = (target, other) => `delete from ${target} ${other}` } = this.dialect
+    return (alias ? deleteFrom(name, this.quote(alias)) : `delete from ${name}`) + this.writeWhere(where)
   }
 
   private writeWhere(where: readonly QueryToken[] = []): string {

@@ -31,6 +31,8 @@ export interface Dialect {
   readonly quoteBytes?: (digits: string) => string
   /** Stands for a bound value. They are counted from 1. */
   readonly placeholder?: (position: number) => string
+  /** Begins a delete whose table has another name in the conditions. */
+  readonly deleteFrom?: (table: string, alias: string) => string
   /** A select inside another statement can only be ordered to choose its first rows. */
   readonly ordersResultsOnly?: boolean
   /** The clauses that limit the rows of a select. */

@@ -12,6 +12,7 @@ export const SQLITE: Dialect = {
   functions: functionTable(FUNCTIONS),
   countsTruth: true,
   sortsByCode: true,
+  deleteFrom: (table, alias) => `delete from ${table} as ${alias}`,
   placeholder: (position) => `?${position}`,
   limits: ({ top, offset }) => ({
     // An offset needs a limit before it. This limit means all rows.

@@ -57,6 +57,7 @@ export const SQL_SERVER: Dialect = {
     set: (name) => `save transaction ${name}`,
     rollBack: (name) => `rollback transaction ${name}`,
   },
+  deleteFrom: (table, alias) => `delete ${alias} from ${table} ${alias}`,
   functions: functionTable({
     operators: {
       // Whole numbers would give a whole number, here and as an average.

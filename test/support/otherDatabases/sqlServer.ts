@@ -43,6 +43,7 @@ const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   ],
   [/^(.* with \(updlock, rowlock\)[^]*)$/, '$1 for update'],
   // Here this is the same.
+  [/^delete (\S+) from (\S+) \1/, 'delete from $2 $1'],
   [/\bRC\.(\w+)_rule/g, "replace(RC.$1_rule, 'RESTRICT', 'NO ACTION')"],
   [/, '\[', '\[\[\]'\)\)/g, ", '[', '[[]')) escape ''"],
   [/\bREPLICATE\(/g, 'REPEAT('],
