@@ -91,8 +91,8 @@ export class PostgresDdl extends InPlaceDdl {
     const counted = before.datatype === 'ai'
     // A counting column is an integer with a sequence. "serial" can only be said while a table is created.
     const type = counts ? integerType(this.writer.getFieldMaxLength(field)) : this.dataType(field)
-    const using =
-      before.datatype === field.datatype ? '' : ` using cast(${this.castSource(before, field)} as ${type})`
+    const isCast = before.datatype !== field.datatype || this.dataType(before) === 'uuid'
+    const using = isCast ? ` using cast(${this.castSource(before, field)} as ${type})` : ''
     const sequence = this.writer.quote(`${table.name}_${(counted ? before : field).name}_seq`)
     const [column, name] = [this.quote(field), quoteString(sequence)]
     return [
@@ -113,7 +113,9 @@ export class PostgresDdl extends InPlaceDdl {
   private castSource(before: FieldDefinition, field: FieldDefinition): string {
     const column = this.quote(field)
     const [from, to] = [DATA_TYPE_CLASSES[before.datatype], DATA_TYPE_CLASSES[field.datatype]]
-    if (from === 'boolean') return `case when ${column} then '1' else '0' end`
+    if (from === 'boolean') return `case ${column} when true then '1' when false then '0' end`
+    // Everywhere else identifiers are in capitals.
+    if (this.dataType(before) === 'uuid') return `upper(cast(${column} as text))`
     if (from === 'dateTime' && to === 'number') return `extract(epoch from ${column})`
     if (from === 'number' && field.datatype === 'dt') return `to_timestamp(${column})`
     return column

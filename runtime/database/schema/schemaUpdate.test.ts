@@ -386,6 +386,8 @@ test('PostgreSQL turns values into their new types', async () => {
     ['i', 60, 'dt', new Date(60_000)],
     ['i', 41, 'ai', 41],
     ['ai', 5, 'i', 5],
+    ['b', null, 'i', null],
+    ['id', B, 'vc', B],
   ]
   const withTypes = (types: DataType[]): TableDefinition => ({
     id: 't',
