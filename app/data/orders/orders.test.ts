@@ -60,6 +60,28 @@ const countOrders = (): Promise<unknown[]> =>
                (select count(*)::int from "PuntoOrdine" p where p."IDOrdine" = o."Codice") points
           from "Ordine" o order by 1`)
 
+test('everybody reads the products of an order as they stood in the cart', async () => {
+  const { IDNegozio } = products[0]!
+  for (const { Codice } of products.slice(0, 9)) await addLine(phone, Codice)
+  const names = [...(await Carrello.loadCollection(phone, {}, { orderBy: 'DataCreazione' }))].map(
+    ({ NomeProdotto }) => NomeProdotto!,
+  )
+  const sent = await checkout()
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  await rows('update "Esercente" set "IDNegozio" = $1', [IDNegozio])
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const lines = (await Ordine.apri(phone, sent.Codice))!.getColl('collDettaglio')
+  expect(Array.from(lines, (line) => line.getColumn('NomeProdotto'))).toEqual(names)
+  for (const text of [
+    await OrdineNegozio.getTestoScontrinoNew(merchant, sent.Codice, IDNegozio),
+    await Ordine.getHtmlOrdine(merchant, sent.Codice, IDNegozio),
+  ]) {
+    // The printer has room for so many letters.
+    const places = names.map((name) => text.indexOf(name.slice(0, 12)))
+    expect(places).toEqual(places.toSorted((a, b) => a - b))
+  }
+})
+
 test('an order costs what the catalogue says, and stays one however often it is sent', async () => {
   const [first, second] = products
   await addLine(phone, first!.Codice, { Quantita: 3 })

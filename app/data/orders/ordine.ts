@@ -43,7 +43,7 @@ export class Ordine extends dataClass(tables.Ordine, {
   collections: {
     collOrdNegozio: { of: 'ZOVIR.OrdineNegozio', keys: { IDOrdine: 'Codice' } },
     /** All lines of the order. New lines are added to the parts of the shops. */
-    collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdine: 'Codice' } },
+    collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdine: 'Codice' }, orderBy: 'Codice' },
     collPunti: { of: 'ZOVIR.PuntoOrdine', keys: { IDOrdine: 'Codice' } },
   },
   cloud: {

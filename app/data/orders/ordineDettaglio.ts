@@ -1,4 +1,5 @@
-// One line of an order. It describes what was bought, even when the product changes later.
+// One line of an order. It describes what was bought, even when the product changes later. Sorted by their keys, the lines
+// stand as in the cart.
 
 import * as tables from '../../tables/orderTables'
 import { dataClass } from '../base/dataClass'

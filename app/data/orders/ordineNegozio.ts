@@ -13,7 +13,7 @@ export class OrdineNegozio extends dataClass(tables.OrdineNegozio, {
   },
   collections: {
     collStatoOrdine: { of: 'ZOVIR.StoricoStatoOrdine', keys: { IDOrdineNegozio: 'Codice' } },
-    collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdineNegozio: 'Codice' } },
+    collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdineNegozio: 'Codice' }, orderBy: 'Codice' },
   },
   cloud: {
     /**

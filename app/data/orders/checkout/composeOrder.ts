@@ -1,5 +1,6 @@
 // Makes the documents of an order from the cart, the customer's choices and the calculated amounts.
 
+import { generateUID36 } from '../../../../common/ids'
 import type { Document, Session } from '../../../../runtime'
 import { inTown } from '../../../library/dates'
 import { toEuro } from '../../../library/money'
@@ -118,7 +119,10 @@ function composePart(ordine: Ordine, { lines, isReservation }: OrderInput): Ordi
     CostoConsegna,
     Totale,
   })
-  for (const line of lines) parte.getColl('collDettaglio').add(composeLine(ordine, line))
+  // The database gives rows back in any order.
+  const keys = Array.from(lines, generateUID36).toSorted()
+  for (const [at, line] of lines.entries())
+    parte.getColl('collDettaglio').add(composeLine(ordine, line, keys[at]!))
   return parte
 }
 
@@ -136,9 +140,9 @@ const COPIED = [
   'TipoProdotto',
 ] as const
 
-function composeLine(ordine: Ordine, line: Carrello): OrdineDettaglio {
+function composeLine(ordine: Ordine, line: Carrello, Codice: string): OrdineDettaglio {
   const copied = Object.fromEntries(COPIED.map((name) => [name, line[name]]))
-  return fill(new OrdineDettaglio(ordine.app), { ...copied, IDOrdine: ordine.Codice })
+  return fill(new OrdineDettaglio(ordine.app), { ...copied, Codice, IDOrdine: ordine.Codice })
 }
 
 /** The points that the order earns, and those that its reward costs. */

@@ -52,7 +52,7 @@ export async function openDossier(
   const own = await readForShops(session, IDOrdine)
   const [parti, lines, cliente] = await Promise.all([
     ordine.getColl('collOrdNegozio').load(),
-    OrdineDettaglio.loadCollection(session, { IDOrdine }),
+    OrdineDettaglio.loadCollection(session, { IDOrdine }, { orderBy: 'Codice' }),
     Cliente.loadByKey(session, { Codice: CodCliente }),
   ])
   const [read, prodotti, parts] = await Promise.all([
@@ -101,7 +101,7 @@ async function readForShops(
   setLanguage(session, ownLanguage)
   try {
     const ordine = (await Ordine.loadByKey(session, { Codice: IDOrdine }))!
-    const lines = [...(await OrdineDettaglio.loadCollection(session, { IDOrdine }))]
+    const lines = [...(await OrdineDettaglio.loadCollection(session, { IDOrdine }, { orderBy: 'Codice' }))]
     await Promise.all([setDescDatiConsegna(ordine), translateLines(session, lines)])
     return { ordine, lines }
   } finally {

@@ -18,7 +18,7 @@ export async function printReceipt(session: Session, IDOrdine: string, IDNegozio
   if (!parte || others.length > 0) throw new Error('The shop has no such order')
   const [ordine, lines, negozio] = await Promise.all([
     Ordine.loadByKey(session, { Codice: IDOrdine }),
-    OrdineDettaglio.loadCollection(session, { IDOrdine, IDNegozio }),
+    OrdineDettaglio.loadCollection(session, { IDOrdine, IDNegozio }, { orderBy: 'Codice' }),
     Negozio.loadByKey(session, { Codice: IDNegozio }),
   ])
   const app = ordine && (await Appl.loadByKey(session, { Codice: ordine.IDApp }))
