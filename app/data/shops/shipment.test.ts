@@ -96,3 +96,13 @@ test('what nobody has set is left out or empty, as the service expects it', () =
   })
   expect('team_id' in request || 'job_pickup_email' in request).toBe(false)
 })
+
+test('nobody is to deliver before he has fetched the goods, also around midnight', () => {
+  // In this night the clocks change.
+  const ordine = { ...everything.ordine, DataConsegna: inTown('2024-03-30').toDate() }
+  const fascia = { Dalle: time('23:30'), Alle: time('00:00') }
+  expect(shipmentRequest('key', { ...everything, ordine, fascia })).toMatchObject({
+    job_pickup_datetime: '03/30/2024 23:30:00',
+    job_delivery_datetime: '03/31/2024 00:00:00',
+  })
+})

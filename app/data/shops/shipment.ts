@@ -1,7 +1,7 @@
 // The request for a courier. It has one task for each shop of an order, from the shop to the customer's door. The
 // dispatch service prescribes the fields and their order.
 
-import { formatData, inTown, ISO_DAY } from '../../library/dates'
+import { formatData, inTown, ISO_DAY, minuteOfDay } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
 
 type Text = string | null
@@ -72,7 +72,7 @@ export function shipmentRequest(apiKey: string, shipment: Shipment): Record<stri
     customer_address: address(ordine),
     latitude: text(ordine.Latitudine),
     longitude: text(ordine.Longitudine),
-    job_delivery_datetime: momentOf(ordine.DataConsegna, fascia?.Alle),
+    job_delivery_datetime: momentOf(lastDay(ordine.DataConsegna, fascia), fascia?.Alle),
     timezone: minutesBehindUtc(ordine.DataConsegna, fascia?.Dalle),
     has_pickup: '1',
     has_delivery: '1',
@@ -142,6 +142,12 @@ function description({ ordine: { Numero, Totale, Nota }, isPaid }: Shipment): st
 function address({ IndirizzoDest, CittaDest, PVDestinatario, CapDest }: Shipment['ordine']): string {
   // The service has always got two blanks after the comma, so they stay.
   return `${IndirizzoDest ?? ''},  ${CittaDest ?? ''} (${PVDestinatario ?? ''}) ${CapDest ?? ''}`
+}
+
+/** A band may end at midnight, which is the beginning of the next day. */
+function lastDay(day: Date | null, fascia: Shipment['fascia']): Date | null {
+  if (!day || !fascia?.Dalle || !fascia.Alle) return day
+  return minuteOfDay(fascia.Alle) > minuteOfDay(fascia.Dalle) ? day : inTown(day).add(1, 'day').toDate()
 }
 
 function momentOf(day: Date | null, time: Date | null | undefined): Text {
