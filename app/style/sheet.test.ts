@@ -86,3 +86,14 @@ test('a keyboard takes the form of an address away only where both have no room'
   }
   expect(seen).toEqual([false, false, true])
 })
+
+test('a name without blanks leaves its buttons on the screen', async () => {
+  const [room, needed] = await page.evaluate(() => {
+    const main = document.querySelector('main')!
+    const buttons = '<b style="flex: none; width: 120px">- 1 +</b>'
+    main.innerHTML = `<div class="quantity d-flex" style="width: 358px"><p>Ketchup/Maionese/Senape/Barbecue</p>${buttons}</div>`
+    const { clientWidth, scrollWidth } = main.firstElementChild!
+    return [clientWidth, scrollWidth]
+  })
+  expect(needed).toBe(room)
+})
