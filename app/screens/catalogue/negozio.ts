@@ -122,6 +122,7 @@ export class Negozio extends screenOf('Negozio', {
     const { picture, address } = this.page.content.attivita
     picture.lblNomeAttivita.innerText = shop.Nome ?? ''
     showPicture(picture, this.app, 'Negozio', shop.Immagine1)
+    address.visible = Boolean(shop.Indirizzo)
     address.label.innerText = shop.Indirizzo ?? ''
     this.showUser()
     await this.fill()

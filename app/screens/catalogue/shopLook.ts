@@ -54,6 +54,7 @@ export function shopLook(
       `<span class="for-readers">${translate({ t: words })}</span><span>${htmlEscape(costo)}</span></div>`
     )
   }
+  const way = shop.indicazioni && ` data-address="${htmlEscape(shop.indicazioni)}"`
   return `<ion-page class="show-page in-columns" ${isOnlyShop ? FIRST_SCREEN : ''}><ion-header><ion-navbar class="toolbar show-navbar" no-border-bottom>
 <div class="toolbar-background"></div>
 ${isOnlyShop ? menuButton(platform) : backButton(platform)}
@@ -62,7 +63,7 @@ ${isOnlyShop ? menuButton(platform) : backButton(platform)}
 </ion-navbar></ion-header>
 <ion-content><scroll-content><div class="pb-2 beside">
 <div class="picture box-with-gradient shop-hero"${background(shop.immagine)}><h2 tabindex="-1">${htmlEscape(shop.nome)}</h2></div>
-<button type="button" class="item" detail-none${shop.indicazioni && ` data-address="${htmlEscape(shop.indicazioni)}"`}>${row('vyk-pin-mappa', shop.indirizzo)}</button>
+${shop.indirizzo && `<button type="button" class="item" detail-none${way}>${row('vyk-pin-mappa', shop.indirizzo)}</button>`}
 <button type="button" class="item" detail-none>${row('vyk-info1', translate({ t: 'Info e costi' }))}</button>
 ${shop.orari && `<ion-item class="item">${row('vyk-orologio2', shop.orari)}</ion-item>`}
 ${shop.apertura && `<div class="shop-opening${shop.chiuso ? ' is-closed' : ''}">${icon('vyk-orologio2')}<span>${shop.apertura}</span></div>`}
