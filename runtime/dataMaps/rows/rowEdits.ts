@@ -27,7 +27,8 @@ export function takeEdit(
     const { name } = column
     const oldValue = row.getColumn(name)
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
-    row.setError(element.errorText ?? '', name)
+    // Most widgets don't check what their user enters. The error that they show is that of the old value.
+    row.setError(element.reportOf('errorText') ? (element.errorText ?? '') : '', name)
     row.setValue(name, newValue, false)
     datamap.fireOnValueChange(row, name, oldValue, newValue)
     return column

@@ -8,6 +8,7 @@ import type { ShopStore } from '../../../test/support/shops'
 import type { SentElement } from '../../view/description'
 import { createView } from '../../view/createView'
 import { box, input, screenOf } from '../../view/design'
+import { select } from '../../view/widgets/ionic/designs'
 import { clientRef, field, op } from '../../database/query'
 import { DataMap } from '../dataMap'
 import type { DataMapDefinition } from '../dataMap'
@@ -26,6 +27,7 @@ class Shops extends screenOf('Shops', {
       }),
       current: input(),
       select: input({ type: 'select' }),
+      choice: select(),
     },
   }),
 }) {
@@ -34,7 +36,7 @@ class Shops extends screenOf('Shops', {
   values: unknown[] = []
 
   override onBuild(): void {
-    const { list, current, select } = this.page
+    const { list, current, choice, select: table } = this.page
     this.shops = defineShops(this.addPart(new DataMap(this, { name: 'shops', ...Shops.options })))
     this.shops.onBind = () => {
       this.shops.template = list.row
@@ -43,7 +45,8 @@ class Shops extends screenOf('Shops', {
       this.shops.linkElementToColumn('Voto', list.row.title, 'style.opacity')
       this.shops.linkElementToColumn('Giorno', list.row.open)
       this.shops.linkElementToColumn('Voto', current)
-      this.shops.attachElement(select, 'data', ['', 'Voto', 'Nope'])
+      this.shops.linkElementToColumn('Nome', choice)
+      this.shops.attachElement(table, 'data', ['', 'Voto', 'Nope'])
     }
     this.shops.onValueChange = (_row, ...change) => this.values.push(change)
   }
@@ -379,6 +382,19 @@ test('a value that is edited in one place follows in all others and into the dat
   expect(await view.shops.save()).toBe(true)
   const rows = await store.sql('select "Voto" from "Negozio" order by "Nome"')
   expect(rows.map((row) => row['Voto'])).toEqual([7.5, null, 3])
+  await view.close()
+})
+
+test('the error of a value goes when the user chooses another one', async () => {
+  const view = await open()
+  const { shops, page } = view
+  shops.insert({ Nome: 'a' })
+  shops.setError('Nobody knows it', 'Nome')
+  await settled(view)
+  expect(page.choice.errorText).toBe('Nobody knows it')
+  page.choice.chgProp({ name: 'value', value: 'b', clid: 'me' })
+  await settled(view)
+  expect([shops.hasErrors(), page.choice.errorText]).toEqual([false, ''])
   await view.close()
 })
 
