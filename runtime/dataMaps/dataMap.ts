@@ -483,10 +483,15 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   /** The screen is on the page now. Elements that show all rows get them. */
   override setIsOpen(isOpen: boolean): void {
     if (!isOpen) return
-    // The screen may have been closed before.
+    if (this.isClosed) this.reopen()
+    this.initElement()
+  }
+
+  /** Its screen had closed, and is shown again. */
+  protected reopen(): void {
     this.isClosed = false
     this.app.eleMap.set(this.id, this)
-    this.initElement()
+    this.clientRefs.followAgain()
   }
 
   override handleDocUpdate(document: object): void {

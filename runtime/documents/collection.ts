@@ -397,6 +397,14 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     super.close()
   }
 
+  /** The rows that stood for the other collection's documents have let go of them. */
+  protected override reopen(): void {
+    super.reopen()
+    const { innerCollection } = this
+    this.setCollection(undefined)
+    this.setCollection(innerCollection)
+  }
+
   // --- JSON and copies ---
 
   /** For texts of any kind, which may end in a log or an answer. */

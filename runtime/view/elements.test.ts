@@ -315,7 +315,7 @@ test('a generated design changes the elements it names by their ids, where it sa
   expect(page.get('other')).toMatchObject({ days })
 })
 
-test('a property that follows another object does so until its element closes', async () => {
+test('a property follows another object while its element is there', async () => {
   const { page, session } = await openShop()
   const basket = { total: 1 }
   page.title.addFormula('innerText', basket, 'total', () => `€ ${basket.total}`)
@@ -339,6 +339,10 @@ test('a property that follows another object does so until its element closes', 
   page.removeChild(page.title)
   await buy()
   expect(page.title.innerText).toBe('€ 2')
+  page.appendChild(page.title)
+  expect(page.title.innerText).toBe('€ 3')
+  await buy()
+  expect(page.title.innerText).toBe('€ 4')
 })
 
 test('class words come and go one by one', async () => {

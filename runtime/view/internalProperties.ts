@@ -17,7 +17,7 @@ const INTERNAL = [
   'obs',
   'clid',
   'cbmap',
-  'endings',
+  'formulas',
 ] as const satisfies (keyof RemElem)[]
 
 const IDENTITY = ['id', 'pid', 'name', 'class'] as const satisfies (keyof RemElem)[]

@@ -19,6 +19,7 @@ import type { AccessRule, FixedProperty } from './accessRules'
 import { cloneElement, insertChild, letGo, removeChild } from './elementTree'
 import type { ClickEvent, GestureEvent, KeyEvent, PageEvent } from '../../common/events'
 import { observeFormula } from './formula'
+import type { Formula } from './formula'
 import { insertDesign, removeDesign } from './liveUpdate'
 import type { InsertedDesign } from './liveUpdate'
 import type { ObservedObject } from './observer'
@@ -100,8 +101,7 @@ export class RemElem extends TreeNode {
   obs = false
   clid?: Map<string, ClientEcho>
   cbmap?: Map<string, Question>
-  /** Functions to call when the element closes. */
-  endings?: (() => void)[]
+  formulas?: Formula[]
 
   // --- Properties of every widget ---
   /** The widget's class in the renderer. */
@@ -223,7 +223,7 @@ export class RemElem extends TreeNode {
     this.app.eleMap.delete(this.id)
     this.app.application.observer.deleteObservers(this)
     dropQuestions(this)
-    for (const end of this.endings ?? []) end()
+    for (const formula of this.formulas ?? []) formula.end()
     this.obs = false
   }
 
@@ -254,7 +254,10 @@ export class RemElem extends TreeNode {
 
   override setIsOpen(isOpen: boolean): void {
     // It may have been taken away before.
-    if (isOpen) this.app.eleMap.set(this.id, this)
+    if (isOpen) {
+      this.app.eleMap.set(this.id, this)
+      for (const formula of this.formulas ?? []) formula.begin()
+    }
     for (const child of this.elements ?? []) child.setIsOpen?.(isOpen)
   }
 

@@ -74,6 +74,17 @@ export class ClientRefs {
     this.references = undefined
   }
 
+  /** Watches the values as before, and loads again when one has changed meanwhile. */
+  followAgain(): void {
+    const before = this.references
+    if (!before) return
+    this.refresh()
+    this.attach()
+    for (const [path, { value }] of this.references ?? [])
+      if (!compareValues(value, before.get(path)?.value)) this.map.needReload = true
+    this.map.refreshData()
+  }
+
   detach(): void {
     const { observer } = this.map.app.application
     for (const { object } of this.references?.values() ?? [])

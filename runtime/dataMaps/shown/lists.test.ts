@@ -459,7 +459,7 @@ test('a map that refers to the screen loads when it is seen and whenever the val
   await insertShops(4)
   const view = await open({ pageSize: 2 })
   const { shops, page } = view
-  const details = defineShops(new DataMap(view, { name: 'details' }, view))
+  const details = defineShops(view.addPart(new DataMap(view, { name: 'details' }, view)))
   details.autoLoad = true
   details.query = {
     ...details.query,
@@ -488,7 +488,10 @@ test('a map that refers to the screen loads when it is seen and whenever the val
   shops.row!.setValue('Nome', 'shop 001')
   await show('shop 001')
   expect(details.count).toBe(1)
-  details.close()
+  await view.close()
+  view.show()
+  shops.position = 2
+  await show('shop 002')
   await view.close()
 })
 

@@ -198,6 +198,9 @@ describe('a list that shows the documents of another', () => {
     screen.close()
     cart.add({ Text: 'd' })
     expect([screen.length, document?.uiProps.refDocuments]).toEqual([3, []])
+    screen.setIsOpen(true)
+    expect(shown(screen)).toEqual(['b', 'a', 'c', 'd'])
+    screen.close()
     screen = new Collection(town.session, Tag)
     screen.document = document!
     expect([shown(screen), document?.collection]).toEqual([['b'], cart])
