@@ -39,16 +39,19 @@ export function intoJSON(map: RowSet, options: MapJsonOptions): MapJson | string
 }
 
 export function loadFromJSON(map: RowSet, json: unknown): void {
-  if (!isRecord(json) || !isRecord(json.md) || !Array.isArray(json.rows))
+  // A map in which nobody has put anything yet has no columns.
+  if (!isRecord(json) || !Array.isArray(json.rows) || (json.rows.length > 0 && !isRecord(json.md)))
     throw new Error('The data map came without its columns or rows')
-  const { query, partial, ts, md, rows } = json as unknown as Required<MapJson>
+  const { query, partial, ts, md, rows } = json as unknown as MapJson
   // A query can contain SQL, so the cloud never takes one from a phone.
   if (query && map.app.runsLocally()) map.query = withDates(query)
   if (typeof partial === 'boolean') map.partial = partial
   if (ts) map.elapsedTimes = ts
-  const schema = new DataSchema()
-  schema.loadFromJSON(md)
-  map.schema = schema
+  if (md) {
+    const schema = new DataSchema()
+    schema.loadFromJSON(md)
+    map.schema = schema
+  }
   for (const values of rows) {
     const row = map.createRow()
     row.loadFromJSON(values)

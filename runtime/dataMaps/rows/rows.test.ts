@@ -256,7 +256,7 @@ test('a table for people has numbers and dates as their language writes them', a
 })
 
 test('JSON carries types, values and the query, which the cloud takes from nobody', () => {
-  const { map } = openMap()
+  const { map, session } = openMap()
   map.query = { type: 's', dm: 'None', where: [{ locVar: new Date('2024-02-29T10:00:00.000Z') }] }
   const row = map.add({ Nome: 'è', Prezzo: 1.5, Data: '2024-02-29', Extra: { a: [1] } })
   row.hidden = true
@@ -271,4 +271,7 @@ test('JSON carries types, values and the query, which the cloud takes from nobod
   const onCloud = openMap(false).map
   onCloud.loadFromJSON(json)
   expect([onCloud.query, onCloud.length]).toEqual([undefined, 1])
+  const empty = new DataMap(session)
+  empty.loadFromJSON(JSON.parse(JSON.stringify(new DataMap(session))))
+  expect([empty.length, empty.loaded]).toEqual([0, true])
 })
