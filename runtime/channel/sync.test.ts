@@ -366,6 +366,14 @@ test('the first commands follow the connect request, and are done once the cloud
   expect(await answer).toBe('U1')
 })
 
+test('an answer with a number that JSON doesn’t know arrives', async () => {
+  const { sync, cloudSession } = connectAlways()
+  await sync.connect()
+  cloudSession().sync!.cmd.onCommand = () => ({ result: { free: 2n ** 60n } })
+  sync.cmd.commandTimeout = 1000
+  expect(await sync.cmd.sendCommand({ id: 'space' })).toEqual({ free: '1152921504606846976' })
+})
+
 test('whoever asks for more than the cloud can keep in memory is cut off', async () => {
   const { sync, cloudSession, traffic } = connectAlways()
   await sync.connect()

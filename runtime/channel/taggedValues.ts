@@ -45,12 +45,16 @@ function forOtherEnd(session: Session, json: unknown): unknown {
   return session.servesPhone ? session.sync!.cloudSide.withoutSecrets(session, json) : json
 }
 
-/** Without this, a document inside a plain record would write itself, with its secrets. */
+/**
+ * Without this, a document inside a plain record would write itself, with its secrets, and a big number would keep the whole
+ * answer from leaving.
+ */
 function plain(value: unknown): unknown {
   if (value instanceof Collection || value instanceof Document) {
     return forOtherEnd(value.app, value.intoJSON())
   }
   if (Array.isArray(value)) return value.map(plain)
+  if (typeof value === 'bigint') return String(value)
   if (!isRecord(value) || 'toJSON' in value) return value
   return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, plain(item)]))
 }
