@@ -1,7 +1,7 @@
 // MySQL changes a table with a single statement, which does all of it or nothing.
 
 import { compare } from '../schema/comparison'
-import { Ddl, EPOCH_WITHOUT_ZONE } from '../schema/ddl'
+import { Ddl } from '../schema/ddl'
 import type {
   FieldDefinition,
   ForeignKeyDefinition,
@@ -17,7 +17,6 @@ const LONGEST_KEY = 768
 export class MysqlDdl extends Ddl {
   override readonly keysHoldIndexes = true
   protected override readonly longestName = 64
-  protected override readonly epoch = EPOCH_WITHOUT_ZONE
 
   override mustRebuild(): boolean {
     return false

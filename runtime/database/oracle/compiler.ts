@@ -27,10 +27,14 @@ export class OracleCompiler extends Compiler {
     return `(${(text.length > LONGEST_TEXT ? pieces.map((piece) => `TO_NCLOB(${piece})`) : pieces).join(' || ')})`
   }
 
+  override toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
+    return asMoment(super.toSql(value, dataType, maxLength, scale), pointInTime(value, dataType))
+  }
+
   /** Days and times are kept in columns that have both. */
   override forSql(value: unknown, dataType?: DataType): unknown {
     const point = pointInTime(value, dataType)
-    if (point) return this.storedTime(point).replace('Z', '+00:00')
+    if (point) return this.storedTime(point).replace('Z', '')
     const prepared = super.forSql(value, dataType)
     if (typeof prepared !== 'string' || (dataType !== 'da' && dataType !== 'ti')) return prepared
     return dataType === 'da' ? `${prepared.slice(0, 10)} 00:00:00` : `${FIRST_DAY} ${prepared.slice(0, 8)}`
@@ -46,7 +50,8 @@ export class OracleCompiler extends Compiler {
 
   /** A value that is missing would need a type. */
   protected override defineQueryParameter(token: QueryToken): string {
-    return this.forSql(token.value, token.dt) === null ? 'null' : super.defineQueryParameter(token)
+    if (this.forSql(token.value, token.dt) === null) return 'null'
+    return asMoment(super.defineQueryParameter(token), pointInTime(token.value, token.dt))
   }
 
   protected override createSelectStatement(query: QueryObject): string {
@@ -63,4 +68,15 @@ export class OracleCompiler extends Compiler {
     const typed = typeAsColumn(token, (operand) => this.findColumn(operand))
     return super.createSqlExpression(typed, selected)
   }
+}
+
+/**
+ * Says what the text means, if it is a point in time. The type of the column would decide in which form the server reads it, and
+ * companies keep moments in columns of three types. Whole seconds suit the index of each.
+ */
+function asMoment(text: string, point: string | undefined): string {
+  if (!point) return text
+  return point.endsWith('.000Z')
+    ? `TO_DATE(${text}, 'YYYY-MM-DD"T"HH24:MI:SS".000"')`
+    : `TO_TIMESTAMP(${text}, 'YYYY-MM-DD"T"HH24:MI:SS.FF')`
 }

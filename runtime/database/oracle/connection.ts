@@ -17,7 +17,8 @@ export type Library = typeof oracledb
 
 /** Texts of days, moments and numbers have one form, whatever country the server is in. */
 const SESSION = `alter session set time_zone = '+00:00' nls_date_format = 'YYYY-MM-DD HH24:MI:SS'
-  nls_timestamp_tz_format = 'YYYY-MM-DD"T"HH24:MI:SS.FF3TZH:TZM' nls_numeric_characters = '.,'`
+  nls_timestamp_format = 'YYYY-MM-DD HH24:MI:SS.FF'
+  nls_timestamp_tz_format = 'YYYY-MM-DD"T"HH24:MI:SS.FFTZH:TZM' nls_numeric_characters = '.,'`
 const IDLE_SECONDS = 30
 /** Seconds that a transaction waits for a lock. */
 const PATIENCE = 60

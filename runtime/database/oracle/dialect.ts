@@ -33,6 +33,10 @@ const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
   ['j', ['nclob']],
 ])
 
+/** Columns for times of the day hold them on the first day of all. */
+const timeOf = (moment: string): string =>
+  `TO_DATE('1970-01-01 '||TO_CHAR(${moment}, 'HH24:MI:SS'),'YYYY-MM-DD HH24:MI:SS')`
+
 export const ORACLE: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
@@ -64,7 +68,7 @@ export const ORACLE: Dialect = {
       now: 'SYSTIMESTAMP',
       nowts: 'SYSTIMESTAMP',
       today: 'TRUNC(SYSDATE)',
-      time: 'SYSDATE',
+      time: timeOf('SYSDATE'),
       toDate: "TO_DATE((@1)||'-'||(@2)||'-'||(@3),'YYYY-MM-DD')",
       toTime: "TO_DATE('1970-01-01 '||(@1)||':'||(@2)||':'||(@3),'YYYY-MM-DD HH24:MI:SS')",
       year: 'EXTRACT(YEAR FROM @1)',
@@ -78,6 +82,7 @@ export const ORACLE: Dialect = {
       yearDay: "TO_NUMBER(TO_CHAR(@1, 'DDD'))",
       week: "TO_NUMBER(TO_CHAR(@1, 'IW'))",
       getDate: 'TRUNC(@1)',
+      getTime: timeOf('@1'),
       int: 'TRUNC(@1)',
       ceil: 'CEIL(@1)',
       floor: 'FLOOR(@1)',

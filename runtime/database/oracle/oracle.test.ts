@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { stores } from '../../../test/support/databases'
-import { set, value } from '../query'
+import { field, fn, op, param, set, table, value } from '../query'
 
 test("the types of a company's own columns are known", async () => {
   const store = await stores.Oracle()
@@ -58,4 +58,38 @@ test('a table that counts by a sequence takes new rows without a key', async () 
   expect([await insert(), await insert(7), await insert()]).toEqual([41, 7, 42])
   const { tables: found } = await database.importSchema({ tables: ['Goods'] })
   expect(found![0]!.fields!.map(({ dataType }) => dataType)).toEqual(['ai', 'vc'])
+})
+
+test('moments and times fit each type of column in which a company keeps them', async () => {
+  const store = await stores.Oracle()
+  onTestFinished(() => store.close())
+  const moments = ['ARRIVED', 'CHECKED', 'SOLD']
+  const fields = [
+    ...moments.map((name) => ({ id: name, name, datatype: 'dt' }) as const),
+    { id: 't', name: 'OPENS', datatype: 'ti' } as const,
+  ]
+  const database = store.open({
+    id: 'm',
+    name: 'Stock',
+    type: 'Stock',
+    cs: true,
+    tables: [{ id: 's', name: 'STOCK', fields }],
+  })
+  await database.executeSQL(
+    'create table STOCK (ARRIVED date, CHECKED timestamp(6), SOLD timestamp(6) with time zone, OPENS date)',
+    false,
+  )
+  const moment = new Date('2026-07-01T12:30:00Z')
+  const select = [...moments.map((name) => set(name, value(moment))), set('OPENS', value('12:30:00'))]
+  await database.write({ type: 'i', table: 'STOCK', select })
+  const where = moments.flatMap((name) => [
+    op('=', field(name), param(moment, 'dt')),
+    op('<', field(name), value(new Date(moment.getTime() + 1))),
+    op('=', fn('getTime', field(name)), field('OPENS')),
+  ])
+  expect(await database.rows({ select: [field('SOLD')], from: [table('STOCK')], where })).toEqual([
+    { SOLD: moment },
+  ])
+  // As a plain text, the real server would read it in the form of the column's type, and refuse it.
+  expect(database.toSql(moment, 'dt')).toMatch(/^TO_DATE\(/)
 })

@@ -34,14 +34,15 @@ const RULES: Readonly<Record<ForeignKeyRule, string>> = {
 /** An identifier column refuses an empty text. */
 const EMPTY_GUID = '00000000-0000-0000-0000-000000000000'
 
-const EPOCH: Partial<Record<DataType, string>> = { da: "'1970-01-01'", ti: "'00:00:00.000'" }
-/** For databases whose points in time have no zone. */
-export const EPOCH_WITHOUT_ZONE = "'1970-01-01T00:00:00.000'"
+const EPOCH: Partial<Record<DataType, string>> = {
+  da: '1970-01-01',
+  ti: '00:00:00.000',
+  dt: '1970-01-01T00:00:00.000Z',
+}
 
 export abstract class Ddl {
   /** Some databases cut longer names by themselves, others refuse them. */
   protected readonly longestName: number = Infinity
-  protected readonly epoch: string = "'1970-01-01T00:00:00.000Z'"
 
   /** The type of texts of any length, where they can't be in an index. */
   protected readonly unindexedText: string | undefined
@@ -196,7 +197,7 @@ export abstract class Ddl {
       case 'boolean':
         return this.writer.toSql(false, 'b')
       case 'dateTime':
-        return EPOCH[field.datatype] ?? this.epoch
+        return this.writer.toSql(EPOCH[field.datatype], field.datatype)
       case 'json':
         return "'null'"
       default:

@@ -1,6 +1,6 @@
 // SQL Server's statements that create and change tables.
 
-import { EPOCH_WITHOUT_ZONE, integerType } from '../schema/ddl'
+import { integerType } from '../schema/ddl'
 import { fieldById } from '../schema/definition'
 import type { FieldDefinition, ForeignKeyRule, IndexDefinition, TableDefinition } from '../schema/definition'
 import { InPlaceDdl } from '../schema/inPlaceDdl'
@@ -13,7 +13,6 @@ const ANY_TEXT = 'nvarchar(max)'
 
 export class SqlServerDdl extends InPlaceDdl {
   protected override readonly longestName = 128
-  protected override readonly epoch = EPOCH_WITHOUT_ZONE
   protected override readonly unindexedText = ANY_TEXT
 
   override createTable(table: TableDefinition): string[] {
