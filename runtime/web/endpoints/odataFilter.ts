@@ -101,15 +101,14 @@ export function writeFilter(
     return parts.map((part) => `(${write(part)})`).join('all' in one ? ' and ' : ' or ')
   }
   const writeComparison = ({ column, is, value }: Comparison): string => {
+    const equal = (each: unknown): Criteria => ({ column, is: 'eq', value: each })
+    if (is === 'in' && (value as unknown[]).length > 0) return write({ any: (value as unknown[]).map(equal) })
     const name = nameOf(column)
     const text = literal(column, value)
+    // No column is in an empty list, or has a value for which its value list has no name.
+    if (is === 'in' || (text === 'null' && !isNull(value)))
+      return write({ all: [equal(null), { not: equal(null) }] })
     const [folded, sought] = [`tolower(${name})`, `tolower(${text})`]
-    if (is === 'in') {
-      const equal = (each: unknown): Criteria => ({ column, is: 'eq', value: each })
-      const any = (value as unknown[]).map(equal)
-      // No column is in an empty list.
-      return write(any.length > 0 ? { any } : { all: [equal(null), { not: equal(null) }] })
-    }
     if (is === 'contains') return `indexof(${folded},${sought}) gt -1`
     if (is === 'startswith' || is === 'endswith') return `${is}(${folded},${sought})`
     return is === 'same' ? `${folded} eq ${sought}` : `${name} ${is} ${text}`
