@@ -13,7 +13,7 @@ import { serviceError } from './serviceErrors'
 const DAY = /^\d{4}-\d\d-\d\d$/
 /** The sign before the zone is a blank when the program has sent a plain "+". */
 const MOMENT = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d{1,12})?)?)(Z|[ +-]\d\d:\d\d)?$/i
-const TIME = /^\d\d:\d\d(?::\d\d(?:\.\d{1,12})?)?$/
+const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d{1,12})?)?$/
 const NUMBER = /^[+-]?\d+(?:\.\d+)?(?:e[+-]?\d+)?$/i
 
 /** The value in a form that the column can read, wherever it is sent. */
