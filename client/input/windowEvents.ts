@@ -77,14 +77,20 @@ function watchFocus(frame: MainFrame): void {
   })
 }
 
-/** When the focused element doesn't need a key, another element may react to it. */
-function onKeyDown(frame: MainFrame, event: KeyboardEvent): void {
+/**
+ * When the focused element doesn't need a key, another element may react to it. `box`: lies over the page, so only what
+ * it holds can.
+ */
+export function onKeyDown(frame: MainFrame, event: KeyboardEvent, box?: Element): void {
   for (const tooltip of frame.tooltips) tooltip.hide()
   const object = findElementFromDomObj(frame.client, event.target)
   const element = object instanceof Element ? object : undefined
   if (element?.handleKeyDown(event)) return
+  const key = getKey(event)
   const views = element ? [element.view] : frame.views.filter(isInReach).toReversed()
-  const found = firstOf(views, (view) => view.findElementToActivate(getKey(event)))
+  const found = box
+    ? box.findElementToActivate(key, new Set())
+    : firstOf(views, (view) => view.findElementToActivate(key))
   if (!found) return
   event.preventDefault()
   found.activate()

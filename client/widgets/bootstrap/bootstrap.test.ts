@@ -50,7 +50,7 @@ beforeAll(async () => {
         type: 'btn-radio',
         children: [button('Dolce', { active: true }), button('Salato'), button('Amaro', { disabled: true })],
       },
-      button('Preferito', { toggleable: true, events: ['onClick'] }),
+      button('Preferito', { toggleable: true, cmdKey: 'F2', events: ['onClick'] }),
       {
         class: 'BSDropDown',
         id: 'actions',
@@ -115,6 +115,7 @@ beforeAll(async () => {
             type: 'modalheader',
             children: [{ class: 'BSText', id: 'title', tag: 'h4', innerText: 'Indirizzo' }],
           },
+          button('Trova', { cmdKey: 'F2', events: ['onClick'] }),
           button('Altro'),
           {
             class: 'BSDDMenu',
@@ -316,6 +317,13 @@ test('the box of a screen opens again after the user has left it', async () => {
   expect(await box.isVisible()).toBe(true)
   await update(page, 'box', { visible: false })
   expect(await told(page)).toEqual([])
+})
+
+test('keys of the app work in a box, and reach nothing below it', async () => {
+  await update(page, 'box', { visible: true })
+  await page.getByRole('dialog', { name: 'Indirizzo' }).getByRole('button', { name: 'Chiudi' }).press('F2')
+  expect(await told(page)).toEqual(['Trova onClick'])
+  await update(page, 'box', { visible: false })
 })
 
 test('a screen that is only a box closes with it', async () => {

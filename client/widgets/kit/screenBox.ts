@@ -1,7 +1,7 @@
 // A box of a screen that lies over the page while it is visible. The user can leave it, and the application side hears of
 // that, so that it can open it again.
 
-import { declareProperties } from '../../widget'
+import { declareProperties, onKeyDown } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
 import { Container } from '../base/container'
 import { create } from './create'
@@ -28,6 +28,8 @@ export class ScreenBox extends Container {
     this.takeProperties(description)
     this.attachEvents(description.events)
     this.createChildren(description)
+    // The page doesn't get the keys of what lies over it.
+    this.frame.addEventListener('keydown', (event) => onKeyDown(this.client.mainFrame, event, this))
     this.isBuilt = true
     this.show(this.isWanted)
   }
