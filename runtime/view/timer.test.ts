@@ -29,6 +29,8 @@ test('a timer runs at its period until it is stopped or closed, whatever its han
   expect(copy).toMatchObject({ interval: 200, enabled: false, pid: 'Clock.timer' })
   timer.enabled = true
   timer.close()
+  // Code of the screen that still waited for something goes on.
+  timer.enabled = true
   vi.advanceTimersByTime(1000)
   expect(timer.onTick).toHaveBeenCalledTimes(3)
   expect(session.eleMap.has(timer.id)).toBe(false)

@@ -11,7 +11,7 @@ import type { View } from './view'
 export class Timer extends TreeNode {
   private period = 0
   private running: ReturnType<typeof setInterval> | null = null
-  /** It has only stopped because its screen has closed. */
+  /** It doesn't run only because its screen has closed. */
   private isPaused = false
 
   /** Runs at each tick; its failure doesn't stop the timer. */
@@ -36,8 +36,9 @@ export class Timer extends TreeNode {
   }
 
   set enabled(enabled: boolean) {
-    if (enabled === this.enabled) return
-    if (enabled) this.running = setInterval(() => this.tick(), this.period)
+    // The screen may have closed while its code still waited for something.
+    if (!this.view.app.eleMap.has(this.id)) this.isPaused = enabled
+    else if (enabled) this.running ??= setInterval(() => this.tick(), this.period)
     else this.stop()
   }
 
