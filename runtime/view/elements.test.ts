@@ -345,6 +345,16 @@ test('a property follows another object while its element is there', async () =>
   expect(page.title.innerText).toBe('€ 4')
 })
 
+test('a property follows another element, whoever has changed that one', async () => {
+  const { page, sent } = await openShop()
+  page.title.addFormula('innerText', page.row.buy, 'innerText', () => `${page.row.buy.innerText}!`)
+  // This is a timer of the app, and no event.
+  setTimeout(() => (page.row.buy.innerText = 'Compra'))
+  await vi.waitUntil(() => page.row.buy.innerText, PATIENCE)
+  await sent()
+  expect(page.title.innerText).toBe('Compra!')
+})
+
 test('class words come and go one by one', async () => {
   const { page } = await openShop()
   const { buy } = page.row

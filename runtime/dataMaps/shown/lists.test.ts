@@ -474,13 +474,13 @@ test('a map that refers to the screen loads when it is seen and whenever the val
       },
     ],
   }
+  view.show()
   page.list.visible = false
   shops.autoLoad = true
   shops.startAutoload()
   await until(() => details.loaded)
   expect([shops.loaded, details.count]).toEqual([false, 0])
   page.list.visible = true
-  store.application.observer.markObservers()
   const show = (name: string) => until(() => details.row?.getColumn('Nome') === name)
   await show('shop 000')
   shops.position = 3
