@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTown, Shop } from '../../../test/support/town'
+import { openTown, Owner, Shop } from '../../../test/support/town'
 import type { Town } from '../../../test/support/town'
 import { Collection } from '../../documents/collection'
 import { compareData } from './dataComparison'
@@ -41,4 +41,17 @@ test('what the phone lacks, has otherwise or has too much is found over all pack
     [codeOf(8), 'gone'],
     [codeOf(9), 'gone'],
   ])
+})
+
+test('a document counts as the same where the cloud sorts names in another way', async () => {
+  const { session } = town
+  const own = new Collection(session, Owner)
+  for (const Code of ['Zeta', 'alfa', 'beta']) own.insert({ Code, Name: Code })
+  expect(await own.save()).toBe(true)
+  const received = new Collection(session, Owner)
+  for (const Code of ['alfa', 'beta', 'Zeta']) received.add({ Code, Name: Code === 'Zeta' ? 'Zita' : Code })
+  const options: ComparisonOptions = { class: Owner }
+  await compareData(session, received, 100, options)
+  const [changed, ...others] = [...options.dataDiff!] as Owner[]
+  expect([changed!.Name, changed!.updated, changed!.deleted, others]).toEqual(['Zita', true, false, []])
 })

@@ -38,7 +38,7 @@ export async function compareData(
     if (ours && order < 0) {
       differences.add(ours.clone(0)).deleted = true
     } else if (ours && theirs && order === 0) {
-      for (const { name } of ours.schema.properties) ours.setValue(name, theirs.getColumn(name))
+      takeCopied(ours, theirs)
       if (ours.updated) differences.add(ours.clone(0))
     } else if (theirs) {
       const missing = new options.class(session, theirs)
@@ -48,7 +48,32 @@ export async function compareData(
     if (order <= 0) local.next()
     if (order >= 0) sent.shift()
   }
-  if (isLast) options.lDM = undefined
+  if (!isLast) return
+  options.lDM = undefined
+  joinParted(differences)
+}
+
+function takeCopied(ours: Document, theirs: Document): void {
+  const { schema } = ours
+  for (const property of schema.properties)
+    if (schema.isCopied(property)) ours.setValue(property.name, theirs.getColumn(property.name))
+}
+
+/**
+ * The cloud and the phone sort texts in different ways. With such keys a document can seem to be too much at one place and
+ * missing at another.
+ */
+function joinParted(differences: Collection): void {
+  const missing = new Map<string, Document>()
+  for (const document of differences) if (document.inserted) missing.set(document.getDNA(), document)
+  for (const ours of [...differences].filter(({ deleted }) => deleted)) {
+    const theirs = missing.get(ours.getDNA())
+    if (!theirs) continue
+    differences.remove(theirs)
+    ours.deleted = false
+    takeCopied(ours, theirs)
+    if (!ours.updated) differences.remove(ours)
+  }
 }
 
 /** The phone's documents of a class in the order of their keys. Only one page of them is in memory. */

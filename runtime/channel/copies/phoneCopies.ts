@@ -243,7 +243,7 @@ export class PhoneCopies {
 
   /**
    * What the phone would have to insert, update and delete to have what the cloud has. For those who look for an error: an
-   * exchange does all that by itself. The keys of the class must have the same order on both sides, as identifiers have.
+   * exchange does all that by itself.
    */
   async compareData(className: string): Promise<Collection> {
     const { session, plugin } = this
