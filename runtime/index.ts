@@ -84,8 +84,10 @@ export * from './database/source'
 // --- The channel between phone and cloud ---
 export { InterruptedError } from './channel/phone/askedCommands'
 export { deserializeObject, serializeObject } from './channel/taggedValues'
+export { topicsMatches } from './channel/messages/topics'
+export { SyncPlugin } from './channel/syncPlugin'
 export { autoConnectTypes } from './channel/types'
-export type { SyncMessage } from './channel/types'
+export type { ConnectOutcome, ConnectRequest, SyncMessage } from './channel/types'
 
 // --- Screens ---
 export { Animation, AnimationSegment } from './view/animation'
