@@ -3,7 +3,7 @@
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { insert, openWidgets, told } from '../../../test/support/widgetsPage'
+import { insert, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -21,7 +21,7 @@ test('the left panel goes when the screen is turned upright, and lies over the o
     class: 'SplitView',
     id: 'split',
     style: { height: '400px' },
-    leftWidth: '40%',
+    leftWidth: '20%',
     events: ['onVisibilityChange'],
     children: ['list', 'detail'].map((id) => ({ class: 'Container', id, innerText: id })),
   }
@@ -33,7 +33,8 @@ test('the left panel goes when the screen is turned upright, and lies over the o
   const [list, detail] = [page.getByText('list'), page.getByText('detail')]
   await list.waitFor()
   const left = async () => (await detail.boundingBox())!.x
-  expect(await left()).toBeGreaterThan(290)
+  await update(page, 'split', { leftWidth: '40%' })
+  await expect.poll(left).toBeGreaterThan(290)
   await page.setViewportSize({ width: 500, height: 800 })
   await list.waitFor({ state: 'hidden' })
   await page.evaluate((commands) => fixture.run([...commands]), call('split', 'showLeftPanel', true))

@@ -52,7 +52,7 @@ export class SplitView extends Container {
 
   override build(description: ElementDescription): void {
     super.build(description)
-    this.sizes.observe(this.domObj)
+    for (const node of [this.domObj, this.left]) this.sizes.observe(node)
   }
 
   /** The elements of a screen inside this one stay together. */
