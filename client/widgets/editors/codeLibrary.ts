@@ -3,6 +3,7 @@
 import { config, edit } from 'ace-code'
 import type { Ace } from 'ace-code'
 import { keyWordCompleter, snippetCompleter, textCompleter } from 'ace-code/src/ext/language_tools'
+import { plainText } from '../../../common/texts'
 import type { Completion } from '../../../common/widgets/editors'
 import { isOnDark } from '../kit/shownColour'
 import type { Wrapped } from '../kit/wrappedWidget'
@@ -172,7 +173,8 @@ const SOURCES = [snippetCompleter, textCompleter, keyWordCompleter]
 export class CodeEditor {
   private readonly editor: Ace.Editor
   /** The text that both sides know. */
-  private known: string
+  private known = ''
+  private isGiven = false
   private filter: string | null | undefined
   private question: { answer: Ace.CompleterCallback; local: readonly Ace.Completion[] } | undefined
 
@@ -191,8 +193,7 @@ export class CodeEditor {
     textInput.getElement().ariaLabel ??= 'Codice'
     renderer.scroller.ariaLabel = 'Codice: con Invio si scrive, con Esc si esce'
     container.querySelector('.ace_gutter')!.ariaLabel = 'Numeri delle righe'
-    this.known = value ?? ''
-    this.editor.setValue(this.known, -1)
+    this.show(value)
     this.editor.on('change', (change) => this.onInput(change))
     this.editor.on('blur', () => this.onBlur())
     if (element.asked.has('onCompleter')) this.askForCompletions()
@@ -213,10 +214,7 @@ export class CodeEditor {
     const [look, language] = [pathOf('theme', THEMES, theme), pathOf('mode', MODES, mode)]
     if (look) editor.setTheme(look)
     if (language) editor.session.setMode(language)
-    if (value !== undefined) {
-      this.known = value ?? ''
-      if (this.text !== this.known) editor.setValue(this.known, -1)
-    }
+    if (value !== undefined) this.show(value)
     if (disabled !== undefined) editor.setReadOnly(disabled === true)
     if (localFilter !== undefined) this.filter = localFilter
     const { basicAutocompletion, liveAutocompletion, snippets } = completions
@@ -254,11 +252,24 @@ export class CodeEditor {
     this.editor.destroy()
   }
 
+  /** Nobody can undo his way back to the text before, which may be that of another record. */
+  private show(value: unknown): void {
+    const text = value ? plainText(value) : ''
+    if (text !== this.text) {
+      // The library first takes the old text away. That is no news.
+      this.isGiven = true
+      this.editor.session.setValue(text)
+      this.isGiven = false
+    }
+    // It may end its lines in another way.
+    this.known = this.text
+  }
+
   // --- What the user does ---
 
   private onInput(change: object): void {
     if (!this.element.asked.has('onInput')) return
-    this.tell([...this.news(), ...this.element.eventIfAsked('onInput', change)])
+    this.tell([...(this.isGiven ? [] : this.news()), ...this.element.eventIfAsked('onInput', change)])
   }
 
   private onBlur(): void {

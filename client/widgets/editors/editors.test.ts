@@ -127,6 +127,8 @@ test('code is told at each input, and gets completions of the app', async () => 
   expect(await told(page)).toEqual([['text.value', 'sum.'], 'text onInput'])
   await update(page, 'text', { value: 'shop.na' })
   await page.locator('#text .ace_line', { hasText: 'shop.na' }).waitFor()
+  expect((await told(page)).filter(Array.isArray)).toEqual([])
+  await page.keyboard.press('Control+z')
   await page.keyboard.press('End')
   await page.keyboard.press('Control+Space')
   await expect
