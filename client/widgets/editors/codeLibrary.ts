@@ -176,7 +176,8 @@ export class CodeEditor {
   private known = ''
   private isGiven = false
   private filter: string | null | undefined
-  private question: { answer: Ace.CompleterCallback; local: readonly Ace.Completion[] } | undefined
+  /** Whoever types on asks again. The list opens with the answer to the first question. */
+  private question: { answers: Ace.CompleterCallback[]; local: readonly Ace.Completion[] } | undefined
 
   constructor(
     node: HTMLElement,
@@ -244,8 +245,9 @@ export class CodeEditor {
   }
 
   complete(list: readonly Completion[]): void {
-    this.question?.answer(null, [...this.question.local, ...list])
+    const { answers = [], local = [] } = this.question ?? {}
     this.question = undefined
+    for (const answer of answers) answer(null, [...local, ...list])
   }
 
   destroy(): void {
@@ -306,7 +308,7 @@ export class CodeEditor {
             answer(null, local)
             return
           }
-          this.question = { answer, local }
+          this.question = { answers: [...(this.question?.answers ?? []), answer], local }
           const line = session.getLine(pos.row)
           const [token] = /[\w.]*$/.exec(line.slice(0, pos.column))!
           this.element.sendEvent('onCompleter', { prefix, pos, line, token })

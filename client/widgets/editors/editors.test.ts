@@ -142,6 +142,17 @@ test('code is told at each input, and gets completions of the app', async () => 
     .toMatchObject({ res: 'shop.nameOfShop' })
 })
 
+test('completions that come while the user types on are shown', async () => {
+  const page = await open({ class: 'AceEditor', liveAutocompletion: true, events: ['onCompleter'] })
+  await page.getByRole('textbox').first().focus()
+  for (const [at, key] of ['a', 'p'].entries()) {
+    await page.keyboard.type(key)
+    await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBe(at + 1)
+  }
+  await call(page, 'text', 'setCompletionList', [{ value: 'apex' }])
+  await page.locator('.ace_autocomplete .ace_line', { hasText: 'apex' }).waitFor()
+})
+
 test('names of the code are offered beside those of the app, unless it leaves them out', async () => {
   const page = await open({ class: 'AceEditor', basicAutocompletion: true, events: ['onCompleter'] })
   const offered = async (localFilter: string): Promise<string[]> => {
