@@ -131,10 +131,10 @@ function addToWhole(text: string, by: number): string {
   return `${Number(whole) + by}${decimals ? `.${decimals}` : ''}`
 }
 
-/** A complete number within the field's bounds. */
+/** A complete number within the field's bounds. Other texts stay: "+39 055 1234" is a telephone number, too. */
 function tidy({ value, min, max }: HTMLInputElement): string {
   const number = Number(value)
-  if (value === '' || Number.isNaN(number)) return ''
+  if (value === '' || Number.isNaN(number)) return value
   if (max !== '' && number > Number(max)) return max
   if (min !== '' && number < Number(min)) return min
   return value.endsWith('.') ? value.slice(0, -1) : value

@@ -93,6 +93,14 @@ test('a secret code isn’t shown while it is typed, and may begin with 0', asyn
   expect((await told(page)).at(-1)).toEqual(['pin.value', '07'])
 })
 
+test('a text that is no number stays when the number keys close', async () => {
+  await update(page, 'pin', { value: '+39 055' })
+  await page.getByLabel('PIN').click()
+  await page.keyboard.press('Enter')
+  await page.locator('.num-keyboard-body').waitFor({ state: 'detached' })
+  expect(await page.getByLabel('PIN').inputValue()).toBe('+39 055')
+})
+
 test('a press on the bar brings the knob there, and each step on its way is told', async () => {
   const { x, y } = (await page.locator('#one').boundingBox())!
   await page.mouse.move(x + 100, y + 20)
