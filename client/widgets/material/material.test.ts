@@ -241,3 +241,10 @@ test('a field that is for large windows only has no place in a small one', async
   await page.setViewportSize({ width: 400, height: 720 })
   expect(await place.isVisible()).toBe(false)
 })
+
+test('a wave is only seen while its widget is pressed', async () => {
+  const button = page.getByRole('button', { name: 'Azioni' })
+  const usual = await button.screenshot()
+  await update(page, 'more', { ripple: true })
+  expect((await button.screenshot()).equals(usual)).toBe(true)
+})
