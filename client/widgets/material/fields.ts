@@ -46,6 +46,8 @@ export class MDInput extends Input {
     label.htmlFor = this.id
     opener.hidden = true
     opener.ariaLabel = 'Cerca'
+    // The field appears with the focus, which may move the button away from the mouse before the click.
+    opener.addEventListener('mousedown', (event) => event.preventDefault())
     opener.addEventListener('click', () => this.domObj.focus())
     error.role = 'alert'
     root.append(opener, create('div', 'mdl-textfield__holder', field, label), error)

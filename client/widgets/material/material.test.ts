@@ -248,3 +248,11 @@ test('a wave is only seen while its widget is pressed', async () => {
   await update(page, 'more', { ripple: true })
   expect((await button.screenshot()).equals(usual)).toBe(true)
 })
+
+test('a press on its icon opens a search field that then needs a line of its own', async () => {
+  await page.setViewportSize({ width: 400, height: 720 })
+  await insert(page, 'view', { class: 'MDInput', id: 'find', label: 'Cerca', expandIcon: 'search' }, 'street')
+  await page.getByRole('button', { name: 'Cerca' }).click()
+  await page.keyboard.type('Pane')
+  expect(await page.locator('#find').inputValue()).toBe('Pane')
+})
