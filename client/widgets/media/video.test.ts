@@ -62,3 +62,19 @@ test('an app hears where its user goes in the film, and not where it has gone it
   await seek(5)
   await expect.poll(() => told(page)).toEqual([['film.seekTime', 5]])
 })
+
+test('a film that takes the place of another one plays on, and none leaves nothing', async () => {
+  const film = { class: 'Video', id: 'film', src: silence(), muted: true, playing: true }
+  const page = await openWidgets(browser, [film], { fixture: 'client/widgets/others.fixture.ts' })
+  const video = page.locator('video')
+  const state = (): Promise<unknown[]> =>
+    video.evaluate((node) => {
+      const { paused, readyState } = node as HTMLVideoElement
+      return [paused, readyState > 0]
+    })
+  await expect.poll(state).toEqual([false, true])
+  await update(page, 'film', { src: silence() })
+  await expect.poll(state).toEqual([false, true])
+  await update(page, 'film', { src: null })
+  await expect.poll(state).toEqual([true, false])
+})

@@ -48,13 +48,25 @@ export class Video extends Element {
     super.updateElement(
       typeof props.src === 'string' ? { ...props, src: abs(this.client, props.src) } : props,
     )
+    if (props.src !== undefined) this.followSource()
   }
 
   play(isPlaying: boolean): void {
     this.known.playing = isPlaying
     if (!isPlaying) this.film.pause()
     // A browser may refuse to begin by itself.
-    else this.film.play().catch(() => this.tell('onPlayingChange', { playing: false }))
+    else
+      this.film.play().catch(({ name }: Error) => {
+        // Another film has taken its place.
+        if (name !== 'AbortError') this.tell('onPlayingChange', { playing: false })
+      })
+  }
+
+  /** Browsers stop when another film comes, and go on when there is none any more. */
+  private followSource(): void {
+    const { film, known } = this
+    if (!film.getAttribute('src')) film.load()
+    else if (known.playing === true && film.paused) this.play(true)
   }
 
   seek(time: number): void {
