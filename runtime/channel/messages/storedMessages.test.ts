@@ -155,6 +155,17 @@ test('a phone hears what it may, whatever topics it claims', async () => {
   await expect.poll(() => heard).toEqual(['kept', 'live'])
 })
 
+test('nobody gets back what he has sent himself, however soon the connection breaks', async () => {
+  await reconnect()
+  await phone.sendMessage({ ttl: DAY, topics: { town: 'Siena' }, body: 'own' })
+  await expect.poll(keptByPhone).toBe(0)
+  link.cut()
+  await expect.poll(() => phone.connect()).toBe(true)
+  await tell('of others')
+  await expect.poll(() => heard).toContain('of others')
+  expect(heard).toEqual(['of others'])
+})
+
 test('a message whose acknowledgement was lost is sent again and stored once', async () => {
   await reconnect()
   const cloud = link.cloudSession().sync!

@@ -34,7 +34,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
 export class PhoneEnd implements ChannelEnd {
   readonly isServer = false
   readonly isPreview = false
-  /** The uids of the last messages that were handled. A replay may bring them again. */
+  /** The uids of the last messages that were handled, or made here. A replay may bring them again. */
   private readonly takenMessages = new Set<string>()
 
   constructor(readonly sync: Sync) {}
@@ -58,7 +58,11 @@ export class PhoneEnd implements ChannelEnd {
     const { sync } = this
     sync.checkConnection()
     const isKept = isPersistent(message)
-    if (isKept) message.ack = true
+    if (isKept) {
+      message.ack = true
+      // The next replay may bring it back, if the cloud couldn't tell any more that the phone has it.
+      this.hasTaken(message)
+    }
     // A message that is held back or dropped stays in the store. The next replay sends it.
     if (!sync.sendToProxy(messageTypes.msg, contentOf(message)) || !isKept) return
     const handler = message.class ?? ''
