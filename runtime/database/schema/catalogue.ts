@@ -81,14 +81,17 @@ export abstract class Catalogue extends Transactions {
     return undefined
   }
 
-  /** How the views of the standard tell what a foreign key refers to. */
-  protected readonly referredColumns: string = `  KCU2.column_name as "ref_column_name", KCU2.table_name as "ref_table_name"
+  /**
+   * How the views of the standard tell what a foreign key refers to. Their columns are in capitals, which make a difference in
+   * some databases.
+   */
+  protected readonly referredColumns: string = `  KCU2.COLUMN_NAME as "ref_column_name", KCU2.TABLE_NAME as "ref_table_name"
 from INFORMATION_SCHEMA.REFERENTIAL_CONSTRAINTS RC
 inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU1
-  on KCU1.constraint_schema = RC.constraint_schema and KCU1.constraint_name = RC.constraint_name
+  on KCU1.CONSTRAINT_SCHEMA = RC.CONSTRAINT_SCHEMA and KCU1.CONSTRAINT_NAME = RC.CONSTRAINT_NAME
 inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
-  on KCU2.constraint_schema = RC.unique_constraint_schema
-  and KCU2.constraint_name = RC.unique_constraint_name and KCU2.ordinal_position = KCU1.position_in_unique_constraint`
+  on KCU2.CONSTRAINT_SCHEMA = RC.UNIQUE_CONSTRAINT_SCHEMA
+  and KCU2.CONSTRAINT_NAME = RC.UNIQUE_CONSTRAINT_NAME and KCU2.ORDINAL_POSITION = KCU1.POSITION_IN_UNIQUE_CONSTRAINT`
 
   /** Selects the names of the columns that count by themselves, where their defaults don't tell it. */
   protected countingColumnsSQL?(table: string, schema: string): string
@@ -145,12 +148,12 @@ inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
 
   protected listObjectsSQL({ type, schema = '', filter }: ListOptions): string {
     const kind = type === 'table' ? 'BASE TABLE' : 'VIEW'
-    return `select table_name as ${this.compiler.quote('name', true)}
+    return `select TABLE_NAME as ${this.compiler.quote('name', true)}
 from INFORMATION_SCHEMA.TABLES
-where table_schema = ${this.compiler.quoteText(schema)} and table_type = '${kind}'${
-      filter === undefined ? '' : ` and table_name = ${this.compiler.quoteText(filter)}`
+where TABLE_SCHEMA = ${this.compiler.quoteText(schema)} and TABLE_TYPE = '${kind}'${
+      filter === undefined ? '' : ` and TABLE_NAME = ${this.compiler.quoteText(filter)}`
     }
-order by table_name`
+order by TABLE_NAME`
   }
 
   protected async importTableFields(table: string, schema = ''): Promise<ImportedField[]> {
@@ -182,29 +185,29 @@ order by table_name`
   }
 
   protected columnsSQL(table: string, schema: string): string {
-    return `select column_name as "name", column_default as "default",
-  is_nullable as "nullable", data_type as "datatype", character_maximum_length as "maxlength",
-  numeric_precision as "precision", numeric_scale as "scale"
+    return `select COLUMN_NAME as "name", COLUMN_DEFAULT as "default",
+  IS_NULLABLE as "nullable", DATA_TYPE as "datatype", CHARACTER_MAXIMUM_LENGTH as "maxlength",
+  NUMERIC_PRECISION as "precision", NUMERIC_SCALE as "scale"
 from INFORMATION_SCHEMA.COLUMNS
-where table_name = ${this.compiler.quoteText(table)} and table_schema = ${this.compiler.quoteText(schema)}
-order by ordinal_position`
+where TABLE_NAME = ${this.compiler.quoteText(table)} and TABLE_SCHEMA = ${this.compiler.quoteText(schema)}
+order by ORDINAL_POSITION`
   }
 
   protected keyColumnsSQL(table: string, schema: string): string {
-    return `select CC.column_name as "name"
+    return `select CC.COLUMN_NAME as "name"
 from INFORMATION_SCHEMA.KEY_COLUMN_USAGE CC
-inner join INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC on TC.constraint_name = CC.constraint_name
-  and TC.table_name = CC.table_name and TC.table_schema = CC.table_schema
-where TC.constraint_type = 'PRIMARY KEY'
-  and TC.table_name = ${this.compiler.quoteText(table)} and TC.table_schema = ${this.compiler.quoteText(schema)}`
+inner join INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC on TC.CONSTRAINT_NAME = CC.CONSTRAINT_NAME
+  and TC.TABLE_NAME = CC.TABLE_NAME and TC.TABLE_SCHEMA = CC.TABLE_SCHEMA
+where TC.CONSTRAINT_TYPE = 'PRIMARY KEY'
+  and TC.TABLE_NAME = ${this.compiler.quoteText(table)} and TC.TABLE_SCHEMA = ${this.compiler.quoteText(schema)}`
   }
 
   protected foreignKeysSQL(table: string, schema: string): string {
-    return `select RC.constraint_name as "constraint_name",
-  RC.update_rule as "update_rule", RC.delete_rule as "delete_rule", KCU1.column_name as "fk_column_name",
+    return `select RC.CONSTRAINT_NAME as "constraint_name",
+  RC.UPDATE_RULE as "update_rule", RC.DELETE_RULE as "delete_rule", KCU1.COLUMN_NAME as "fk_column_name",
 ${this.referredColumns}
-where KCU1.table_name = ${this.compiler.quoteText(table)} and KCU1.table_schema = ${this.compiler.quoteText(schema)}
-order by RC.constraint_name, KCU1.ordinal_position`
+where KCU1.TABLE_NAME = ${this.compiler.quoteText(table)} and KCU1.TABLE_SCHEMA = ${this.compiler.quoteText(schema)}
+order by RC.CONSTRAINT_NAME, KCU1.ORDINAL_POSITION`
   }
 
   protected async importTableIndexes(_table: string): Promise<ImportedIndex[]> {

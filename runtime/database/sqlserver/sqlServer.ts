@@ -51,6 +51,13 @@ export abstract class SQLServer extends ServerDatabase<SqlServerOptions> {
 where is_identity = 1 and object_id = object_id(${quoteString(`${this.quote(schema)}.${this.quote(table)}`)})`
   }
 
+  /** This view doesn't tell which column is referred to. Both keys have their columns in the same order. */
+  protected override foreignKeysSQL(table: string, schema: string): string {
+    return super
+      .foreignKeysSQL(table, schema)
+      .replace('KCU1.POSITION_IN_UNIQUE_CONSTRAINT', 'KCU1.ORDINAL_POSITION')
+  }
+
   /** "mssql://user:password@host:port/database". What stands behind "?" are options of the client library. */
   protected override readAddress(text: string): SqlServerOptions {
     const { hostname, port, username, password, pathname, searchParams } = new URL(text)

@@ -95,8 +95,8 @@ function promptSocket(): Socket {
   return socket.on('data', (data) => data.at(-6) !== END && socket.write(NOTHING))
 }
 
-/** The last place is where a selected column gets its name. */
 function nameIn(sql: string, name: string): string {
+  if (sql.includes(`"${name}"`)) return name
   const words = sql.match(/\w+/g) ?? []
   return words.find((word) => word.toLowerCase() === name) ?? name
 }

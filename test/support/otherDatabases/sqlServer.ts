@@ -44,7 +44,7 @@ const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   [/^(.* with \(updlock, rowlock\)[^]*)$/, '$1 for update'],
   // Here this is the same.
   [/^delete (\S+) from (\S+) \1/, 'delete from $2 $1'],
-  [/\bRC\.(\w+)_rule/g, "replace(RC.$1_rule, 'RESTRICT', 'NO ACTION')"],
+  [/\bRC\.(\w+)_RULE/g, "replace(RC.$1_RULE, 'RESTRICT', 'NO ACTION')"],
   [/, '\[', '\[\[\]'\)\)/g, ", '[', '[[]')) escape ''"],
   [/\bREPLICATE\(/g, 'REPEAT('],
   [/\bSTDEV\(/g, 'STDDEV_SAMP('],
@@ -55,6 +55,9 @@ const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   [/@@DATEFIRST/g, '7'],
   [/@P(\d+)/g, '$$$1'],
 ]
+
+/** The views of the standard have their names in capitals, which count, and lack one of their columns. */
+const UNKNOWN_COLUMN = /[ .](?:table|column|constraint)_\w+|POSITION_IN_UNIQUE_CONSTRAINT/
 
 const FUNCTIONS = [`create alias dbo.DATEFROMPARTS for 'java.time.LocalDate.of(int,int,int)'`]
 
@@ -74,6 +77,8 @@ export async function createSqlServerDatabase(): Promise<TestDatabase> {
       return [{ count: 0 }]
     }
     await mustHaveForm('TSQL', sql)
+    const [unknown] = (sql.includes('INFORMATION_SCHEMA') && UNKNOWN_COLUMN.exec(sql)) || []
+    if (unknown) throw new Error(`Invalid column name: ${unknown}`)
     if (sql.startsWith('select db_id')) return [{ rows: [{ id: 1 }], count: 1 }]
     if (sql.includes('applock')) return [await lock(sql, String(parameters[0]), socket)]
     const answers: Answer[] = []
