@@ -107,6 +107,7 @@ export abstract class Execution implements ValueConverter {
       offset: String(offset),
       isOrdered: false,
       isUnion: false,
+      isDistinct: false,
     })
     return this.executeSQL(`select * from (${sql}) A ${last.join(' ')}`, true, parameters)
   }

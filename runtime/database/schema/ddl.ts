@@ -188,7 +188,7 @@ export abstract class Ddl {
     return field.lenient ? this.emptyValue(field) : undefined
   }
 
-  private emptyValue(field: FieldDefinition): string {
+  protected emptyValue(field: FieldDefinition): string {
     if (field.datatype === 'id' && this.writer.getFieldMaxLength(field) === EMPTY_GUID.length)
       return quoteString(EMPTY_GUID)
     switch (DATA_TYPE_CLASSES[field.datatype]) {

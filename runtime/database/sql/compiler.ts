@@ -161,6 +161,7 @@ export abstract class Compiler extends Expressions {
       offset: this.writeLimit(query.offset),
       isOrdered: query.order !== undefined && query.order.length > 0,
       isUnion: query.union !== undefined,
+      isDistinct: query.distinct === true,
     }
     return (this.dialect.limits ?? limitAndOffset)(rows)
   }

@@ -84,6 +84,7 @@ export interface LimitedRows {
   readonly isOrdered: boolean
   /** The limits are for the rows of several selects together. */
   readonly isUnion: boolean
+  readonly isDistinct: boolean
 }
 
 export interface RowLimits {

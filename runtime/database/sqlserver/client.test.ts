@@ -79,7 +79,9 @@ test('whatever happens to a transaction, its only connection serves the next one
     return [
       {
         count: 1,
-        ...(text === 'first' && { rows: [{ day: '2024-02-29', time: '23:30:00.250', none: null }] }),
+        ...(text === 'first' && {
+          rows: [{ day: '2024-02-29', time: '23:30:00.250', count: 5_000_000_000n, none: null }],
+        }),
       },
     ]
   }).listen(0, '127.0.0.1')
@@ -106,7 +108,7 @@ test('whatever happens to a transaction, its only connection serves the next one
   isCut = false
   await database.transaction(async () => {
     expect(await run('first')).toMatchObject({
-      rows: [{ day: '2024-02-29', time: '23:30:00.250', none: null }],
+      rows: [{ day: '2024-02-29', time: '23:30:00.250', count: 5_000_000_000, none: null }],
     })
     await database.savepoint(() => run('long')).catch(() => undefined)
     await run('second')

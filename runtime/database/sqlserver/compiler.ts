@@ -12,10 +12,19 @@ export class SqlServerCompiler extends UtcCompiler {
     return this.forSql(token.value, token.dt) === null ? 'null' : super.defineQueryParameter(token)
   }
 
-  /** The number that the database has given comes with a second answer. */
+  /** The number that the database has given comes with a second answer. It takes another one only when told to. */
   protected override createInsertStatement(query: QueryObject): string {
-    const text = super.createInsertStatement(query)
-    return query.counter === undefined ? text : `${text};\nselect cast(scope_identity() as float) as counter`
+    const { table, schema, select = [], counter } = query
+    const { fields = [] } = this.schema.tables.find(({ name }) => name === table) ?? {}
+    const counts = (column: string | undefined): boolean =>
+      fields.some(({ name, datatype }) => name === column && datatype === 'ai')
+    return [
+      ...(select.some(({ field }) => counts(field))
+        ? [`set identity_insert ${this.composeTableName(table!, schema)} on`]
+        : []),
+      super.createInsertStatement(query),
+      ...(counter === undefined ? [] : ['select cast(scope_identity() as float) as counter']),
+    ].join(';\n')
   }
 
   protected override createSqlJoinExpression(table: TableToken): string {

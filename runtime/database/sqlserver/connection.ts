@@ -88,7 +88,7 @@ class SqlServerConnection implements DriverConnection {
       const [rows] = recordsets as unknown as Recordset[]
       const [counted] = rows ?? []
       return {
-        rows: rows ? this.withTexts(rows) : [],
+        rows: rows ? this.readable(rows) : [],
         affectedRows: rowsAffected[0] ?? 0,
         insertId: typeof counted?.counter === 'number' ? counted.counter : undefined,
         ...(rows?.columns && { columns: Object.values(rows.columns).toSorted((a, b) => a.index - b.index) }),
@@ -133,10 +133,15 @@ class SqlServerConnection implements DriverConnection {
     this.transaction = undefined
   }
 
-  /** Days and times have no zone. As points in time they would get that of whoever reads them. */
-  private withTexts(rows: Recordset): Row[] {
-    const { Date: day, Time: time } = this.library
-    const columns = Object.values(rows.columns ?? {}).filter(({ type }) => type === day || type === time)
+  /**
+   * Days and times have no zone. As points in time they would get that of whoever reads them. Large numbers come as
+   * texts.
+   */
+  private readable(rows: Recordset): Row[] {
+    const { Date: day, Time: time, BigInt: large } = this.library
+    const columns = Object.values(rows.columns ?? {}).filter(
+      ({ type }) => type === day || type === time || type === large,
+    )
     if (columns.length === 0) return [...rows]
     return rows.map((row) => {
       const read = { ...row }
@@ -144,6 +149,7 @@ class SqlServerConnection implements DriverConnection {
         const value = row[name]
         if (value instanceof Date)
           read[name] = value.toISOString().slice(...(type === day ? [0, 10] : [11, -1]))
+        else if (typeof value === 'string') read[name] = Number(value)
       }
       return read
     })

@@ -33,12 +33,12 @@ export const SQL_SERVER: Dialect = {
   quoteBytes: (digits) => `0x${digits}`,
   placeholder: (position) => `@P${position}`,
   ordersResultsOnly: true,
-  limits({ top, offset, isOrdered, isUnion }) {
+  limits({ top, offset, isOrdered, isUnion, isDistinct }) {
     if (!offset && !top) return {}
     if (!offset && !isUnion) return { first: `top (${top})` }
     return {
       last: [
-        ...(isOrdered ? [] : [`order by ${isUnion ? '1' : '(select null)'}`]),
+        ...(isOrdered ? [] : [`order by ${isUnion || isDistinct ? '1' : '(select null)'}`]),
         `offset ${offset ?? '0'} rows`,
         ...(top ? [`fetch next ${top} rows only`] : []),
       ],
@@ -63,7 +63,8 @@ export const SQL_SERVER: Dialect = {
       // Whole numbers would give a whole number, here and as an average.
       '^': 'POWER(CAST(@1 AS float), @2)',
       '%': '@1 % @2',
-      '||': '@1 + @2',
+      // With a number it would add.
+      '||': 'CAST(@1 AS nvarchar(max)) + CAST(@2 AS nvarchar(max))',
       // Whether small letters equal capitals depends on the database. An opening bracket has a meaning only here.
       like: "LOWER(@1) like LOWER(REPLACE(@2, '[', '[[]'))",
       'not like': "LOWER(@1) not like LOWER(REPLACE(@2, '[', '[[]'))",

@@ -66,6 +66,10 @@ export class SqlServerDdl extends InPlaceDdl {
     return value === undefined ? start : `${start} default ${value}`
   }
 
+  protected override emptyValue(field: FieldDefinition): string {
+    return field.datatype === 'bl' ? '0x' : super.emptyValue(field)
+  }
+
   /** Nothing happens by itself unless a rule says so. */
   protected override rules(update: ForeignKeyRule | undefined, deletion: ForeignKeyRule | undefined): string {
     const [whenDeleted, whenUpdated] = [

@@ -45,6 +45,8 @@ const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   // Here this is the same.
   [/^delete (\S+) from (\S+) \1/, 'delete from $2 $1'],
   [/\bRC\.(\w+)_RULE/g, "replace(RC.$1_RULE, 'RESTRICT', 'NO ACTION')"],
+  [/\bidentity\b/, 'generated always as identity'],
+  [/^set identity_insert [^]*?;\n(insert [^]*?\))( values )/, '$1 overriding system value$2'],
   [/, '\[', '\[\[\]'\)\)/g, ", '[', '[[]')) escape ''"],
   [/\bREPLICATE\(/g, 'REPEAT('],
   [/\bSTDEV\(/g, 'STDDEV_SAMP('],
@@ -69,7 +71,7 @@ export async function createSqlServerDatabase(): Promise<TestDatabase> {
   const connections = new WeakMap<object, H2Connection>()
   const locks = new NamedTurns()
   const server = tdsServer(async (sql, parameters, socket) => {
-    if (/^(?:set |SELECT 1;$)/.test(sql)) return []
+    if (/^(?:set (?!identity)|SELECT 1;$)/.test(sql)) return []
     const connection = connections.get(socket) ?? connect(socket as Socket)
     if (['begin', 'commit', 'rollback'].includes(sql)) {
       await connection.run(sql)

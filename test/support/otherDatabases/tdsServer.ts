@@ -175,6 +175,15 @@ const COLUMN_TYPES: readonly ColumnType[] = [
     write: (value) => Buffer.from([1, Number(value)]),
   },
   {
+    fits: (value) => typeof value === 'bigint',
+    type: Buffer.from([0x26, 8]),
+    write: (value) => {
+      const bytes = Buffer.from([8, 0, 0, 0, 0, 0, 0, 0, 0])
+      bytes.writeBigInt64LE(value as bigint, 1)
+      return bytes
+    },
+  },
+  {
     fits: (value) => typeof value === 'number',
     type: Buffer.from([0x6d, 8]),
     write: (value) => {

@@ -1,0 +1,44 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { stores } from '../../../test/support/databases'
+import { as, field, op, set, sql, table, value } from '../query'
+import type { Database } from '../database'
+
+const stock = {
+  id: 's',
+  name: 'Stock',
+  fields: [
+    { id: 'i', name: 'Id', datatype: 'ai', pk: true },
+    { id: 'n', name: 'Name', datatype: 'vc' },
+  ],
+} as const
+
+async function openStock(): Promise<Database> {
+  const store = await stores['SQL Server']()
+  onTestFinished(() => store.close())
+  const database = store.open({ id: 'm', name: 'Stock', type: 'Stock', cs: true, tables: [stock] })
+  await database.updateSchema()
+  return database
+}
+
+test('a table that counts also takes rows with a key of their own', async () => {
+  const database = await openStock()
+  const insert = async (...keys: number[]): Promise<unknown> => {
+    const select = [set('Name', value('new')), ...keys.map((key) => set('Id', value(key)))]
+    return (await database.write({ type: 'i', table: 'Stock', counter: 'Id', select })).insertId
+  }
+  expect([await insert(), await insert(7)]).toEqual([1, 7])
+})
+
+test('statements that only the real server would refuse', async () => {
+  const database = await openStock()
+  // A plain "+" would add the number to the text.
+  const label = as(op('||', field('Name'), field('Id')), 'label')
+  // What is distinct can only be ordered by itself.
+  const query = { select: [label], from: [table('Stock')], distinct: true, offset: sql(1) }
+  expect(database.createSqlStatement({ type: 's', ...query }, [])).toMatch(
+    /CAST\(\[Id\] AS nvarchar\(max\)\)[^]*order by 1\noffset 1 rows/,
+  )
+  const picture = { id: 'p', name: 'Picture', datatype: 'bl', notn: true, lenient: true } as const
+  // Texts don't become bytes by themselves.
+  expect(database.creationOf({ ...stock, fields: [picture] }).join()).toContain('default 0x')
+})
