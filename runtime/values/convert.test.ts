@@ -120,6 +120,13 @@ test.each([
   expect(locale.language).toBe(language)
 })
 
+test('whoever writes times in halves of the day means the right half', () => {
+  const english = new Locale()
+  english.setLanguage('en-US')
+  expect(english.convertValue('9:30 PM', { dstDT: 'ti' })).toEqual(date('1970-01-01T21:30:00Z'))
+  expect(english.convertValue('7/1/2026 12:15 AM', { dstDT: 'dt' })).toEqual(date('2026-07-01T00:15:00Z'))
+})
+
 test('words name whole days', () => {
   const today = rome.today().toDate()
   expect(parsePartialDate('Today', 0, rome)).toEqual(today)

@@ -294,6 +294,8 @@ function databaseFormat(text: string, dstDT: DataType): string[] | undefined {
 }
 
 function defaultFormats(dstDT: DataType, { dateFormat, timeFormat }: Patterns): string[] {
+  // "h:mm A" in English, without which "10:30 PM" would be a time in the morning.
+  const shortTime = timeFormat.replace(':ss', '')
   const formats: Record<string, string[]> = {
     da: ['YYYY-MM-DD', dateFormat],
     dt: [
@@ -306,12 +308,13 @@ function defaultFormats(dstDT: DataType, { dateFormat, timeFormat }: Patterns): 
       'YYYY-MM-DD HH:mm:ss',
       `${dateFormat} ${timeFormat}`,
       // People type dates in these forms.
+      `${dateFormat} ${shortTime}`,
       `${dateFormat} HH:mm`,
       'YYYY-MM-DD HH:mm',
       'YYYY-MM-DD',
       dateFormat,
     ],
-    ti: ['HH:mm:ss.SSS', 'HH:mm:ss', 'HH:mm', timeFormat],
+    ti: ['HH:mm:ss.SSS', 'HH:mm:ss', 'HH:mm', timeFormat, shortTime],
   }
   return (formats[dstDT] ?? []).filter((format) => format.trim() !== '')
 }
