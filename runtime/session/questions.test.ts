@@ -53,11 +53,12 @@ test('inside the native shell its own dialogs ask', async () => {
   session.device.setProp({ _isInsideShell: true })
   const confirmed = session.confirm('Sicuro?')
   const name = session.prompt('Nome?', 'Ada')
-  const cancelled = session.prompt('Nome?')
+  const cancelled = session.prompt('Note?', null)
   const [first, second, third] = await sent()
-  expect([first, second]).toMatchObject([
+  expect([first, second, third]).toMatchObject([
     { obj: 'device-notification', id: 'confirm', cnt: { message: 'Sicuro?' } },
     { obj: 'device-notification', id: 'prompt', cnt: { message: 'Nome?', defaultText: 'Ada' } },
+    { obj: 'device-notification', id: 'prompt', cnt: { message: 'Note?', defaultText: undefined } },
   ])
   const { notification } = session.device
   notification.handleEvent({ id: 'confirmCB', content: { result: 2, cbId: first?.cbId } })

@@ -11,6 +11,7 @@ import type { CallbackAnswer, ClientCommand, CookieMap, HostRequest } from '../.
 import type { PopupAnswer, PopupOptions } from '../../common/popups'
 import type { ClientSettings, RequirementList } from '../../common/screens'
 import { nextTurn } from '../../common/turns'
+import { isNull } from '../../common/values'
 import type { Application } from '../application/application'
 import { Device } from '../device/device'
 import { FS } from '../fs/fs'
@@ -243,7 +244,7 @@ export class Session {
 
   /** Asks for a text. When the user cancels, nothing comes back, and from the popups of the mobile widgets an empty text. */
   prompt(text: unknown, suggestion?: unknown): Promise<string | undefined> {
-    return prompt(this, messageText(text), suggestion === undefined ? undefined : messageText(suggestion))
+    return prompt(this, messageText(text), isNull(suggestion) ? undefined : messageText(suggestion))
   }
 
   /** A popup of the widget set; resolves with the value that the user has chosen. */
