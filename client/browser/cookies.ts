@@ -1,5 +1,7 @@
 // The page's own cookies.
 
+import { toCookie } from '../../common/http/cookieText'
+
 const LONG_AGO = 'Thu, 01 Jan 1970 00:00:01 GMT'
 
 /** The cookie's value as it stands there, or the empty text. */
@@ -24,7 +26,7 @@ export function writeCookie(
   { expires, path = '/', secure = location.protocol === 'https:', samesite }: CookieOptions,
 ): void {
   const limits = (secure ? '; secure' : '') + (samesite ? `; samesite=${samesite}` : '')
-  document.cookie = `${name}=${value}; expires=${expires.toUTCString()}; path=${path}${limits}`
+  document.cookie = `${name}=${toCookie(value)}; expires=${expires.toUTCString()}; path=${path}${limits}`
 }
 
 export function deleteCookie(name: string, path?: string): void {

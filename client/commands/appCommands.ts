@@ -2,6 +2,7 @@
 // cookies. Widget sets replace the dialogs by their own.
 
 import type { RequirementList } from '../../common/screens'
+import { plainText } from '../../common/texts'
 import { loadBrokenPictures } from '../loading/brokenPictures'
 import type { ViewDescription } from '../element/description'
 import { endFirstLook } from '../firstLook/firstLook'
@@ -28,7 +29,7 @@ interface Question {
 
 interface CookieRequest {
   name: string
-  value: string
+  value?: unknown
   /** Lifetime in days; zero or less deletes the cookie. */
   options?: { exdays?: number; path?: string; secure?: boolean; samesite?: string; isSent?: boolean }
 }
@@ -124,7 +125,7 @@ function setCookie(frame: MainFrame, { name, value, options = {} }: CookieReques
     device.postToShell({ obj: 'device-lscookies', id: 'setCookie', cnt: { name, value, exdays } })
     return
   }
-  writeCookie(name, value, { ...more, expires: new Date(Date.now() + exdays * DAY) })
+  writeCookie(name, plainText(value ?? ''), { ...more, expires: new Date(Date.now() + exdays * DAY) })
 }
 
 function postMessage(frame: MainFrame, { msg, targetWindow, targetOrigin = '*' }: WindowMessage): void {

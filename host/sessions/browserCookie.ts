@@ -2,6 +2,7 @@
 // This cookie can't, and without it those ids open nothing.
 
 import type { IncomingMessage } from 'node:http'
+import { fromCookie } from '../../common/http/cookieText'
 import { generateUID36 } from '../../common/ids'
 
 const NAME = 'browser'
@@ -29,5 +30,7 @@ export function cookiesOf(request: IncomingMessage): Record<string, string> {
 
 function allCookies({ headers }: IncomingMessage): Record<string, string> {
   const pairs = (headers.cookie ?? '').split(';').map((pair) => pair.trim().split('='))
-  return Object.fromEntries(pairs.filter(([name]) => name).map(([name, ...value]) => [name, value.join('=')]))
+  return Object.fromEntries(
+    pairs.filter(([name]) => name).map(([name, ...value]) => [name, fromCookie(value.join('='))]),
+  )
 }

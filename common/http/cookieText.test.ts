@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { fromCookie, toCookie } from './cookieText'
+
+test.each(['{"nome":"Niccolò; detto \'Nic\'"}', '100%; 5%25\n😀', ''])(
+  'the cookie %j comes back as it was',
+  (text) => {
+    const cookie = toCookie(text)
+    expect(cookie).toMatch(/^[ -:<-~]*$/)
+    expect(fromCookie(cookie)).toBe(text)
+  },
+)
+
+test('the cookies of others stay as they are', () => {
+  expect(fromCookie('a%FFb')).toBe('a%FFb')
+  expect(toCookie('a=b/c+d==')).toBe('a=b/c+d==')
+})

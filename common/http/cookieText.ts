@@ -1,0 +1,15 @@
+// Texts as cookies. Browsers end a cookie at ";", and a request's headers hold no letters beyond ASCII, so these travel as in
+// addresses. All else stays as it is, for the programs that read the same cookies.
+
+export function toCookie(text: string): string {
+  return text.replace(/[^ -:<-~]+|%(?=[\da-f]{2})/gi, encodeURIComponent)
+}
+
+export function fromCookie(cookie: string): string {
+  try {
+    return cookie.replace(/(?:%[\da-f]{2})+/gi, decodeURIComponent)
+  } catch {
+    // Somebody else has written it.
+    return cookie
+  }
+}
