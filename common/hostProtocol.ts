@@ -172,6 +172,15 @@ export type MessageToHost =
 
 export type HostMessage = MessageToApp | MessageToHost
 
+/**
+ * How a message for a phone gets to the host: as the text that the phone gets. To read it and write it again would take most
+ * of the host's time.
+ */
+export type WrittenMessage = Message<'sync', { sid: ChannelIds; id: string; text: string }>
+
+/** What the process that runs the application really sends. */
+export type SentToHost = Exclude<MessageToHost, { type: 'sync' }> | WrittenMessage
+
 /** Markup of the first screen for iPhones and iPads, and for all others. */
 export type FirstLooks = Readonly<Record<'ios' | 'md', string>>
 

@@ -2,7 +2,7 @@
 
 import type { Server } from 'socket.io'
 import { msgTypeMap } from '../common/hostProtocol'
-import type { BroadcastContent, MessageToHost } from '../common/hostProtocol'
+import type { BroadcastContent, SentToHost } from '../common/hostProtocol'
 import type { Connectors } from './connectors'
 import { createDatabase } from './databases'
 import type { FirstPage } from './pages/firstPage'
@@ -34,20 +34,17 @@ export interface Receivers {
 }
 
 type Handlers = {
-  [Type in MessageToHost['type']]?: (
-    message: Extract<MessageToHost, { type: Type }>,
-    worker: AppWorker,
-  ) => void
+  [Type in SentToHost['type']]?: (message: Extract<SentToHost, { type: Type }>, worker: AppWorker) => void
 }
 
 const BROADCAST = msgTypeMap.syncBroad
 
-export function appMessages(to: Receivers): (worker: AppWorker, message: MessageToHost) => void {
+export function appMessages(to: Receivers): (worker: AppWorker, message: SentToHost) => void {
   const { io, workers, phones, renderers, serverSessions } = to
   io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
 
   const handlers: Handlers = {
-    [msgTypeMap.sync]: ({ sid, cnt }) => phones.deliver(sid.sidsrv, cnt),
+    [msgTypeMap.sync]: ({ sid, id, text }) => phones.deliver(sid.sidsrv, id, text),
     [BROADCAST](message) {
       workers.broadcast(message)
       io.serverSideEmit(BROADCAST, message.cnt)
@@ -85,7 +82,7 @@ export function appMessages(to: Receivers): (worker: AppWorker, message: Message
   // All others answer questions that this host never asks.
   const byType = new Map(Object.entries(handlers)) as Map<
     string,
-    (message: MessageToHost, worker: AppWorker) => void
+    (message: SentToHost, worker: AppWorker) => void
   >
   return (worker, message) => byType.get(message.type)?.(message, worker)
 }

@@ -4,7 +4,8 @@
 import type { Server as HttpServer } from 'node:http'
 import type { IncomingMessage } from 'node:http'
 import { Server } from 'socket.io'
-import { Decoder, Encoder, protocol } from 'socket.io-parser'
+import { Decoder, Encoder, PacketType, protocol } from 'socket.io-parser'
+import type { Packet } from 'socket.io-parser'
 import { networkOf } from '../../common/networks'
 import { Crowd } from './crowd'
 import { Intake } from './intake'
@@ -36,7 +37,21 @@ class TextDecoder extends Decoder {
   }
 }
 
-const textParser = { protocol, Encoder, Decoder: TextDecoder }
+/** What a message says, as JSON that somebody else has written. */
+export class WrittenText {
+  constructor(readonly text: string) {}
+}
+
+/** Passes written texts on as they are. */
+class PassingEncoder extends Encoder {
+  override encode(packet: Packet): unknown[] {
+    const [event, content]: unknown[] = packet.type === PacketType.EVENT ? packet.data : []
+    if (!(content instanceof WrittenText)) return super.encode(packet)
+    return [`${packet.type}[${JSON.stringify(event)},${content.text}]`]
+  }
+}
+
+const textParser = { protocol, Encoder: PassingEncoder, Decoder: TextDecoder }
 
 /** `isOpen`: whether a new socket may come with this request. `addressOf`: from where a request comes. */
 export function openSockets(

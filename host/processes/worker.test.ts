@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { MessageToHost } from '../../common/hostProtocol'
+import type { SentToHost } from '../../common/hostProtocol'
 import { processorWait } from './processorWait'
 import { AppWorker } from './worker'
 
@@ -10,7 +10,7 @@ vi.mock('./processorWait', { spy: true })
 
 async function startWorker(
   script: string,
-  onMessage: (message: MessageToHost) => void = () => undefined,
+  onMessage: (message: SentToHost) => void = () => undefined,
 ): Promise<AppWorker> {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   vi.spyOn(console, 'log').mockImplementation(() => undefined)

@@ -4,7 +4,7 @@ import { msgTypeMap } from '../../common/hostProtocol'
 import { fork } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { MessageToApp, MessageToHost } from '../../common/hostProtocol'
+import type { MessageToApp, SentToHost } from '../../common/hostProtocol'
 import { log } from '../log'
 import { processorWait } from './processorWait'
 
@@ -21,7 +21,7 @@ const LONGEST_RESTART_DELAY = 10_000
 export interface WorkerEvents {
   /** The process takes messages. */
   onStart?(): void
-  onMessage(worker: AppWorker, message: MessageToHost): void
+  onMessage(worker: AppWorker, message: SentToHost): void
   /** The process is gone, and with it all its sessions. */
   onLost(worker: AppWorker): void
 }
@@ -110,7 +110,7 @@ export class AppWorker {
     this.hasAnswered = false
     child.on('message', (sent) => {
       // Messages of one turn come together.
-      for (const message of [sent as MessageToHost | MessageToHost[]].flat()) this.receive(message)
+      for (const message of [sent as SentToHost | SentToHost[]].flat()) this.receive(message)
     })
     child.on('error', (error) => {
       log('ERROR', `Process ${this.index} failed: ${error.message}`)
@@ -122,7 +122,7 @@ export class AppWorker {
     this.events.onStart?.()
   }
 
-  private receive(message: MessageToHost): void {
+  private receive(message: SentToHost): void {
     this.unanswered = 0
     this.hasAnswered = true
     if (message.type === msgTypeMap.watchdogResponse) this.restartDelay = FIRST_RESTART_DELAY

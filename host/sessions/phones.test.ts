@@ -24,7 +24,7 @@ test('a phone that gets no answer is let go in time to try again', async () => {
     socket.emit('sync', { cnt: { id: 'connect' } })
   }
   await vi.advanceTimersByTimeAsync(0)
-  phones.deliver(sids[0]!, { id: 'connected' })
+  phones.deliver(sids[0]!, 'connected', '{}')
   // A phone waits for half a minute, and then gives up for good.
   await vi.advanceTimersByTimeAsync(29_000)
   expect([served.connected, waiting.connected]).toEqual([true, false])

@@ -6,6 +6,7 @@ import type { MessageToApp, SyncContent } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
 import { isRecord } from '../../common/values'
 import { logOfPhone } from '../log'
+import { WrittenText } from '../limits/sockets'
 import type { WorkerPool } from '../processes/workerPool'
 import type { AppWorker } from '../processes/worker'
 
@@ -71,13 +72,13 @@ export class Phones {
     return this.phones.get(sid)?.worker
   }
 
-  /** Sends a message of the application to its phone. */
-  deliver(sid: string, content: SyncContent): void {
+  /** Sends a message of the application to its phone. `text`: all of it, as the phone gets it. */
+  deliver(sid: string, id: string, text: string): void {
     const phone = this.phones.get(sid)
     if (!phone) return
     clearTimeout(phone.unanswered)
-    if (content.id === 'disconnect') phone.socket.disconnect(true)
-    else phone.socket.emit('sync', { sid: { sidsrv: sid }, cnt: content })
+    if (id === 'disconnect') phone.socket.disconnect(true)
+    else phone.socket.emit('sync', new WrittenText(text))
   }
 
   /** The process has ended. Its phones lose their sockets, and come back by themselves to another process. */

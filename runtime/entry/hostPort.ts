@@ -1,39 +1,35 @@
 // The way to the hosting process. A busy process answers many phones in one turn, and each write takes about as long as
 // making a short answer. So messages of the channel leave together at the end of the turn.
 
-import type { MessageToHost } from '../../common/hostProtocol'
+import type { SentToHost, SyncEnvelope, WrittenMessage } from '../../common/hostProtocol'
 import { nextTurn, throwUncaught } from '../../common/turns'
 import type { HostPort } from '../application/application'
 
-/** Calls `done` when the message has left this process. Throws when it can't be written. */
-type Write = (message: MessageToHost | readonly MessageToHost[], done: () => void) => void
+/** Calls `done` when the message has left this process. */
+type Write = (message: SentToHost | readonly SentToHost[], done: () => void) => void
 
 const writeToParent: Write = (message, done) => process.send?.(message, undefined, undefined, done)
 
 export function openHostPort(write = writeToParent): HostPort {
-  let waiting: MessageToHost[] = []
+  let waiting: WrittenMessage[] = []
   let taken = Promise.resolve()
 
   // When the channel closes, nobody hears the messages any more, and the process ends.
-  const send = (message: MessageToHost | readonly MessageToHost[]): Promise<void> =>
+  const send = (message: SentToHost | readonly SentToHost[]): Promise<void> =>
     new Promise((resolve) => write(message, resolve))
 
   const sendWaiting = async (): Promise<void> => {
     const messages = waiting
     waiting = []
-    if (messages.length === 0) return
-    try {
-      await send(messages)
-    } catch {
-      // One of them can't be written. The others must not suffer from that.
-      await Promise.all(messages.map((message) => send(message).catch(throwUncaught)))
-    }
+    if (messages.length > 0) await send(messages)
   }
 
   return {
     send(message) {
       if (message.type === 'sync') {
-        waiting.push(message)
+        const written = writeMessage(message)
+        if (!written) return
+        waiting.push(written)
         if (waiting.length === 1) taken = new Promise((resolve) => nextTurn(() => resolve(sendWaiting())))
         return
       }
@@ -46,5 +42,15 @@ export function openHostPort(write = writeToParent): HostPort {
       taken = sendWaiting()
       process.exit()
     },
+  }
+}
+
+/** Nothing when it can't be written. Others must not suffer from that. */
+function writeMessage({ sid, cnt }: SyncEnvelope): WrittenMessage | undefined {
+  try {
+    return { type: 'sync', sid, id: cnt.id, text: JSON.stringify({ sid, cnt }) }
+  } catch (error) {
+    throwUncaught(error)
+    return undefined
   }
 }
