@@ -33,8 +33,8 @@ interface CacheWorker {
 }
 const worker = self as unknown as CacheWorker
 
-/** The page without anything of the cloud, for those who have no network. */
-const PLAIN_PAGE = absoluteUrl('index.html')
+/** It brings the home screen as it is at the moment. Whoever has no network sees it as it last was. */
+const PAGE = absoluteUrl('./')
 /** What the page must know of its cloud. */
 const CONFIGURATION = absoluteUrl('client/configuration.json')
 /** Whom an emptied storage has forgotten. */
@@ -60,7 +60,7 @@ worker.addEventListener('fetch', (event) => {
   const { method, mode, url } = event.request
   const address = url.replace(/[?#].*/, '')
   if (method !== 'GET') return
-  if (mode === 'navigate' && address === absoluteUrl('./')) event.respondWith(fresh(event, PLAIN_PAGE))
+  if (mode === 'navigate' && address === PAGE) event.respondWith(fresh(event, PAGE))
   // The browser has asked for it already. Left alone, it would ask a second time, also for what can be done only once.
   else if (mode === 'navigate') event.respondWith(fromNetwork(event))
   else if (address === CONFIGURATION) event.respondWith(fresh(event, CONFIGURATION))
@@ -81,7 +81,7 @@ const ROUTES = ['/socket.io/*', '/app/*'].map((pathname) => ({
 /** All files come, or the version isn't installed. Those without a hash in their names are asked for anew. */
 async function install(): Promise<void> {
   const cache = await caches.open(cacheName)
-  const requests = [...kept, CONFIGURATION].map(
+  const requests = [...kept, CONFIGURATION, PAGE].map(
     (url) => new Request(url, { cache: HASHED.test(url) ? 'default' : 'no-cache' }),
   )
   await cache.addAll(requests)
@@ -100,9 +100,16 @@ async function fresh(event: RequestEvent, address: string): Promise<Response> {
   const first = await within(PATIENCE, asked).catch(() => undefined)
   // While the server starts anew, a proxy answers for it.
   const answer = first && first.status < SERVER_ERROR ? first : undefined
-  if (address === PLAIN_PAGE) isPageStored = !answer
+  if (address === PAGE) isPageStored = !answer
+  if (answer?.ok && address === PAGE) event.waitUntil(keepPage(cache, answer.clone()))
   if (answer?.ok && address === CONFIGURATION) event.waitUntil(cache.put(address, answer.clone()))
   return answer ?? (await cache.match(address)) ?? asked
+}
+
+/** A newer page stays out: its scripts aren't kept here. */
+async function keepPage(cache: Cache, answer: Response): Promise<void> {
+  const [, script = ''] = / data-app="([^"]*)"/.exec(await answer.clone().text()) ?? []
+  if (kept.has(absoluteUrl(`client/${script}`))) await cache.put(PAGE, answer)
 }
 
 async function fromNetwork({ preloadResponse, request }: RequestEvent): Promise<Response> {

@@ -52,7 +52,7 @@ afterAll(async () => {
   await server.stop()
 })
 
-test('an app that was used once opens without a network, says so, and goes on when there is one', async () => {
+test('an app that was used once shows its home screen without a network, says so, and goes on when there is one', async () => {
   const asked: string[] = []
   page.on('request', (request) => asked.push(request.url()))
   await openHome(page, server.origin)
@@ -67,12 +67,14 @@ test('an app that was used once opens without a network, says so, and goes on wh
   await context.setOffline(true)
   await page.reload()
   await page.getByText('Connessione non disponibile').waitFor()
+  await page.getByText('Attività in evidenza').first().waitFor()
   // Nothing moves while a screen waits for its widgets.
   await page.evaluate(async () => {
     const { Client: client } = window as unknown as { Client: Client }
     for (const name of ['Gmap', 'StripeInput']) await client.widgets.load(client, name)
   })
   await context.setOffline(false)
+  await page.locator('#first-look').waitFor({ state: 'detached' })
   await page.getByText('Attività in evidenza').first().waitFor()
 })
 
