@@ -97,3 +97,15 @@ test('a name without blanks leaves its buttons on the screen', async () => {
   })
   expect(needed).toBe(room)
 })
+
+test('a badge takes no room from the name of its shop', async () => {
+  const heights = await page.evaluate(() => {
+    const main = document.querySelector('main')!
+    main.innerHTML = `<div class="shop-tile" style="width: 174px"><h5>Gastronomia</h5><ion-badge>In evidenza</ion-badge></div>`
+    const [name, badge] = main.firstElementChild!.children as unknown as HTMLElement[]
+    const height = name!.offsetHeight
+    badge!.remove()
+    return [height, name!.offsetHeight]
+  })
+  expect(heights[0]).toBe(heights[1])
+})
