@@ -75,21 +75,25 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
   }
 }
 
-/** Takes away the places that the page hasn't needed. The list gets them at its end, unless nothing more can come there. */
+/**
+ * The page has brought fewer rows than it had places. The free ones go, so that the next page follows without a gap. The list
+ * gets as many at its end again, unless nothing more can come there. `position`: where the page begins among the visible rows.
+ */
 function dropUnused(map: RowSet, page: number, position: number): void {
   const { rows, uiRows, pages } = map
   const [start, end] = [pages.start(page), pages.start(page + 1)]
-  const isOpen = !map.isPageLoaded(pages.pageOf(rows.length))
-  const free = removeFree(rows, start, Math.min(end, rows.length))
-  pages.move(page, -free - Math.max(end - free - rows.length, 0))
-  // Where the list is sorted anew, it may have fewer free places than the pages.
-  for (let left = free, place = position; left > 0 && place < uiRows.length;)
-    if (uiRows[place]) place++
-    else {
-      uiRows.splice(place, 1)
-      left--
-    }
-  if (isOpen) for (const list of [rows, uiRows]) stretch(list, list.length + free)
+  const mayGrow = !map.isPageLoaded(pages.pageOf(rows.length))
+  // The last page may have places that the list has never had.
+  const beyond = Math.max(end - rows.length, 0)
+  const unused = removeFree(rows, start, end - beyond)
+  pages.move(page, -unused - beyond)
+  // A list that was sorted anew has its free places elsewhere, and may have fewer.
+  for (let left = unused; left > 0; left--) {
+    const free = uiRows.indexOf(undefined, position)
+    if (free < 0) break
+    uiRows.splice(free, 1)
+  }
+  if (mayGrow) for (const list of [rows, uiRows]) stretch(list, list.length + unused)
 }
 
 /** Where the rows of a page belong in the list. */
