@@ -177,6 +177,16 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(codes(map)).toEqual([...codes(all), ...codes(all)])
   })
 
+  test('a column that is the same in all rows has no part in the order', async () => {
+    const { insert, shops } = store
+    await insert({ Nome: 'a' }, { Nome: 'b' })
+    const map = shops({ dataPageSize: 1, dataPagingMode: offset }, ['Nome', 'Voto'])
+    map.query = { ...map.query, select: [field('Nome'), as(value(7), 'Voto')] }
+    await map.load()
+    while ((await map.loadNextPage()) > 0);
+    expect(map.length).toBe(2)
+  })
+
   test.each([
     ['by key', { dataPagingMode: keyset }],
     ['by number', { dataPagingMode: offset, dataPagingPreCount: true }],
