@@ -52,6 +52,17 @@ test('an older shell answers with an event, which starts the renderer and goes n
   ])
 })
 
+test('a script of the app may take its time to give its value', async () => {
+  const page = await openRendererPage(browser)
+  const sent = await page.evaluate(async () => {
+    const { run, sent } = kit.startClient()
+    run([{ id: 'eval', cnt: { jscode: 'Promise.resolve(5)', cbId: 'a' } }])
+    await new Promise((resolve) => setTimeout(resolve))
+    return sent
+  })
+  expect(sent).toContainEqual({ id: 'popupBoxReturn', content: { res: 5, cbId: 'a' } })
+})
+
 test('the shell hears once that the app has started, after the first screens stand as far as they can', async () => {
   const page = await openRendererPage(browser)
   await page.clock.install()

@@ -106,13 +106,16 @@ function openView(frame: MainFrame, description: ViewDescription): void {
   if (frame.isEditing()) client.editor?.onOpenView(view)
 }
 
-/** Runs code of the app's author in the page. */
-function evaluate(frame: MainFrame, { jscode, cbId }: { jscode: string; cbId?: string }): void {
+/** Runs code of the app's author in the page. A promise can't travel, but what comes of it can. */
+async function evaluate(
+  frame: MainFrame,
+  { jscode, cbId }: { jscode: string; cbId?: string },
+): Promise<void> {
   try {
     // Under another name, `eval` runs the code in the page's scope, where it can't see this function's variables.
     // oxlint-disable-next-line no-eval -- running it is what the command is for
     const run = eval
-    frame.sendAnswer(cbId, { res: run(jscode) as unknown })
+    frame.sendAnswer(cbId, { res: await run(jscode) })
   } catch (error) {
     frame.sendAnswer(cbId, { err: error instanceof Error ? error.message : error })
   }
