@@ -1,14 +1,15 @@
 // Answers the HTTP request that a session is handling.
 
 import { bufferToBase64 } from '../../common/buffers'
-import type { Bytes } from '../../common/buffers'
 import type { RestAnswer } from '../../common/hostProtocol'
 import type { HostRequest } from '../../common/protocol'
+import { isBuffer } from '../../common/values'
 import { inBackground } from '../errors/inBackground'
 import { File } from '../fs/file'
 import type { Session } from './session'
 
-export type ResponseBody = string | Bytes | File
+/** A text, bytes, or a file. Any other record or list goes out as JSON. */
+export type ResponseBody = string | object
 
 /** A request as the app's `onCommand` gets it. */
 export interface AppRequest extends Omit<HostRequest, 'files'> {
@@ -38,7 +39,8 @@ export function sendResponse(
 
 function readAnswer({ application }: Session, code: number, body: ResponseBody): RestAnswer {
   if (typeof body === 'string') return { code, text: body }
-  if (!(body instanceof File)) return { code, text: bufferToBase64(body), options: { type: 'buffer' } }
+  if (isBuffer(body)) return { code, text: bufferToBase64(body), options: { type: 'buffer' } }
+  if (!(body instanceof File)) return { code, text: JSON.stringify(body) }
   const path = body.getFullPath()
   if (path !== null) return { code, text: path, options: { type: 'file' } }
   const filePath = body.path

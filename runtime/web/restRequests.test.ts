@@ -141,12 +141,13 @@ test("the app's own interface answers in a session of its own, which ends with t
     },
   )
   const log = vi.spyOn(application, 'log').mockReturnValue()
-  for (const cmd of ['text', 'bytes', 'file', 'hidden', 'fail'])
+  for (const cmd of ['text', 'record', 'bytes', 'file', 'hidden', 'fail'])
     processAppMessage(application, { sid: cmd, content: [], request: { query: { mode: 'rest', cmd } } })
-  await vi.waitFor(() => expect(answers()).toHaveLength(5), PATIENCE)
+  await vi.waitFor(() => expect(answers()).toHaveLength(6), PATIENCE)
   const options = { headers: { 'x-a': 'b' } }
   expect(answers()).toMatchObject([
     { sid: 'text', code: 200, text: 'ciao', options },
+    { sid: 'record', code: 200, text: '{"total":3}', options },
     { sid: 'bytes', code: 200, text: '/wA=', options: { ...options, type: 'buffer' } },
     { sid: 'file', code: 200, text: '/files/a.pdf', options: { ...options, type: 'file' } },
     { sid: 'hidden', code: 500 },
@@ -159,6 +160,7 @@ test("the app's own interface answers in a session of its own, which ends with t
 function answersByCommand({ fs }: Session): Record<string, ResponseBody> {
   return {
     text: 'ciao',
+    record: { total: 3 },
     bytes: new Uint8Array([255, 0]),
     file: fs.file('a.pdf'),
     hidden: fs.file('a.pdf', 'private'),
