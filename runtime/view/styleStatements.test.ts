@@ -8,6 +8,7 @@ test.each([
   ['$ua=-11:old;new', 'chrome96', 'new'],
   ['$platform= ios :a;b', 'chrome96', 'a'],
   ['$ua=edge:a', 'chrome96', null],
+  ['flexStart url(/Img/myLogo.png) var(--myColor)', '', 'flex-start url(/Img/myLogo.png) var(--myColor)'],
 ])('%s on %s gives %s', (statements, ua, expected) => {
   expect(firstStatementValue(statements, { ua, platform: 'ios' })).toBe(expected)
 })

@@ -17,13 +17,21 @@ function getStatementValue(statement: string, device: DeviceConditions): string 
   return applies ? value.trim() : null
 }
 
+/** Addresses, quoted texts and custom properties, which stay as they are written. */
+const AS_WRITTEN = /(url\([^)]*\)|"[^"]*"|'[^']*'|--[\w-]+)/i
+
 /** The first value of the list that applies, in the dashed lower-case form of style sheets, or null. */
 export function firstStatementValue(statements: string, device: DeviceConditions): string | null {
   for (const statement of statements.replaceAll('\n', '').split(';')) {
     const value = getStatementValue(statement, device)
-    if (value) return unCamelCase(value)
+    if (value) return value.split(AS_WRITTEN).map(toDashed).join('')
   }
   return null
+}
+
+/** Every second piece is one that stays as it is. */
+function toDashed(piece: string, at: number): string {
+  return at % 2 === 1 ? piece : unCamelCase(piece)
 }
 
 /** Replaces "$" followed by a name of the map, as a whole word, by the value that applies on the device. */
