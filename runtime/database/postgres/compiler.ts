@@ -20,7 +20,8 @@ export class PostgresCompiler extends Compiler {
   /** A float column of 0.1 is a little greater than the decimal number. A text becomes the same float. */
   override toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
     const text = super.toSql(value, dataType, maxLength, scale)
-    return dataType === 'f' && typeof value === 'number' && value % 1 !== 0 ? this.quoteText(text) : text
+    const isFraction = typeof value === 'number' && Number.isFinite(value) && value % 1 !== 0
+    return dataType === 'f' && isFraction ? this.quoteText(text) : text
   }
 
   override forSql(value: unknown, dataType?: DataType): unknown {

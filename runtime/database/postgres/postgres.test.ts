@@ -159,6 +159,8 @@ test('values keep their types', async () => {
     expect({ ...read, photo: new Uint8Array(read.photo as Uint8Array) }).toEqual(row)
     await run({ type: 'd', table: 'shop' })
   }
+  // What is no number is no value.
+  expect([0.1, NaN].map((number) => database.toSql(number, 'f'))).toEqual(["'0.1'", 'null'])
 })
 
 test("a company's times are those of its place, and others keep their zone", async () => {
