@@ -3,7 +3,7 @@
 import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import { insert, openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 
 declare const fixture: Fixture
@@ -260,11 +260,12 @@ test.each([{ type: 'header' }, {}])('the header of a bar shows the part after it
   }
 })
 
+const turned = async (): Promise<unknown> => {
+  await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBeGreaterThan(0)
+  return contents()
+}
+
 test('slides are turned by button, key and command, and stay in place when the last one leaves', async () => {
-  const turned = async (): Promise<unknown> => {
-    await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBeGreaterThan(0)
-    return contents()
-  }
   await page.getByRole('button', { name: 'Successiva' }).click()
   expect(await turned()).toEqual([{ direction: 'left', page: 1 }])
   await page.getByRole('button', { name: 'Successiva' }).press('ArrowLeft')
@@ -281,6 +282,17 @@ test('slides are turned by button, key and command, and stay in place when the l
   expect(await turned()).toEqual([{ direction: 'left', page: 2 }])
   await run({ obj: 'slides', id: 'removeChild', cnt: { id: 'c' } })
   expect(await turned()).toEqual([{ direction: 'right', page: 1 }])
+})
+
+test('slides can be turned before they are seen, and a hidden one is passed over', async () => {
+  await insert(page, 'slides', { class: 'BSText', id: 'd', innerText: 'Pagina d' })
+  await update(page, 'slides', { visible: false })
+  await run({ obj: 'slides', id: 'goto', cnt: { params: [0] } })
+  await update(page, 'slides', { visible: true })
+  expect(await turned()).toEqual([{ direction: 'right', page: 0 }])
+  await update(page, 'b', { visible: false })
+  await page.getByRole('button', { name: 'Successiva' }).click()
+  expect(await turned()).toEqual([{ direction: 'left', page: 2 }])
 })
 
 test('slides go on by themselves after a press on one of them, and wait while the mouse is there', async () => {

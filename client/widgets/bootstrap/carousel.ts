@@ -2,7 +2,7 @@
 
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties, wantsLessMotion } from '../../widget'
-import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import type { Element, ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { create } from '../kit/create'
 import { fromRow, rowProperties } from '../kit/tableWidgets'
 import { createIcon } from './icons'
@@ -41,6 +41,11 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   /** The mouse is over the slides, or a finger on them. */
   private isPointedAt = false
   private settling: ReturnType<typeof setTimeout> | undefined
+  /** Where to go once the slides are seen. Before, they have no places. */
+  private wanted: number | undefined
+  private readonly sizes = new ResizeObserver(() => {
+    if (this.wanted !== undefined) this.goto(this.wanted, 'instant')
+  })
 
   override get properties(): PropertyTable {
     return properties
@@ -60,6 +65,7 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
     node.setAttribute('aria-roledescription', 'carousel')
     node.append(this.slides)
     this.slides.tabIndex = 0
+    this.sizes.observe(this.slides)
     this.slides.addEventListener('scroll', () => {
       // A slide that somebody has turned to is shown as long as the others.
       if (this.timer !== undefined) this.cycle()
@@ -82,6 +88,11 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
     this.showDots()
   }
 
+  override takeVisibility(slide: Element, isShown: boolean, child: TreeNode): boolean {
+    setTimeout(() => this.note())
+    return super.takeVisibility(slide, isShown, child)
+  }
+
   override onRemoveChildObject(child: TreeNode): void {
     super.onRemoveChildObject(child)
     setTimeout(() => this.note())
@@ -90,6 +101,7 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.pause()
     clearTimeout(this.settling)
+    this.sizes.disconnect()
     super.close(firstLevel, triggerAnimation)
   }
 
@@ -107,9 +119,12 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
     this.turn(-1)
   }
 
-  goto(page: unknown): void {
-    const left = (Number(page) || 0) * this.slides.clientWidth
-    this.slides.scrollTo({ left, behavior: wantsLessMotion() ? 'instant' : 'smooth' })
+  goto(given: unknown, behavior: ScrollBehavior = wantsLessMotion() ? 'instant' : 'smooth'): void {
+    const page = Number(given) || 0
+    const { clientWidth } = this.slides
+    this.wanted = clientWidth === 0 ? page : undefined
+    const place = this.shown.filter((other) => other < page).length
+    this.slides.scrollTo({ left: place * clientWidth, behavior })
   }
 
   /** The slides wait while somebody reads or uses them. */
@@ -132,16 +147,22 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   }
 
   private turn(step: number): void {
-    const { length } = this.slides.children
-    const wanted = this.page + step
-    if (this.wraps) this.goto((wanted + length) % length)
-    else if (wanted >= 0 && wanted < length) this.goto(wanted)
+    const { shown } = this
+    const wanted = shown.indexOf(this.page) + step
+    const page = this.wraps ? shown.at(wanted % shown.length) : shown[wanted]
+    if (page !== undefined) this.goto(page)
+  }
+
+  /** The numbers of the slides that aren't hidden. */
+  private get shown(): number[] {
+    const slides = [...this.slides.children] as HTMLElement[]
+    return slides.flatMap((slide, at) => (slide.style.display === 'none' ? [] : [at]))
   }
 
   /** The slides stand still. */
   private note(): void {
     const { clientWidth, scrollLeft } = this.slides
-    const page = clientWidth > 0 ? Math.round(scrollLeft / clientWidth) : this.page
+    const page = clientWidth > 0 ? (this.shown[Math.round(scrollLeft / clientWidth)] ?? 0) : this.page
     const direction = page > this.page ? 'left' : 'right'
     const isNew = page !== this.page
     this.page = page
@@ -158,7 +179,9 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
       button.addEventListener('click', () => this.goto(at))
       dots.append(create('li', '', button))
     }
-    for (const [at, dot] of [...dots.children].entries()) {
+    const { shown } = this
+    for (const [at, dot] of ([...dots.children] as HTMLElement[]).entries()) {
+      dot.style.display = shown.includes(at) ? '' : 'none'
       dot.classList.toggle('active', at === page)
       dot.firstElementChild!.ariaCurrent = at === page ? 'true' : null
     }
