@@ -206,6 +206,14 @@ test('a menu may stand before its button', async () => {
   await page.getByRole('menu').waitFor({ state: 'hidden' })
 })
 
+test('the arrow beside a button is hidden with it', async () => {
+  const arrow = page.getByRole('button', { name: 'Menu', exact: true })
+  await update(page, 'Come', { split: true })
+  await arrow.waitFor()
+  await update(page, 'Come', { visible: false })
+  expect(await arrow.count()).toBe(0)
+})
+
 test('a field that becomes a choice stands before its text, and after it when it is a field again', async () => {
   const places = (): Promise<[isChoice: boolean, fieldIsFirst: boolean]> =>
     page.getByLabel('Novità').evaluate((field) => {

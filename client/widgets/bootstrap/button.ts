@@ -84,6 +84,7 @@ export class BSButton extends Button {
   override updateElement(props: PropertySet): void {
     super.updateElement(props)
     if ('innerText' in props) this.showMenuButton()
+    this.dressArrow()
   }
 
   /** In a group the field inside takes the taps. */
@@ -121,9 +122,10 @@ export class BSButton extends Button {
     const { arrow, caret, domObj, isSplit, menu } = this
     this.stopMenu?.()
     if (isSplit && !arrow) {
-      this.arrow = create('button', `${domObj.className} dropdown-toggle`)
+      this.arrow = create('button')
       this.arrow.ariaLabel = 'Menu'
       domObj.after(this.arrow)
+      this.dressArrow()
     } else if (!isSplit) {
       arrow?.remove()
       this.arrow = undefined
@@ -136,6 +138,13 @@ export class BSButton extends Button {
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.arrow?.remove()
     super.close(firstLevel, triggerAnimation)
+  }
+
+  /** The arrow beside the button looks like it, and is hidden with it. */
+  private dressArrow(): void {
+    if (!this.arrow) return
+    this.arrow.className = `${this.domObj.className} dropdown-toggle`
+    this.arrow.style.display = this.visible === false ? 'none' : ''
   }
 
   /** When one of several is chosen, the others aren't any more. */
