@@ -230,6 +230,8 @@ test('so does one that was refused when the connection broke before the others w
 
 test('a paused plugin gets what came meanwhile, and expired messages go', async () => {
   const news = (sync: Sync): SyncPlugin => sync.plugin('news')!
+  // An app can also name the database by its class.
+  news(office).dataStore = defineDBVyk(postgresClass(pools))
   news(phone).onProxyMessage = ({ body }) => void heard.push(body)
   await tell('old', { class: 'news', ts: new Date(Date.now() - 2 * DAY * 1000) })
   await tell('first', { class: 'news' })

@@ -9,22 +9,24 @@ import type { SyncMessage } from '../types'
 
 export { BOOKKEEPING_ROW }
 
-/** The name of a registered database class, or an instance. */
-export type DataStoreChoice = string | Database
+type DatabaseClass = new (app: Session) => Database
+/** A database class, its name if it is registered, or an instance. */
+export type DataStoreChoice = string | DatabaseClass | Database
 
-const instances = new WeakMap<Session, Map<string, Database>>()
+const instances = new WeakMap<Session, Map<string | DatabaseClass, Database>>()
 
 export function openDataStore(session: Session, choice: DataStoreChoice | undefined): Database | undefined {
-  if (typeof choice !== 'string') return choice
-  const opened = instances.get(session) ?? new Map<string, Database>()
+  if (choice === undefined || typeof choice === 'object') return choice
+  const opened = instances.get(session) ?? new Map<string | DatabaseClass, Database>()
   instances.set(session, opened)
   const known = opened.get(choice)
   if (known) return known
-  const DatabaseClass = session.application.classes.get(choice) as
-    | (new (app: Session) => Database)
-    | undefined
-  if (!DatabaseClass) return undefined
-  const database = new DatabaseClass(session)
+  const Chosen =
+    typeof choice === 'string'
+      ? (session.application.classes.get(choice) as DatabaseClass | undefined)
+      : choice
+  if (!Chosen) return undefined
+  const database = new Chosen(session)
   opened.set(choice, database)
   return database
 }
