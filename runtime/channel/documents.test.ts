@@ -580,6 +580,24 @@ test('a phone filters and searches the children of a document as the cloud does'
   }
 })
 
+test('the children of a document come page by page, on a phone and on the cloud', async () => {
+  const code = await insertShop('Forno')
+  const all = Array.from({ length: 12 }, (_value, i) => `tag ${10 + i}`)
+  for (const tag of all)
+    await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, tag])
+  const { phone, cloudSession } = await connect()
+  const { keyset, offset } = dataMapLists.dataPagingModes
+  for (const session of [phone, cloudSession()])
+    for (const dataPagingMode of [keyset, offset]) {
+      const { collTag } = (await Bottega.loadByKey(session, code))!
+      Object.assign(collTag, { dataPagingMode, dataPageSize: 5, dataPagingPreCount: true, orderBy: 'Tag' })
+      await collTag.load()
+      expect([collTag.length, [...collTag].length]).toEqual([12, 5])
+      while ((await collTag.loadNextPage()) > 0);
+      expect([...collTag].map(({ Tag }) => Tag)).toEqual(all)
+    }
+})
+
 test('a load with all levels reads only the children that the phone may have', async () => {
   const code = await insertShop('Forno')
   await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, 'pane'])

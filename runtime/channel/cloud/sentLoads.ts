@@ -53,10 +53,7 @@ export async function handleRemoteLoad(
     case loadTypes.load:
       return answerWith(await loadDocument(sync.DO, source, options), { measure })
     case loadTypes.loadChildCollection:
-      return answerWith(await loadChildren(sync.DO, source, command, limited(options, measure)), {
-        measure,
-        children: ANY_ROW,
-      })
+      return loadChildren(sync.DO, source, command, options, measure)
     case loadTypes.loadCollection:
       return loadByExample(sync.DO, source, command, options, measure)
     default:
@@ -138,7 +135,8 @@ async function loadChildren(
   parent: Document,
   command: Command,
   options: CollectionLoadOptions,
-): Promise<Collection> {
+  measure: Measure,
+): Promise<CommandResult> {
   const session = plugin.sync.app
   const name = String(command.collName)
   const definition = parent.schema.getCollDefinition(name)
@@ -149,14 +147,26 @@ async function loadChildren(
   const conditions = allowedRows(session, ChildClass.schema, 'load', below)
   const children = parent.getColl(definition.name)
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
-  if (answer instanceof Collection) return answer
+  if (answer instanceof Collection) return answerWith(answer, { measure, children: ANY_ROW })
+  const page = turnToPage(children, command, options, measure)
+  options.page = page ?? 0
   children.beforeLoad = (query) => {
     takeSearch(children, command)
     addConditions(children, query, conditions)
     addCriteria(children, query, options.where)
   }
-  await children.load(checkedOrder(session, ChildClass, options))
-  return children
+  const checked = checkedOrder(session, ChildClass, page === undefined ? limited(options, measure) : options)
+  if (options.lastRow) mustBeShort(sortedValues(checked.orderBy, options.lastRow))
+  await children.load(checked)
+  return answerPage(children, page, await answerRows(children, { measure, children: ANY_ROW, page }))
+}
+
+/** `json`: the documents of the page, or all of them when the phone wants no pages. */
+function answerPage(collection: Collection, page: number | undefined, json: unknown[]): CommandResult {
+  const { lastKeys } = collection.pages.get(page ?? 0) ?? {}
+  if (page === 0 && collection.dataPagingPreCount)
+    return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
+  return { sent: { type: 'coll', data: json, lastKeys } }
 }
 
 /**
@@ -219,11 +229,8 @@ async function loadByExample(
   if (isLikeItsRow(ContentClass) && !(options.childLevel && ContentClass.schema.collections.length > 0))
     checked.takeRows = (result, store) => (rows = getValues(collection, result, store)).at(-1)
   await template.loadCollectionByExample(collection, checked)
-  const { lastKeys } = collection.pages.get(options.page) ?? {}
   const json = rows
     ? await answerValues(session, ContentClass, rows, measure)
     : await answerRows(collection, { measure, content: ContentClass, page })
-  if (page === 0 && collection.dataPagingPreCount)
-    return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
-  return { sent: { type: 'coll', data: json, lastKeys } }
+  return answerPage(collection, page, json)
 }

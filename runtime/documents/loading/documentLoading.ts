@@ -212,8 +212,8 @@ export async function loadChildCollection(
   options: CollectionLoadOptions,
 ): Promise<void> {
   if (collection.parent?.inserted) return
-  const { childLevel = 0, mayBring } = options
-  if (!collection.loaded || options.reload) {
+  const { childLevel = 0, mayBring, page = 0 } = options
+  if (!collection.loaded || options.reload || page > 0) {
     document.stopEvents()
     try {
       // Filters mean whole values, but what somebody types is a part of one.
