@@ -42,7 +42,7 @@ export function letGo(parent: TreeParent, child: TreeNode): void {
  * Places the child among the parent's children: before the sibling, if that is one of them, or else at the end. A child
  * that is there already moves.
  */
-function place(parent: TreeParent, child: TreeNode, sibling?: string | null): void {
+export function place(parent: TreeParent, child: TreeNode, sibling?: string | null): void {
   const siblings = (parent.elements ??= [])
   const from = 'parent' in child && child.parent === parent ? siblings.indexOf(child) : -1
   if (from >= 0) siblings.splice(from, 1)

@@ -75,8 +75,16 @@ export function reuseElements(map: DataMap): void {
   // The rows of a further page only come among those that the user sees.
   if (map.pageSize > 0 && (map.loadingData || !map.pages.areComing)) map.pageLimit = map.pageSize
   // Elements that an earlier load hasn't used stay at the end.
-  map.uiRecycleBin.unshift(...map.uiRows.flatMap((row) => row?.detachElement() ?? []))
+  const free = map.uiRows.flatMap((row) => row?.detachElement() ?? [])
+  map.uiRecycleBin.unshift(...inListOrder(map, free))
   map.rowGroups.setAside()
+}
+
+/** The user may have dragged them elsewhere. */
+function inListOrder({ listBox }: DataMap, free: CachedElement[]): CachedElement[] {
+  const places = new Map(listBox?.elements?.map((element, place) => [element, place]))
+  const placeOf = ({ element }: CachedElement): number => places.get(element) ?? 0
+  return free.sort((first, second) => placeOf(first) - placeOf(second))
 }
 
 /**

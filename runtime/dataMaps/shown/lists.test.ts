@@ -8,6 +8,7 @@ import type { ShopStore } from '../../../test/support/shops'
 import type { SentElement } from '../../view/description'
 import { createView } from '../../view/createView'
 import { box, input, screenOf } from '../../view/design'
+import { listSorter } from '../../view/sets/lists'
 import { select } from '../../view/widgets/ionic/designs'
 import { clientRef, field, op } from '../../database/query'
 import { DataMap } from '../dataMap'
@@ -427,6 +428,39 @@ test('rows come, go and change places without new elements for the others', asyn
   expect(page.list.elements?.length).toBe(3)
   await view.close()
   expect(store.session.eleMap.size).toBe(known)
+})
+
+class Tasks extends screenOf('Tasks', {
+  list: box({ children: { row: box({ children: { title: box(), handle: listSorter() } }) } }),
+}) {
+  tasks!: DataMap
+
+  override onBuild(): void {
+    const columns = ['Nome', 'Posto'].map((name) => ({ name, datatype: 'vc' as const }))
+    const definition = { name: 'tasks', schema: { p: columns }, orderBy: 'Posto' }
+    this.tasks = this.addPart(new DataMap(this, definition))
+    this.tasks.onBind = () => {
+      this.tasks.template = this.list.row
+      this.tasks.linkElementToColumn('Nome', this.list.row.title)
+    }
+  }
+}
+
+test('a list that its user has put in order stays as he sees it when the app sorts its rows so', async () => {
+  const view = createView(Tasks, store.session)
+  const { list, tasks } = view
+  view.show()
+  for (const [Posto, Nome] of ['bake', 'clean', 'sell'].entries()) tasks.insert({ Nome, Posto })
+  await until(() => tasks.rowUpdates.isEmpty)
+  await store.sent()
+  const [bake] = list.elements as (typeof list.row)[]
+  bake!.handle.handleEvent({ id: 'onReorder', content: { newIndex: 2, nextElementID: '' } })
+  tasks.rows[0]!.setValue('Posto', 3)
+  tasks.sort()
+  await until(() => tasks.rowUpdates.isEmpty)
+  expect(await store.sent()).toEqual([])
+  expect(tasks.uiRows.map((row) => row?.element)).toEqual(list.elements)
+  await view.close()
 })
 
 test('a composition that still runs writes into no other row', async () => {

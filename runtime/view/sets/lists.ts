@@ -1,4 +1,23 @@
 import { listWidgets } from '../../../common/widgets/lists'
+import type { Reordered } from '../../../common/widgets/lists'
+import { widgetOfSet } from '../description'
+import { designWith } from '../design'
+import { place } from '../elementTree'
+import { RemElem } from '../remElem'
+import { fromRows } from '../widgets/fromRows'
 import { widgetSet } from './widgetSet'
 
-export const { indexScrollbar, listSorter, scrollContainer } = widgetSet(listWidgets)
+export const { indexScrollbar, scrollContainer } = widgetSet(listWidgets)
+
+class ListSorter extends fromRows(listWidgets).ListSorter {
+  /** The row moves here, too, or the list would show other rows in its place when it is sorted or loaded again. */
+  override fire(name: string, content?: unknown): unknown {
+    const row = this.parent
+    // In a long list the numbers of the rows decide.
+    if (name === 'onReorder' && row instanceof RemElem && row.parent && row.rownum === undefined)
+      place(row.parent, row, (content as Reordered | undefined)?.nextElementID)
+    return super.fire(name, content)
+  }
+}
+
+export const listSorter = designWith<ListSorter>({ class: 'ListSorter', [widgetOfSet]: ListSorter })
