@@ -72,6 +72,16 @@ test('a list learns from its first row how big all are, also when it is shown la
   }
 })
 
+test.each(['vertical', 'horizontal'])('a %s layout takes nothing from the size of a row', async (layout) => {
+  const rows = [0, 1, 2].map((i) => row(i, { t: 'Ada', ...size('200px', '48px') }))
+  const page = await open({ rowCount: 1000, layout, ...size('320px', '100px') }, rows)
+  expect(await requests(page)).toEqual([{ start: 0, end: 5 }])
+  expect(await placeOf(page, 'r1')).toEqual([0, 48])
+  await page.setViewportSize({ width: 500, height: 400 })
+  await requests(page)
+  expect(await placeOf(page, 'r2')).toEqual([0, 96])
+})
+
 test('rows stand beside each other where they fit, and the page may scroll the list', async () => {
   const rows = Array.from({ length: 10 }, (_, i) => row(i, size('240px', '100px')))
   const page = await open({ rowCount: 50, ...size('1000px', '') }, rows)

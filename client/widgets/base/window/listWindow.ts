@@ -210,8 +210,10 @@ export class ListWindow {
 
   /** Reads the size of a row where the page would put it. A list that isn't on the screen is measured when it comes there. */
   private measure(): void {
-    const node = this.rows[0]?.getRootObject()
+    const [node, ...others] = this.rows.map((row) => row.getRootObject())
     if (!node || !isShown(this.node)) return
+    // In a list with a layout they would share its room with the first one.
+    for (const { classList } of others) classList.add(ROW_CLASS)
     const size = measureRow(node)
     if (size.width === 0 || size.height === 0) return
     // The same rows stay in sight. A page that is loaded again begins where the list was.
