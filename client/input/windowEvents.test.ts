@@ -158,8 +158,11 @@ test('a tap counts that a busy page hears of together with an earlier scroll', a
   expect(await sent(page)).toEqual([])
 })
 
-test('a burst of resizes is one report; the way back goes to the session', async () => {
-  const page = await openRendererPage(browser)
+/** With plain widgets and with the mobile ones, which also use the page's history. */
+const RENDERERS = ['client/client.fixture.ts', 'client/widgets/ionic/mobile.fixture.ts']
+
+test.each(RENDERERS)('a burst of resizes is one report; the app hears of steps back: %s', async (fixture) => {
+  const page = await openRendererPage(browser, { fixture })
   await page.clock.install({ time: 0 })
   await page.clock.pauseAt(1000)
   const events = await page.evaluate(async () => {
@@ -167,7 +170,7 @@ test('a burst of resizes is one report; the way back goes to the session', async
     sent.length = 0
     Object.assign(window, { sent })
     for (let i = 0; i < 3; i++) window.dispatchEvent(new Event('resize'))
-    run([{ id: 'historyPush', cnt: { title: 'Shop', url: '/app1/shop', shop: 7 } }])
+    run([{ id: 'historyPush', cnt: { title: 'Shop', url: '/app1/shop', step: 7 } }])
     run([{ id: 'historyPush', cnt: { title: 'Cart', url: '/app1/cart' } }])
     const popped = new Promise((resolve) => window.addEventListener('popstate', resolve))
     history.back()
@@ -175,7 +178,8 @@ test('a burst of resizes is one report; the way back goes to the session', async
     return sent
   })
   await page.clock.runFor(200)
-  expect(events).toMatchObject([{ id: 'onHistoryPop', content: { shop: 7 } }])
+  const content = { title: 'Shop', url: '/app1/shop', step: 7 }
+  expect(events).toMatchObject([{ id: 'onHistoryPop', content }])
   expect(await page.evaluate('window.sent.map((event) => event.id)')).toEqual(['onHistoryPop', 'onResize'])
   expect(await page.title()).toBe('Cart')
 })

@@ -11,6 +11,9 @@ export interface HistoryEntry {
   [field: string]: unknown
 }
 
+/** The entry's field for its number. Apps have names of their own there, like "step". */
+const NUMBER = 'backRoadStep'
+
 export class BackRoad {
   /** Takes the steps that nothing else takes. */
   turnPage: ((event: PopStateEvent) => void) | undefined
@@ -31,11 +34,13 @@ export class BackRoad {
   }
 
   /** Adds one step that the user can go back. */
-  addStep({ url, title = '', replace, ...fields }: HistoryEntry = {}): void {
+  addStep(entry: HistoryEntry = {}): void {
+    const { url, title, replace } = entry
     if (!replace) this.step++
-    const entry = { ...fields, title, step: this.step }
-    if (replace) history.replaceState(entry, '', url)
-    else history.pushState(entry, '', url)
+    // The step back brings the app all that it has given here.
+    const state = { ...entry, [NUMBER]: this.step }
+    if (replace) history.replaceState(state, '', url)
+    else history.pushState(state, '', url)
     if (title) document.title = title
   }
 
@@ -70,5 +75,5 @@ export function backRoadOf(client: Client): BackRoad {
 }
 
 function stepOf(state: unknown): number {
-  return (state as { step?: number } | null)?.step ?? 0
+  return (state as { [NUMBER]?: number } | null)?.[NUMBER] ?? 0
 }
