@@ -94,7 +94,7 @@ test('failing commands are reported once and hold nobody up; members that are no
     run([
       // A change of the tree keeps the list together, so that there is one report for all of it.
       { obj: 'view', id: 'insertBefore', cnt: { child: { id: '1', c: 'Box', t: 'one' } } },
-      { id: 'constructor', cnt: {} },
+      { id: 'constructor', cnt: { cbId: 'asked' } },
       { id: 'openView', cnt: { id: 'broken', elements: [{ id: '2', c: 'toString' }] } },
       { obj: '1', id: 'constructor', cnt: {} },
       { obj: '1', id: 'build', cnt: { id: '1' } },
@@ -110,6 +110,8 @@ test('failing commands are reported once and hold nobody up; members that are no
       id: 'onUpdateElementError',
       content: { id: 'constructor', error: { message: 'FE: There is no command constructor' } },
     },
+    // Whoever has asked learns that no answer comes.
+    { id: 'popupBoxReturn', content: { err: 'There is no command constructor', cbId: 'asked' } },
   ])
 })
 

@@ -68,6 +68,9 @@ export class CommandLoop {
         console.error(`The command ${command.id} failed:`, error)
         if (!reported) this.report(command, error)
         reported = true
+        // Nobody would answer the app, which waits without a limit.
+        if (!command.obj && isRecord(command.cnt))
+          client.mainFrame.sendAnswer(command.cnt.cbId, { err: messageOf(error) })
       }
       if (requirements.paused) {
         // The command has asked for files that are still loading. It runs again when they are there.
@@ -114,13 +117,16 @@ export class CommandLoop {
   }
 
   private report(command: ClientCommand, error: unknown): void {
-    const failure = isRecord(error) || error instanceof Error ? error : { message: error }
-    const message = failure.message === undefined ? plainText(error) : plainText(failure.message)
     // The session's trace finds the element by this id.
     const id = command.obj ?? command.id
-    const content = { id, error: { message: `FE: ${message}`, stack: (failure as Partial<Error>).stack } }
+    const stack = isRecord(error) ? error.stack : undefined
+    const content = { id, error: { message: `FE: ${messageOf(error)}`, stack } }
     this.client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content }])
   }
+}
+
+function messageOf(error: unknown): string {
+  return plainText((isRecord(error) ? error.message : undefined) ?? error)
 }
 
 /** A command for an operation that the object does not offer is skipped. */
