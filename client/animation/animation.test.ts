@@ -163,6 +163,26 @@ test('a press plays and its end plays back; classes come and go', async () => {
   expect(await node.getAttribute('class')).toBe('idle')
 })
 
+test('an element that grows under the mouse has its own size again afterwards, however often', async () => {
+  const animations = [{ trigger: 'hover', type: 'expand', to: '120%', duration: LONG }]
+  const page = await openScreen(browser, [{ id: '1', c: 'Box', t: 'x', s: { width: '100px' }, animations }])
+  const point = (event: string): Promise<string> =>
+    page.evaluate((name) => {
+      const node = document.getElementById('1')!
+      node.dispatchEvent(new MouseEvent(name))
+      // Some of the way has passed.
+      for (const animation of node.getAnimations()) animation.currentTime = 300_000
+      return node.style.width
+    }, event)
+  const widths: string[] = []
+  for (const pause of [undefined, wait, wait])
+    for (const event of ['mouseenter', 'mouseleave']) {
+      widths.push(await point(event))
+      await pause?.(page)
+    }
+  expect(widths).toEqual(['120px', '100px', '120px', '100px', '120px', '100px'])
+})
+
 test('who wants less motion sees where it ends', async () => {
   const animations = [{ trigger: 'exit', type: 'slide', duration: 60_000, delay: 60_000 }]
   const page = await openScreen(browser, [{ id: '1', c: 'Box', d: true, animations }])

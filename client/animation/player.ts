@@ -25,6 +25,10 @@ export class AnimationPlayer {
     private readonly onEnd?: () => void,
   ) {}
 
+  get isPlaying(): boolean {
+    return this.index >= 0
+  }
+
   play(isReversed = false): void {
     const { segments, repetitions = 1, startingState } = this.animation
     if (this.index >= 0 || !segments?.length) return

@@ -23,6 +23,12 @@ interface Playing {
   finish(): void
 }
 
+/** What an animation has last played. */
+export interface Movement {
+  readonly segments: readonly Segment[]
+  readonly player: AnimationPlayer
+}
+
 /** The page's events for each trigger, and those that end it. */
 const PAGE_EVENTS: { readonly [Trigger in AnimationTrigger]?: readonly [begin: string, ...ends: string[]] } =
   {
@@ -92,7 +98,7 @@ export function playTrigger(
       } else if (definition.type === 'class') {
         start(target, (ended) => changeClasses(target, definition, isReversed, ended))
       } else {
-        const player = playerOf(target, definition, trigger)
+        const player = playerOf(element, target, definition, { trigger, isBack })
         if (player) start(target, (ended) => player(isReversed, ended))
       }
     }
@@ -120,17 +126,23 @@ function targetOf(element: Element, { target }: AnimationDefinition): Element | 
 type StartPlayer = (isReversed: boolean, ended: () => void) => Playing
 
 function playerOf(
+  element: Element,
   target: Element,
   definition: AnimationDefinition,
-  trigger: AnimationTrigger,
+  { trigger, isBack }: { trigger: AnimationTrigger; isBack: boolean },
 ): StartPlayer | undefined {
   const node = target.getRootObject()
-  const segments = segmentsOf(definition, occasionOf(definition.trigger), node)
+  const movements = (element.movements ??= new WeakMap())
+  const last = movements.get(definition)
+  // What has moved already isn't measured again. It would grow with each touch of the mouse.
+  const isMeasured = last && (isBack || last.player.isPlaying)
+  const segments = isMeasured ? last.segments : segmentsOf(definition, occasionOf(definition.trigger), node)
   if (!segments || segments.length === 0) return undefined
   return (isReversed, ended) => {
     const finalState = stateAfter(definition, occasionOf(trigger), node, segments)
     const player = new AnimationPlayer(target, { id: definition.id, segments, finalState }, ended)
     player.play(isReversed)
+    movements.set(definition, { segments, player })
     return player
   }
 }

@@ -13,7 +13,7 @@ import type { DesignMarks } from './designMarks'
 import { readAnimation } from '../animation/definition'
 import { AnimationPlayer } from '../animation/player'
 import { attachAnimations, listenForTrigger, playTrigger } from '../animation/triggers'
-import type { Happening } from '../animation/triggers'
+import type { Happening, Movement } from '../animation/triggers'
 import { changeTag, getDefaultProp, setAttribute, setProperty } from './attributes'
 import type { PropertyChangeOptions } from './attributes'
 import { checkError, closePopup, drawErrorPopup, setError } from './errors'
@@ -103,6 +103,7 @@ export abstract class Element implements ClientObject {
   /** False switches the element's animations off. */
   animate: boolean | undefined
   animations: AnimationDefinition[] | undefined
+  movements: WeakMap<AnimationDefinition, Movement> | undefined
   /** What the element listens to for its animations. */
   triggers: Set<AnimationTrigger> | undefined
   /** Animations that are just showing the element, hiding it or taking it out of the page. */
