@@ -9,7 +9,7 @@ import { PATIENCE } from '../../../test/support/patience'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
 import { installDatabase } from '../../../tools/database/installDatabase'
-import type { Application } from '../../application/application'
+import { Application } from '../../application/application'
 import type { Database } from '../../database/database'
 import { PostgresPools } from '../../database/postgres/pools'
 import { postgresClass } from '../../database/postgres/postgres'
@@ -355,4 +355,17 @@ test('a change that is undone leaves no note', async () => {
   })
   await expect(failing).rejects.toThrow('changed my mind')
   expect(await ask(position)).toMatchObject({ documents: [], position })
+})
+
+test('the log names a class of which nobody gets copies, because phones only load it with its parent', () => {
+  const application = new Application({ offline: false })
+  const warnings: string[] = []
+  application.logWriter = ({ message }) => void warnings.push(message)
+  registerDocuments(application, [Bottega, Costo])
+  registerCloudParts(application, [
+    cloudPart(Bottega, { load: 'everybody' }),
+    cloudPart(Costo, { load: 'parent' }),
+  ])
+  keepCopies(application, () => '')
+  expect(warnings).toEqual([expect.stringMatching('no copies of Test.Costo')])
 })

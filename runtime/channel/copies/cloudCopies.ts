@@ -5,6 +5,7 @@ import type { Application } from '../../application/application'
 import type { Database } from '../../database/database'
 import { allDone } from '../../documents/allDone'
 import type { DocumentClass } from '../../documents/documentClass'
+import { documentsOf } from '../../documents/documents'
 import { StatusError } from '../../errors/statusError'
 import { computeHash, hashPassword } from '../../fs/crypt'
 import type { Session } from '../../session/session'
@@ -31,6 +32,9 @@ const SPREAD = 1000
 export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
   const classes = copiedClasses(application)
   const models = copiedModels(application)
+  for (const { className } of classes.map(({ schema }) => schema))
+    if (documentsOf(application).cloudParts.get(className)?.load === 'parent')
+      application.log('WARN', `Phones get no copies of ${className}: they may only load it with its parent`)
   const findUser = ({ visitor }: Session): Promise<string> => computeHash(userOf(visitor) ?? '')
   /** `asked`: the name of the database for whose copies the phone asks. */
   const modelOf = (asked?: unknown): string => models.find((model) => model === asked) ?? models[0]!
