@@ -17,6 +17,8 @@ export function insertChild(
   sibling?: string | null,
   requirements?: RequirementList,
 ): void {
+  // Whoever sorts children places some before themselves.
+  if (sibling === child.id && parent.elements?.includes(child)) return
   const view = parent.isView() ? parent : parent.view
   // That of a data map is a row.
   const other = 'parent' in child && child.parent instanceof TreeNode ? (child.parent as TreeParent) : parent

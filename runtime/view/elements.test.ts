@@ -255,6 +255,8 @@ test('a child that is placed again moves', async () => {
   page.insertBefore(page.row, page.title.id)
   expect(page.elements).toEqual([page.row, page.title, page.secret])
   expect(await sent()).toMatchObject([{ id: 'insertBefore', cnt: { sib: page.title.id } }])
+  page.insertBefore(page.title, page.title.id)
+  expect(page.elements).toEqual([page.row, page.title, page.secret])
 })
 
 test('a child can leave its parent for another one, or for a while', async () => {
