@@ -68,6 +68,14 @@ export class ClientRefs {
     })
   }
 
+  /**
+   * A full load begins. The screen may have put other objects in the place of those that the last one has found. Outside a
+   * screen the map keeps its values.
+   */
+  begin(): void {
+    if (this.map.parentElement) this.refresh()
+  }
+
   /** Makes the next load follow all paths again. */
   refresh(): void {
     this.detach()

@@ -161,6 +161,7 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   const store = options.dataStore
   map.needReload = false
   map.elapsedTimes = undefined
+  if (options.page === 0) map.clientRefs.begin()
   map.clientRefs.attach()
   const query = copyQuery(map.query ?? {})
   map.clientRefs.resolve(query)

@@ -529,6 +529,19 @@ test('a map that refers to the screen loads when it is seen and whenever the val
   await view.close()
 })
 
+test('each load of a list asks the screen for its present values', async () => {
+  await insertShops(3)
+  const view = await open()
+  const { shops } = view
+  shops.query = { ...shops.query, where: [op('=', field('Nome'), clientRef('view.order.shop'))] }
+  for (const shop of ['shop 001', 'shop 002']) {
+    Object.assign(view, { order: { shop } })
+    await shops.reload()
+    expect(shops.row?.getColumn('Nome')).toBe(shop)
+  }
+  await view.close()
+})
+
 class Groups extends screenOf('Groups', {
   outer: box({
     children: {
