@@ -7,6 +7,8 @@ export interface JsonAttribute {
   /** Another name renames the attribute, an empty one drops it. */
   name: string
   value?: unknown
+  /** For a list: where another one has that name already, both become one. */
+  joins?: boolean
   /** How many attributes the replacer may add after the others. It adds none unless it gives a name. */
   other?: number
 }
@@ -23,8 +25,11 @@ export function replaceAttributes(
   const replaced: [string, unknown][] = []
   const take = (attribute: JsonAttribute): boolean => {
     replacer(object, attribute)
-    if (attribute.name !== '') replaced.push([attribute.name, attribute.value])
-    return attribute.name !== ''
+    const { name, value, joins } = attribute
+    const known = joins && replaced.find(([other, held]) => other === name && Array.isArray(held))
+    if (known) known[1] = [known[1], value].flat()
+    else if (name !== '') replaced.push([name, value])
+    return name !== ''
   }
   for (const [name, value] of Object.entries(json)) take({ name, value })
   let other = 0

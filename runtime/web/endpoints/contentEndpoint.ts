@@ -79,7 +79,7 @@ export class ContentEndpoint extends RestEndpoint {
     const { name } = attribute
     const list = object instanceof Document && object.schema.getCollDefinition(name)
     const isKey = object instanceof Document && object.schema.getPropDefinition(name)?.pk === true
-    if (list) attribute.name = lastOf(list.contentType)
+    if (list) Object.assign(attribute, { name: lastOf(list.contentType), joins: true })
     else super.writeAttribute(object, attribute, isUpdate && !isKey)
   }
 

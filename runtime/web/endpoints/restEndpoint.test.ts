@@ -8,6 +8,8 @@ import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { openSession } from '../../../test/support/session'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { Collection } from '../../documents/collection'
+import { documentClass, registerDocuments } from '../../documents/documentClass'
+import { defineSchema } from '../../documents/documentSchema'
 import { useEndpoint } from '../../documents/endpoints'
 import type { EndpointSettings } from '../../documents/endpoints'
 import type { FileDriver } from '../../fs/driver'
@@ -157,6 +159,19 @@ test('a service of the other kind gets whole trees, answers with the key, and na
     'GET /Orders/Order?Note=%C3%A8&$top=5 (1)',
     'GET /Orders/Order?Code=.',
   ])
+})
+
+test('two lists of the same class go there as one', async () => {
+  const address = defineSchema({ name: 'Test.Address', properties: { Street: { type: 'vc', key: true } } })
+  const collections = { homes: { of: 'Test.Address' }, offices: { of: 'Test.Address' } }
+  const Person = documentClass(defineSchema({ name: 'Test.Person', collections }))
+  registerDocuments(session.application, [documentClass(address), Person])
+  useEndpoint(session.application, Person, { type: ContentEndpoint, url: 'https://shop.test/api' })
+  const person = new Person(session)
+  person.inserted = true
+  for (const name of ['homes', 'offices'] as const) person.getColl(name).insert({ Street: name })
+  expect(await person.save()).toBe(true)
+  expect(sent).toEqual([expect.stringContaining('"Address":[{"Street":"homes"},{"Street":"offices"}]')])
 })
 
 const DONE = { status: 204 }
