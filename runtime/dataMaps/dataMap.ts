@@ -492,6 +492,12 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     this.isClosed = false
     this.app.eleMap.set(this.id, this)
     this.clientRefs.followAgain()
+    if (this.elements.length === 0) return
+    // The lists inside its rows have closed for good. A row gets new ones together with its element.
+    for (const row of this.uiRows) {
+      row?.removeElement()
+      row?.updateElement()
+    }
   }
 
   override handleDocUpdate(document: object): void {

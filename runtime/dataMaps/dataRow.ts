@@ -380,7 +380,11 @@ export class DataRow implements BoundDataRow {
   }
 
   close(): void {
-    for (const map of this.subDataMaps ?? []) map.close()
+    for (const map of this.subDataMaps ?? []) {
+      map.close()
+      // The row may be shown again, with new ones.
+      if (map.name) Reflect.deleteProperty(this, map.name)
+    }
     this.subDataMaps = undefined
     this.app.application.observer.deleteObservers(this)
   }

@@ -614,6 +614,12 @@ test('each row of a list can hold a list of its own', async () => {
   await view.groups.reload()
   await show([1, 'a', 'c'], [3, 'd'])
   await view.close()
+  view.show()
+  await show([1, 'a', 'c'], [3, 'd'])
+  await store.sql(`update "Negozio" set "Nome" = 'b' where "Nome" = 'a'`)
+  await view.groups.reload()
+  await show([1, 'b', 'c'], [3, 'd'])
+  await view.close()
   await until(() => store.session.eleMap.size === known)
 })
 
