@@ -34,4 +34,5 @@ test('a timer runs at its period until it is stopped or closed, whatever its han
   vi.advanceTimersByTime(1000)
   expect(timer.onTick).toHaveBeenCalledTimes(3)
   expect(session.eleMap.has(timer.id)).toBe(false)
+  expect(timer.clone().enabled).toBe(true)
 })

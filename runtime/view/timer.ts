@@ -56,7 +56,9 @@ export class Timer extends TreeNode {
   }
 
   override clone(map?: CloneMap, view: View = this.view): Timer {
-    const { name, pid: id, interval, enabled } = this
+    const { name, pid: id, interval } = this
+    // Lists take the template of their rows off the screen. Its timers run in the rows.
+    const enabled = this.enabled || this.isPaused
     const copy = new Timer(view, { name, id, interval, enabled }, this.parent)
     if (this.onTick) copy.onTick = this.onTick
     map?.set(this.id, copy)
