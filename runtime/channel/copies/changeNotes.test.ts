@@ -357,15 +357,31 @@ test('a change that is undone leaves no note', async () => {
   expect(await ask(position)).toMatchObject({ documents: [], position })
 })
 
-test('the log names a class of which nobody gets copies, because phones only load it with its parent', () => {
+test('the log names what phones lack among their copies, though nothing fails there', () => {
   const application = new Application({ offline: false })
   const warnings: string[] = []
   application.logWriter = ({ message }) => void warnings.push(message)
-  registerDocuments(application, [Bottega, Costo])
-  registerCloudParts(application, [
-    cloudPart(Bottega, { load: 'everybody' }),
-    cloudPart(Costo, { load: 'parent' }),
-  ])
+  const kind = defineSchema({ name: 'Test.Genere', model: 'DBVyk', table: 'CategoriaNegozio' })
+  const sign = defineSchema({
+    name: 'Test.Insegna',
+    model: 'DBVyk',
+    table: 'Negozio',
+    properties: columnsOf(table),
+    derived: {
+      Genere: { type: 'vc', relation: 'kind', column: 'Nome' },
+      Madre: { type: 'vc', relation: 'main', column: 'Nome' },
+    },
+    relations: [
+      { name: 'kind', class: 'Test.Genere', keys: { IDCategoria: 'Codice' } },
+      { name: 'main', class: 'Test.Bottega', keys: { IDNegozioMadre: 'Codice' } },
+    ],
+    services: ['synchronization'],
+  })
+  registerDocuments(application, [Bottega, Costo, documentClass(kind), documentClass(sign)])
+  registerCloudParts(application, [cloudPart(Costo, { load: 'parent' })])
   keepCopies(application, () => '')
-  expect(warnings).toEqual([expect.stringMatching('no copies of Test.Costo')])
+  expect(warnings).toEqual([
+    expect.stringMatching('no copies of Test.Costo'),
+    expect.stringMatching('Test.Insegna have no Genere: .* Test.Genere'),
+  ])
 })

@@ -5,6 +5,7 @@ import type { Application } from '../../application/application'
 import type { Database } from '../../database/database'
 import { allDone } from '../../documents/allDone'
 import type { DocumentClass } from '../../documents/documentClass'
+import { findDocumentClass } from '../../documents/documentClasses'
 import { documentsOf } from '../../documents/documents'
 import { StatusError } from '../../errors/statusError'
 import { computeHash, hashPassword } from '../../fs/crypt'
@@ -32,9 +33,7 @@ const SPREAD = 1000
 export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
   const classes = copiedClasses(application)
   const models = copiedModels(application)
-  for (const { className } of classes.map(({ schema }) => schema))
-    if (documentsOf(application).cloudParts.get(className)?.load === 'parent')
-      application.log('WARN', `Phones get no copies of ${className}: they may only load it with its parent`)
+  for (const gap of findGaps(application, classes)) application.log('WARN', gap)
   const findUser = ({ visitor }: Session): Promise<string> => computeHash(userOf(visitor) ?? '')
   /** `asked`: the name of the database for whose copies the phone asks. */
   const modelOf = (asked?: unknown): string => models.find((model) => model === asked) ?? models[0]!
@@ -91,6 +90,23 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
       },
     },
   }
+}
+
+/** What phones will lack, though nothing fails there. */
+function findGaps(application: Application, classes: readonly DocumentClass[]): string[] {
+  const tables = new Set(classes.map(({ schema }) => schema.dmCode))
+  return classes.flatMap(({ schema }) => {
+    const { className, properties, relatedDocs } = schema
+    if (documentsOf(application).cloudParts.get(className)?.load === 'parent')
+      return `Phones get no copies of ${className}: they may only load it with its parent`
+    return properties.flatMap(({ name, relatedDoc }) => {
+      const related = relatedDocs.find((known) => known.name === relatedDoc)?.class
+      const table = related && findDocumentClass(application, related)?.schema.dmCode
+      return table === undefined || tables.has(table)
+        ? []
+        : `Copies of ${className} have no ${name}: it comes from ${related}, of which phones have none`
+    })
+  })
 }
 
 async function findStanding(
