@@ -297,7 +297,9 @@ test('a mailbox is read and answered, and a strict reader understands the answer
   // Whoever turns pages knows no token for the first one.
   await mailbox.listMessages({ q: 'aperti', pageToken: undefined })
   expect(google.requests.at(-1)!.query.toString()).toBe('q=aperti')
-  const message = await mailbox.getMessage('m1')
+  // What the app has stored serves it for longer than the hour that its first token lasts.
+  const token = { ...mailbox.token!, access_token: 'of yesterday' }
+  const message = await new Gmail(session, { clientId, clientSecret, token }).getMessage('m1')
   expect(message).toMatchObject({ from: 'perla@example.com', subject: 'Siete aperti?' })
   expect(message.htmlBody).toContain(
     `src="data:image/png;base64,${Buffer.from('pixels').toString('base64')}"`,

@@ -103,11 +103,24 @@ export class GoogleClient {
     this.token = { refresh_token, ...fresh }
   }
 
-  /** Fails when the service refuses, with its own words. */
+  /**
+   * Fails when the service refuses, with its own words. The app may have kept the token for longer than the hour that it
+   * lasts.
+   */
   protected async ask(address: string, request: Omit<ServiceRequest, 'limit'> = {}): Promise<ServiceAnswer> {
-    const { access_token } = this.mustHaveToken()
-    const headers = { authorization: `Bearer ${access_token}`, ...request.headers }
-    const answer = await this.send(address, { ...request, headers })
+    const send = async (): Promise<ServiceAnswer> => {
+      const { access_token } = this.mustHaveToken()
+      const headers = { authorization: `Bearer ${access_token}`, ...request.headers }
+      return this.send(address, { ...request, headers })
+    }
+    let answer = await send()
+    if (answer.status === 401 && this.token?.refresh_token) {
+      const isFresh = await this.refresh().then(
+        () => true,
+        () => false,
+      )
+      if (isFresh) answer = await send()
+    }
     if (answer.status < 200 || answer.status > 299) throw new Error(reasonOf(answer))
     return answer
   }
