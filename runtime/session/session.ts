@@ -381,9 +381,8 @@ export class Session {
   }
 
   set langCode(code: string | undefined) {
-    const before = this.language
     this.language = code
-    if (code !== before) translateScreens(this, before)
+    translateScreens(this)
     nextTurn(() => inBackground(this, () => this.acs?.getRules()))
   }
 

@@ -27,31 +27,49 @@ export const READ_PROPERTIES: ReadonlySet<string> = new Set([
   'doneText',
 ])
 
-const texts = new WeakMap<object, readonly DesignText[]>()
+/** The language in which a node says its texts. */
+interface SaidTexts {
+  readonly language: string | undefined
+  readonly texts: readonly DesignText[]
+}
+
+const said = new WeakMap<object, SaidTexts>()
 /** Tooltips and lists that were made here. What the app has put in their place isn't among them. */
 const made = new WeakSet<object>()
 
 export function setText(node: Node, property: string, value: DesignText['value']): void {
+  renewTexts(node)
+  const { langCode: language } = node.app
   // Copies of the node have the same list.
-  const others = texts.get(node)?.filter((text) => text.property !== property) ?? []
-  texts.set(node, [...others, { property, value }])
-  show(node, property, value(speaker(node.app, node.app.langCode)))
+  const others = said.get(node)?.texts.filter((text) => text.property !== property) ?? []
+  said.set(node, { language, texts: [...others, { property, value }] })
+  show(node, property, value(speaker(node.app, language)))
 }
 
 /** `copy`: a copy of a row template. */
 export function shareTexts(source: object, copy: object): void {
-  const known = texts.get(source)
-  if (known) texts.set(copy, known)
+  const known = said.get(source)
+  if (known) said.set(copy, known)
 }
 
-/** What the app has changed since stays. `before`: the language that the user has read until now. */
-export function translateScreens(session: Session, before: string | undefined): void {
-  const [sayBefore, say] = [speaker(session, before), speaker(session, session.langCode)]
-  for (const node of session.eleMap.values())
-    for (const { property, value } of texts.get(node) ?? []) {
-      const shown: unknown = Reflect.get(node, property)
-      if (isObject(shown) ? made.has(shown) : shown === value(sayBefore)) show(node, property, value(say))
-    }
+export function translateScreens(session: Session): void {
+  for (const node of session.eleMap.values()) renewTexts(node as Node)
+}
+
+/**
+ * Gives the node's texts in the user's present language. Row templates and closed screens need it when they are used again.
+ * What the app has changed since stays.
+ */
+export function renewTexts(node: Node): void {
+  const known = said.get(node)
+  if (!known || known.language === node.app.langCode) return
+  const { app } = node
+  said.set(node, { ...known, language: app.langCode })
+  const [sayBefore, say] = [speaker(app, known.language), speaker(app, app.langCode)]
+  for (const { property, value } of known.texts) {
+    const shown: unknown = Reflect.get(node, property)
+    if (isObject(shown) ? made.has(shown) : shown === value(sayBefore)) show(node, property, value(say))
+  }
 }
 
 function show(node: object, property: string, value: unknown): void {

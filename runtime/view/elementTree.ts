@@ -2,7 +2,7 @@
 
 import type { RequirementList } from '../../common/screens'
 import type { SentElement, SentView } from './description'
-import { shareTexts } from './designTexts'
+import { renewTexts, shareTexts } from './designTexts'
 import { styleEntries, unwrap, writeStyle } from './elementWrapper'
 import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'
@@ -86,6 +86,7 @@ function tellRemoval(parent: TreeParent, child: TreeNode, triggerAnimation?: boo
 
 /** See `clone` of the element. Records and lists are shared with the source; children are copied. */
 export function cloneElement<E extends RemElem>(source: E, map: CloneMap | undefined, view: View): E {
+  renewTexts(source)
   const copy = new (source.constructor as new (view: View, parent: null) => E)(view, null)
   map?.set(source.id, copy)
   copyProperties(unwrap(source), unwrap(copy))

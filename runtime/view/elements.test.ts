@@ -73,6 +73,19 @@ test.each(['text', 'content', 'title'])(
   },
 )
 
+test('what is off the screen while the language changes speaks the new one when it is used again', async () => {
+  const { page, session } = await openShop()
+  session.application.i18m.languages.set('en', new Map([['Negozio', 'Shop']]))
+  page.removeChild(page.title)
+  session.langCode = 'en'
+  page.appendChild(page.title)
+  expect(page.title.innerText).toBe('Shop')
+  page.removeChild(page.title)
+  session.langCode = 'it'
+  // As a list does with the template of its rows.
+  expect(page.title.clone().innerText).toBe('Negozio')
+})
+
 test('an element that is shown can get other animations', async () => {
   const { page, sent } = await openShop()
   page.row.addAnimation({ trigger: 'click', type: 'fade' })

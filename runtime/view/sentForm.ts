@@ -3,6 +3,7 @@
 import { transPropMap } from '../../common/protocol'
 import { cloneObject, isRecord } from '../../common/values'
 import type { SentElement, SentView } from './description'
+import { renewTexts } from './designTexts'
 import { sentStyle } from './elementStyle'
 import { styleEntries, unwrap } from './elementWrapper'
 import { isInternal } from './internalProperties'
@@ -13,6 +14,7 @@ const PASSWORD_MARK = '§'
 const LONGEST_MARK = 8
 
 export function sentForm(wrapped: RemElem): SentElement {
+  renewTexts(wrapped)
   const element = unwrap(wrapped)
   const sent: SentElement = {}
   const events: string[] = []
