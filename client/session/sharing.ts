@@ -26,8 +26,8 @@ export const sharingCommands = {
     client.sharedCall?.end()
     if (client.clientType === 'guest') leaveSession(client)
   },
-  setWebRTCProperties({ client }: MainFrame, { parent }: { parent?: string }) {
-    const node = parent ? nodeById(client, parent) : null
+  setWebRTCProperties({ client }: MainFrame, settings: { parent?: string } | null) {
+    const node = settings?.parent ? nodeById(client, settings.parent) : null
     if (node) client.sharedCall?.moveTo(node)
   },
   setPhDevice({ client }: MainFrame, { device }: { device?: string }) {

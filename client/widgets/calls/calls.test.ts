@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { addModule } from '../../../test/support/page'
-import { openWidgets } from '../../../test/support/widgetsPage'
+import { openWidgets, told } from '../../../test/support/widgetsPage'
 import type { Fixture } from '../base/widgets.fixture'
 import type * as Calls from './calls.fixture'
 
@@ -113,8 +113,13 @@ test.each([
     const page = await openWidgets(browser, [place], { fixture: 'client/widgets/others.fixture.ts' })
     await page.evaluate(() => {
       const settings = { guestStream: 'av', webRTCsettings: { parent: 'place' } }
-      fixture.run([{ id: 'setClientProperties', cnt: { client: 'guest', settings } }])
+      fixture.run([
+        { id: 'setClientProperties', cnt: { client: 'guest', settings } },
+        // The app has taken its own settings away.
+        { id: 'setWebRTCProperties', cnt: null },
+      ])
     })
+    expect(await told(page)).not.toContainEqual(expect.stringContaining('onUpdateElementError'))
     // As when the other side's picture comes.
     await page.locator('.rtc-popup-custom').evaluate((box: HTMLElement) => (box.hidden = false))
     expect(await page.locator('.call__remote').boundingBox()).toMatchObject({ width: 700, height })
