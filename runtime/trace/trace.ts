@@ -138,7 +138,9 @@ export class SessionTrace implements Trace {
   }
 
   log(...values: readonly unknown[]): void {
-    this.note(itemTypes.log, { msg: values })
+    // An error has no fields that could be written.
+    const msg = values.map((one) => (one instanceof Error ? this.withoutInput(String(one)) : one))
+    this.note(itemTypes.log, { msg })
   }
 
   beginOperation(name: string): (outcome: string) => void {

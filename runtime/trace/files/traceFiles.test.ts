@@ -69,14 +69,14 @@ test('a step that can’t be written as it is takes no other one with it', async
   ada.log('new', order)
   Object.assign(order, { cents: 990n, lines: [{ order }] })
   ada.log('order', order)
-  open('gino').log('pays')
+  open('gino').log('pays', new Error('no card'))
   await files.written()
   expect(await told(traces)).toEqual({
     ada: [
       ['new', { number: 5 }],
       ['order', { number: 5, cents: '990', lines: 'Array(1)' }],
     ],
-    gino: [['pays']],
+    gino: [['pays', 'Error: no card']],
   })
 })
 
