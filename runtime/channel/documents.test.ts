@@ -598,6 +598,26 @@ test('the children of a document come page by page, on a phone and on the cloud'
     }
 })
 
+test('further pages bring children as the first one has done', async () => {
+  for (const name of ['Forno', 'Vini', 'Zucche']) {
+    const code = await insertShop(name)
+    await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, name])
+  }
+  const { phone, cloudSession } = await connect()
+  for (const session of [phone, cloudSession()]) {
+    const shops = new Collection(session, Bottega)
+    shops.dataPagingMode = dataMapLists.dataPagingModes.keyset
+    Object.assign(shops, { dataPageSize: 1, orderBy: 'Nome' })
+    await shops.load({ childLevel: 1 })
+    while ((await shops.loadNextPage()) > 0);
+    expect([...shops].map(({ collTag }) => [...collTag].map(({ Tag }) => Tag))).toEqual([
+      ['Forno'],
+      ['Vini'],
+      ['Zucche'],
+    ])
+  }
+})
+
 test('a load with all levels reads only the children that the phone may have', async () => {
   const code = await insertShop('Forno')
   await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, 'pane'])

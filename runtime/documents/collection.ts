@@ -91,6 +91,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   linkedDataMaps = new Set<Collection<D>>()
   /** What the user has done to the list since it went to the cloud to be saved. */
   edits: Edits | undefined = undefined
+  /** Levels of children that the first page has brought. The others bring as many. */
+  loadedLevel: number | undefined = undefined
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
@@ -201,7 +203,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   override async fireAfterLoad(options: CollectionLoadOptions): Promise<void> {
     if (!options.skip) await loading.completeDocuments(this, options)
-    if (!options.page) linking.sortOthers(this)
+    if (!options.page) {
+      this.loadedLevel = options.childLevel
+      linking.sortOthers(this)
+    }
     await super.fireAfterLoad(options)
   }
 

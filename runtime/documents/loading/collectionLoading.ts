@@ -32,7 +32,8 @@ export function completeOptions(
   given: CollectionLoadOptions,
 ): CollectionLoadOptions & { loadType: number } {
   const { loadType = loadTypes.loadCollection, remote = collection.remote, useQBE = true } = given
-  return { ...given, loadType, remote, useQBE }
+  const { childLevel = given.page ? collection.loadedLevel : undefined } = given
+  return { ...given, loadType, remote, useQBE, ...(childLevel !== undefined && { childLevel }) }
 }
 
 // --- Children ---
