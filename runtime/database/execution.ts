@@ -112,6 +112,13 @@ export abstract class Execution implements ValueConverter {
     return this.executeSQL(`select * from (${sql}) A ${last.join(' ')}`, true, parameters)
   }
 
+  /** The number of rows that a compiled select would give. */
+  async countRows(sql: string, parameters?: readonly unknown[]): Promise<number> {
+    const { rows } = await this.executeSQL(`select count(*) as count from (${sql}) a`, true, parameters)
+    // Some databases give the name in capitals.
+    return Number(Object.values(rows[0] ?? {})[0])
+  }
+
   getRowCount(result: StatementResult): number {
     return result.rows.length
   }

@@ -27,10 +27,7 @@ export async function execQuery(map: RowSet, query: QueryObject, options: LoadOp
 export async function calcRowCount(map: RowSet, query: QueryObject, store = map.dataStore): Promise<number> {
   const parameters: unknown[] = []
   const { order: _order, ...unordered } = query
-  const text = store!.createSqlStatement(unordered, parameters)
-  const { rows } = await store!.executeSQL(`select count(*) as count from (${text}) a`, true, parameters)
-  // Some databases give the name in capitals.
-  return Number(Object.values(rows[0] ?? {})[0])
+  return store!.countRows(store!.createSqlStatement(unordered, parameters), parameters)
 }
 
 export function isPageLoaded(map: RowSet, page: number): boolean {

@@ -1,8 +1,12 @@
 // What SQL Server wants otherwise in its statements than other databases.
 
+import type { DataType } from '../../values/convert'
 import type { QueryObject, QueryToken, TableToken } from '../query'
 import { UtcCompiler } from '../sql/utcCompiler'
 import { SQL_SERVER } from './dialect'
+
+/** Without them a moment would lose its seconds, and a number all digits after the sixth. */
+const EXACT_TEXTS: Partial<Record<DataType, string>> = { f: 'exactFloat', dt: 'exactMoment' }
 
 export class SqlServerCompiler extends UtcCompiler {
   override readonly dialect = SQL_SERVER
@@ -25,6 +29,12 @@ export class SqlServerCompiler extends UtcCompiler {
       super.createInsertStatement(query),
       ...(counter === undefined ? [] : ['select cast(scope_identity() as float) as counter']),
     ].join(';\n')
+  }
+
+  protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
+    const column = token.expr === 'exactText' && token.p?.[0] ? this.findColumn(token.p[0]) : undefined
+    const expr = column && EXACT_TEXTS[column.datatype]
+    return super.createSqlExpression(expr ? { ...token, expr } : token, selected)
   }
 
   protected override createSqlJoinExpression(table: TableToken): string {

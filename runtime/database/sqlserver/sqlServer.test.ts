@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { stores } from '../../../test/support/databases'
-import { as, field, op, set, sql, table, value } from '../query'
+import { as, field, fn, op, set, sql, table, value } from '../query'
 import type { Database } from '../database'
 
 const stock = {
@@ -9,6 +9,8 @@ const stock = {
   fields: [
     { id: 'i', name: 'Id', datatype: 'ai', pk: true },
     { id: 'n', name: 'Name', datatype: 'vc' },
+    { id: 'a', name: 'Arrived', datatype: 'dt' },
+    { id: 'w', name: 'Weight', datatype: 'f' },
   ],
 } as const
 
@@ -29,7 +31,20 @@ test('a table that counts also takes rows with a key of their own', async () => 
   expect([await insert(), await insert(7)]).toEqual([1, 7])
 })
 
-test('statements that only the real server would refuse', async () => {
+test('a hand-written select keeps its order from page to page', async () => {
+  const database = await openStock()
+  for (const name of ['b', 'c', 'a'])
+    await database.write({ type: 'i', table: 'Stock', select: [set('Name', value(name))] })
+  const read = async (text: string): Promise<unknown[]> => {
+    const { rows } = await database.queryOffsetPaging({ sql: text, limit: 2, offset: 1 })
+    return rows.map(({ Name }) => Name)
+  }
+  const ordered = 'select [Name] from [Stock] order by lower([Name])'
+  expect([await read(ordered), await database.countRows(ordered)]).toEqual([['b', 'c'], 3])
+  expect(await read("select [Name] from [Stock] where [Name] <> ' order by '")).toHaveLength(2)
+})
+
+test('statements that only the real server would refuse, or answer with less', async () => {
   const database = await openStock()
   // A plain "+" would add the number to the text.
   const label = as(op('||', field('Name'), field('Id')), 'label')
@@ -37,6 +52,11 @@ test('statements that only the real server would refuse', async () => {
   const query = { select: [label], from: [table('Stock')], distinct: true, offset: sql(1) }
   expect(database.createSqlStatement({ type: 's', ...query }, [])).toMatch(
     /CAST\(\[Id\] AS nvarchar\(max\)\)[^]*order by 1\noffset 1 rows/,
+  )
+  // By these the next page begins after the last row.
+  const exact = ['Arrived', 'Weight'].map((name) => fn('exactText', field(name)))
+  expect(database.createSqlStatement({ type: 's', select: exact, from: [table('Stock')] }, [])).toMatch(
+    /\[Arrived\], 126\)[^]*\[Weight\], 3\)/,
   )
   const picture = { id: 'p', name: 'Picture', datatype: 'bl', notn: true, lenient: true } as const
   // Texts don't become bytes by themselves.

@@ -2,6 +2,8 @@
 
 import { quoteString } from '../sql/sqlValues'
 import type { Session } from '../../session/session'
+import type { StatementResult } from '../driver'
+import type { OffsetPage } from '../execution'
 import { ServerDatabase } from '../server'
 import { SqlServerCompiler } from './compiler'
 import type { SqlServerOptions, SqlServerPools } from './connection'
@@ -51,6 +53,19 @@ export abstract class SQLServer extends ServerDatabase<SqlServerOptions> {
 where is_identity = 1 and object_id = object_id(${quoteString(`${this.quote(schema)}.${this.quote(table)}`)})`
   }
 
+  // Inside another select a hand-written one can only be ordered to choose its first rows.
+
+  override countRows(sql: string, parameters?: readonly unknown[]): Promise<number> {
+    return super.countRows(isOnlyOrdered(sql) ? `${sql} offset 0 rows` : sql, parameters)
+  }
+
+  override queryOffsetPaging(page: OffsetPage): Promise<StatementResult> {
+    const { sql, parameters, limit, offset } = page
+    return isOnlyOrdered(sql)
+      ? this.executeSQL(`${sql} offset ${offset} rows fetch next ${limit} rows only`, true, parameters)
+      : super.queryOffsetPaging(page)
+  }
+
   /** This view doesn't tell which column is referred to. Both keys have their columns in the same order. */
   protected override foreignKeysSQL(table: string, schema: string): string {
     return super
@@ -82,6 +97,13 @@ where is_identity = 1 and object_id = object_id(${quoteString(`${this.quote(sche
       pool: { max: this.maxConnections, min: 0, acquireTimeoutMillis: this.connectionTimeout },
     }
   }
+}
+
+/** Whether the select has an order, and takes all rows. */
+function isOnlyOrdered(select: string): boolean {
+  let text = select.replaceAll(/'[^']*'/g, '')
+  for (let inner = ''; inner !== text; text = text.replaceAll(/\([^()]*\)/g, '')) inner = text
+  return /\border\s+by\b/i.test(text) && !/\b(?:top|offset)\b/i.test(text)
 }
 
 /** Binds the class to its pools. */

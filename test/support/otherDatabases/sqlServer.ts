@@ -48,6 +48,7 @@ const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   [/\bidentity\b/, 'generated always as identity'],
   [/^set identity_insert [^]*?;\n(insert [^]*?\))( values )/, '$1 overriding system value$2'],
   [/, '\[', '\[\[\]'\)\)/g, ", '[', '[[]')) escape ''"],
+  [/\bCONVERT\(nvarchar\(max\), (.*?), \d+\)/g, 'CAST($1 AS nvarchar(max))'],
   [/\bREPLICATE\(/g, 'REPEAT('],
   [/\bSTDEV\(/g, 'STDDEV_SAMP('],
   [/\bROUND(?=\([^]*, \d+, 1\))/g, 'TRUNC'],
@@ -81,6 +82,7 @@ export async function createSqlServerDatabase(): Promise<TestDatabase> {
     await mustHaveForm('TSQL', sql)
     const [unknown] = (sql.includes('INFORMATION_SCHEMA') && UNKNOWN_COLUMN.exec(sql)) || []
     if (unknown) throw new Error(`Invalid column name: ${unknown}`)
+    if (hasIdleOrder(sql)) throw new Error('The ORDER BY clause is invalid in derived tables')
     if (sql.startsWith('select db_id')) return [{ rows: [{ id: 1 }], count: 1 }]
     if (sql.includes('applock')) return [await lock(sql, String(parameters[0]), socket)]
     const answers: Answer[] = []
@@ -127,5 +129,16 @@ export async function createSqlServerDatabase(): Promise<TestDatabase> {
       server.close()
       await h2.drop()
     },
+  }
+}
+
+/** A select inside another one may only be ordered to choose its first rows. */
+function hasIdleOrder(sql: string): boolean {
+  let text = sql.replaceAll(/'[^']*'/g, '')
+  for (;;) {
+    const [inner] = /\([^()]*\)/.exec(text) ?? []
+    if (!inner) return false
+    if (/^\(\s*select\b[^]*\border by\b/i.test(inner) && !/\b(?:top|offset)\b/i.test(inner)) return true
+    text = text.replace(inner, '')
   }
 }
