@@ -99,7 +99,7 @@ describe('validation', () => {
   class Checked extends Shop {
     override onValidate(reason: ValidationReason, validation: Validation): void {
       if (this.Name === 'skip') validation.skip = true
-      if (reason === 'save' && this.Rating === 6) this.setError('Da 1 a 5', 'Rating')
+      if (reason === 'save' && this.Rating === 6) this.setError(new Error('Da 1 a 5'), 'Rating')
     }
   }
 

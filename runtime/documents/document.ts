@@ -556,8 +556,8 @@ export class Document extends DataRow {
     return validation.validate(this, options)
   }
 
-  override setError(error: string, property?: string): void {
-    validation.setError(this, error, property)
+  override setError(error: string | Error, property?: string): void {
+    validation.setError(this, typeof error === 'string' ? error : error.message, property)
   }
 
   override chgProp(element: RemElem, property: string, value: unknown): DataColumn | undefined {
