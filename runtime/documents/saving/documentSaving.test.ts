@@ -8,6 +8,7 @@ import { defineSchema } from '../documentSchema'
 import type { SavePhase, SaveStep } from './documentSaving'
 import { Market, openTown, Owner, Shop, Tag } from '../../../test/support/town'
 import type { Town } from '../../../test/support/town'
+import { openSession } from '../../../test/support/session'
 
 let town: Town
 
@@ -445,4 +446,12 @@ describe('on a phone', () => {
     const stored = await phone.sql('select Text from Tag order by Number')
     expect(stored.map(({ Text }) => Text)).toEqual(['other', 'first', 'other'])
   })
+})
+
+test('a document whose class has no database isn’t saved, and says so', async () => {
+  const { session } = openSession()
+  registerDocuments(session.application, [Owner])
+  const owner = new Owner(session, { Code: 'a' })
+  owner.inserted = true
+  expect([await owner.save(), owner.rowError]).toEqual([false, 'Town.Owner has no database to save to'])
 })

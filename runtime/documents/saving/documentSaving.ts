@@ -132,13 +132,15 @@ function pluginOf({ app }: Document): DocumentPlugin | undefined {
 /** Writes the document's row, and for a class that extends others its rows in their tables. */
 export async function savePhisically(document: Document): Promise<void> {
   const { dataStore: store } = document
-  if (!document.isModified(0) || !store) return
+  if (!document.isModified(0)) return
   const chain: DocumentSchema[] = []
   for (let schema: DocumentSchema | undefined = document.schema; schema; schema = schema.baseMD)
     chain.push(schema)
   // Rows of the extending table refer to those of the base table, so the base is written first and deleted last.
   for (const schema of document.deleted ? chain : chain.reverse()) {
-    const query = schema.datamodel && schema.dmCode ? getStatement(document, schema, store) : null
+    if (!schema.datamodel || !schema.dmCode) continue
+    if (!store) throw new Error(`${schema.className} has no database to save to`)
+    const query = getStatement(document, schema, store)
     if (query) await write(document, schema, query, store)
   }
 }
