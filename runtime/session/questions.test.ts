@@ -89,5 +89,6 @@ test('code that waits for the user is let go when the session ends, and nobody i
   await session.terminate()
   await session.sleep(0)
   expect(released).toHaveBeenCalledTimes(1)
+  await expect(session.confirm('E adesso?')).rejects.toThrow('ended')
   expect(log).not.toHaveBeenCalled()
 })

@@ -30,6 +30,7 @@ export class Questions {
     return new Promise<T>((resolve, reject) => {
       this.waiting.set(cbId, { command: sent, resolve: (result) => resolve(result as T), reject })
       this.session.sendCommands([sent])
+      if (this.session.terminating) this.dropAll()
     })
   }
 
