@@ -18,7 +18,14 @@ import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import type { SyncDO } from '../syncDO'
 import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
+import { isOnline } from './copyOwner'
 import { PhoneCopies } from './phoneCopies'
+
+/**
+ * Lists whose last page has come from the cloud, which sorts texts in another way than the phone. Between the orders of both
+ * some documents would be left out.
+ */
+const ofCloud = new WeakSet<Collection>()
 
 /** By the names of their databases. */
 const opened = new WeakMap<SyncDO, Map<string, PhoneCopies>>()
@@ -75,11 +82,16 @@ class CopiedSide implements RemoteSide {
     query: QueryObject,
   ): Promise<LoadResult> {
     const { className } = collection.rowClass!.schema
-    const loadHere = (): Promise<LoadResult> =>
-      collection.execQuery(query, Object.assign(options, { remote: false }))
-    if (await this.copies.keeps(className)) return loadHere()
+    const loadHere = (): Promise<LoadResult> => {
+      ofCloud.delete(collection)
+      return collection.execQuery(query, Object.assign(options, { remote: false }))
+    }
+    const goesOnThere = Boolean(options.page) && ofCloud.has(collection) && isOnline(this.plugin)
+    if (!goesOnThere && (await this.copies.keeps(className))) return loadHere()
     try {
-      return await this.plugin.remoteLoad(collection, options)
+      const loaded = await this.plugin.remoteLoad(collection, options)
+      ofCloud.add(collection)
+      return loaded
     } catch (error) {
       if (error instanceof InterruptedError && (await this.copies.keeps(className))) return loadHere()
       throw error

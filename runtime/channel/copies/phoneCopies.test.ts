@@ -29,6 +29,7 @@ import { defineSchema } from '../../documents/documentSchema'
 import type { SavePhase } from '../../documents/saving/documentSaving'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
+import { dataMapLists } from '../../values/runtime'
 import { InterruptedError } from '../phone/askedCommands'
 import { autoConnectTypes } from '../types'
 import { keepCopies } from './cloudCopies'
@@ -508,14 +509,21 @@ test('a phone without any space left reads and saves on the cloud, and has its c
   expect(await insert(session, 'Vini')).toBe(true)
   // What the app doesn't share has no other place.
   expect(await insert(session, 'Diario', false)).toBe(false)
-  expect(await insert(office, 'Fiori')).toBe(true)
+  expect(await insert(office, 'fiori')).toBe(true)
   const names = async (owner: Session): Promise<string[]> =>
     [...(await Copied.loadCollection(owner, { Owner: 'uma' }))].map(({ Name }) => Name!).toSorted()
-  const all = ['Fiori', 'Forno', 'Vini']
+  const all = ['Forno', 'Vini', 'fiori']
   expect(await names(session)).toEqual(all)
+  const list = new Collection(session, Copied)
+  list.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  Object.assign(list, { dataPageSize: 1, orderBy: 'Name' })
+  await list.load()
 
   phone.disk.isFull = false
   await exchangeAtLast(phone)
+  // The cloud sorts names in another way than the phone, so the list goes on where it has begun.
+  while ((await list.loadNextPage()) > 0);
+  expect(Array.from(list, ({ Name }) => Name)).toEqual(['fiori', 'Forno', 'Vini'])
   expect(values(await copiesOn(phone))).toHaveLength(3)
   expect(await copiesOf(session).state()).toEqual({ waiting: 0, isComplete: true })
   expect(await names(office)).toEqual(all)
