@@ -9,9 +9,14 @@ import { create } from '../kit/create'
 import { rowProperties } from '../kit/tableWidgets'
 import { showIcon } from './icons'
 
+const NO_TEXT = ' '
+
 const inputProperties = declareProperties<MDInput>({
   ...rowProperties(materialWidgets.MDInput, ({ root }: MDInput) => root),
   label: ({ label }, text: unknown) => label.replaceChildren(plainText(text ?? '')),
+  // The sheet knows by its blank that the field shows nothing.
+  placeholder: ({ domObj }, text: unknown) =>
+    domObj.setAttribute('placeholder', plainText(text ?? '') || NO_TEXT),
   floatingLabel: ({ root }, floats: unknown) =>
     root.classList.toggle('mdl-textfield--floating-label', floats === true),
   fullWidth: ({ root }, isFull: unknown) =>
@@ -39,8 +44,7 @@ export class MDInput extends Input {
   protected override createNode(description: ElementDescription): HTMLElement {
     const field = super.createNode(description)
     field.classList.add('mdl-textfield__input')
-    // The label knows by it whether the field is empty.
-    if ('placeholder' in field) field.placeholder = ' '
+    if ('placeholder' in field) field.placeholder = NO_TEXT
     if (this.root.hasChildNodes()) return field
     const { error, label, opener, root } = this
     label.htmlFor = this.id

@@ -256,3 +256,12 @@ test('a press on its icon opens a search field that then needs a line of its own
   await page.keyboard.type('Pane')
   expect(await page.locator('#find').inputValue()).toBe('Pane')
 })
+
+test('the label of an empty field gives way to its placeholder', async () => {
+  const label = page.getByText('Via', { exact: true })
+  await update(page, 'street', { value: '', floatingLabel: false, screenSize: 'every' })
+  for (const placeholder of ['Roma 1', null]) {
+    await update(page, 'street', { placeholder })
+    expect(await label.isVisible()).toBe(placeholder === null)
+  }
+})
