@@ -84,6 +84,8 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
 
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     node.classList.add('item')
+    // The set's sheet must reach slides that are pictures or other widgets from elsewhere.
+    if (!node.hasAttribute('kit')) node.setAttribute('kit', 'bootstrap')
     this.slides.append(node)
     this.showDots()
   }
