@@ -445,3 +445,35 @@ test.each([
     [node, 'Pagina a'],
   )
 })
+
+test('on a phone, cells and slides of all kinds take the whole width, and a long menu can be scrolled', async () => {
+  const cell = (id: string): object => ({ class: 'BSCell', id, md: 4, innerText: id })
+  const items = Array.from({ length: 30 }, (_, at) => ({
+    class: 'BSDDMenuItem',
+    id: `item${at}`,
+    innerText: `Via ${at}`,
+  }))
+  const phone = await openMobileWidgets(
+    browser,
+    [
+      { class: 'BSRow', children: [cell('Mare'), cell('Monti')] },
+      {
+        class: 'BSCarousel',
+        id: 'pictures',
+        children: ['first', 'second'].map((id) => ({ class: 'Container', id, innerText: id })),
+      },
+      {
+        class: 'BSDropDown',
+        children: [button('Vie'), { class: 'BSDDMenu', id: 'streets', children: items }],
+      },
+    ],
+    { fixture: 'client/widgets/others.fixture.ts', viewport: { width: 320, height: 568 } },
+  )
+  const box = async (id: string): Promise<{ width: number; height: number }> =>
+    (await phone.locator(`#${id}`).boundingBox())!
+  await phone.getByRole('button', { name: 'Vie' }).click()
+  const whole = (await box('pictures')).width
+  expect((await box('first')).width).toBe(whole)
+  expect((await box('Mare')).width).toBeGreaterThanOrEqual(whole)
+  expect((await box('streets')).height).toBeLessThan(568)
+})
