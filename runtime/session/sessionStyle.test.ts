@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { openSession } from '../../test/support/session'
 import { STYLE_MAP } from '../device/theme'
+import { box, screenOf } from '../view/design'
 
 test('the look is sent once, and again after a change of the theme', async () => {
   const { session, sent } = openSession()
@@ -32,6 +33,16 @@ test('the look is sent once, and again after a change of the theme', async () =>
     { id: 'loadStyle', cnt: { css: 'a { color: red; }' } },
     { id: 'setViewport' },
   ])
+})
+
+test('elements that name a colour of the theme follow it', async () => {
+  const { session, sent } = openSession()
+  session.theme['primary'] = 'blue'
+  const sign = { style: { color: '$primary', width: '5px' } }
+  const { id } = session.show(class extends screenOf('Sign', { sign: box(sign) }) {}).sign
+  await sent()
+  session.updateTheme({ primary: 'red' })
+  expect(await sent()).toContainEqual({ obj: id, id: 'updateElement', cnt: { style: { color: 'red' } } })
 })
 
 test('style names are those of the device, or short ones', () => {

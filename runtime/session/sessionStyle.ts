@@ -3,6 +3,8 @@
 import { transStyleMap } from '../../common/protocol'
 import type { RequirementList } from '../../common/screens'
 import type { Session } from './session'
+import { styleEntries } from '../view/elementWrapper'
+import { RemElem } from '../view/remElem'
 import {
   firstStatementValue,
   replaceKeys,
@@ -42,6 +44,19 @@ export function updateTheme(session: Session, entries?: Readonly<Record<string, 
   if (entries && Object.keys(entries).length === 0) return
   session.styleDefined = false
   session.defineStyle()
+  if (entries) renewStyles(session, entries)
+}
+
+/** Elements whose own styles name these entries get the new values, too. */
+function renewStyles({ eleMap, elementChanges }: Session, entries: Readonly<Record<string, unknown>>): void {
+  const isNamed = (value: unknown): boolean =>
+    typeof value === 'string' && Object.hasOwn(entries, value.replace('$', ''))
+  for (const element of eleMap.values()) {
+    if (!(element instanceof RemElem) || !element.obs) continue
+    const style = styleEntries(element) ?? {}
+    const names = Object.keys(style).filter((name) => isNamed(style[name]))
+    if (names.length > 0) elementChanges.add(element, 'style', names)
+  }
 }
 
 export function customizeStyle({ style, theme, device }: Session, css: string): string {
