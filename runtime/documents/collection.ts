@@ -190,7 +190,13 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
       // A collection on a screen hears of each change. Any other asks now: its parent may have another key, or the user
       // another language.
       if (!this.parentElement) this.clientRefs.refresh()
-      await super.load(complete)
+      const isAnew = complete.reload === true && !complete.page
+      const showAll = isAnew ? linking.holdElementsData(this) : undefined
+      try {
+        await super.load(complete)
+      } finally {
+        showAll?.()
+      }
     }
     return this
   }

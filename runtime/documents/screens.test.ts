@@ -1,6 +1,7 @@
 // Documents in the lists of screens, as the renderer gets them.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { asRecord } from '../../common/values'
 import { openTown, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 import { createView } from '../view/createView'
@@ -135,4 +136,19 @@ test('a document shows what it takes over from a copy or from JSON, and so do it
     await expect.poll(() => view.texts()).toEqual([[`Da Pia ${i}`, [`pizza ${i}`]]])
     expect.soft(view.list.title).toBe(`Da Pia ${i}`)
   }
+})
+
+test('an element that shows a whole list keeps it until another one that it comes from is loaded again', async () => {
+  const shop = new Shop(town.session, { Name: 'Da Gino' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  const shops = await Shop.loadCollection(town.session, {})
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.collection = shops
+  view.shops.attachElement(view.list, 'data', ['Name'])
+  await town.sent()
+  await shops.reload()
+  const tables = (await town.sent()).flatMap(({ cnt }) => asRecord(asRecord(cnt).data).data ?? [])
+  expect(tables).toEqual([['Da Gino']])
 })

@@ -3,6 +3,7 @@
 // in all of them.
 
 import * as sorting from '../../dataMaps/searching/sorting'
+import * as listElements from '../../dataMaps/shown/listElements'
 import type { Collection, CollectionLoadOptions } from '../collection'
 import type { Document } from '../document'
 import { getCurrentFilters } from '../loading/documentFilters'
@@ -58,6 +59,23 @@ export async function loadFor(
   } finally {
     for (const data of children.columnsData.values())
       data.filters = data.filters.filter((filter) => !lent.includes(filter))
+  }
+}
+
+/**
+ * While the documents are loaded again, selects and other elements that show them through other lists keep what they have.
+ * Gives what ends that.
+ */
+export function holdElementsData(map: Collection): () => void {
+  const held: Collection[] = []
+  let source = map
+  while (source.innerCollection) source = source.innerCollection
+  source.updateUI((linked) => {
+    if (linked !== map && !linked.isDataHeld) held.push(linked)
+  })
+  for (const linked of held) listElements.holdData(linked, true)
+  return () => {
+    for (const linked of held) listElements.holdData(linked, false)
   }
 }
 
