@@ -1,6 +1,8 @@
 // Shows the first rows of a long list, and more of them as the user scrolls.
 
 import { dataMapLists } from '../../values/runtime'
+import { RemElem } from '../../view/remElem'
+import type { TreeNode } from '../../view/treeNode'
 import type { DataGroup } from '../groups/dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
@@ -76,15 +78,25 @@ export function reuseElements(map: DataMap): void {
   if (map.pageSize > 0 && (map.loadingData || !map.pages.areComing)) map.pageLimit = map.pageSize
   // Elements that an earlier load hasn't used stay at the end.
   const free = map.uiRows.flatMap((row) => row?.detachElement() ?? [])
-  map.uiRecycleBin.unshift(...inListOrder(map, free))
+  map.uiRecycleBin.unshift(...asTheyStand(free))
   map.rowGroups.setAside()
 }
 
-/** The user may have dragged them elsewhere. */
-function inListOrder({ listBox }: DataMap, free: CachedElement[]): CachedElement[] {
-  const places = new Map(listBox?.elements?.map((element, place) => [element, place]))
-  const placeOf = ({ element }: CachedElement): number => places.get(element) ?? 0
-  return free.sort((first, second) => placeOf(first) - placeOf(second))
+/** The user may have dragged them elsewhere, also into another group. */
+function asTheyStand(free: readonly CachedElement[]): CachedElement[] {
+  const stands = new Map<TreeNode, { at: number; place: string | undefined }>()
+  for (const siblings of new Set(free.map(({ element }) => element.parent?.elements))) {
+    let place: string | undefined
+    for (const node of siblings ?? []) {
+      // A header or a footer.
+      if (node instanceof RemElem && node.dataGroup) ({ place } = node.dataGroup as DataGroup)
+      stands.set(node, { at: stands.size, place })
+    }
+  }
+  const placeOf = ({ element }: CachedElement): number => stands.get(element)?.at ?? 0
+  return free
+    .map((one) => (one.place ? { ...one, place: stands.get(one.element)?.place ?? one.place } : one))
+    .sort((first, second) => placeOf(first) - placeOf(second))
 }
 
 /**

@@ -430,18 +430,27 @@ test('rows come, go and change places without new elements for the others', asyn
   expect(store.session.eleMap.size).toBe(known)
 })
 
+const TASKS = [
+  ['bake', 'Fri', 'b'],
+  ['clean', 'Fri', 'c'],
+  ['sell', 'Sat', 'd'],
+  ['count', 'Sat', 'e'],
+]
+
 class Tasks extends screenOf('Tasks', {
-  list: box({ children: { row: box({ children: { title: box(), handle: listSorter() } }) } }),
+  list: box({ children: { day: box(), row: box({ children: { title: box(), handle: listSorter() } }) } }),
 }) {
   tasks!: DataMap
 
   override onBuild(): void {
-    const columns = ['Nome', 'Posto'].map((name) => ({ name, datatype: 'vc' as const }))
-    const definition = { name: 'tasks', schema: { p: columns }, orderBy: 'Posto' }
+    const columns = ['Nome', 'Giorno', 'Posto'].map((name) => ({ name, datatype: 'vc' as const }))
+    const definition = { name: 'tasks', schema: { p: columns }, groupBy: 'Giorno', orderBy: 'Posto' }
     this.tasks = this.addPart(new DataMap(this, definition))
     this.tasks.onBind = () => {
-      this.tasks.template = this.list.row
-      this.tasks.linkElementToColumn('Nome', this.list.row.title)
+      const { day, row } = this.list
+      Object.assign(this.tasks, { headerTemplate: day, template: row })
+      this.tasks.linkElementToColumn('Giorno', day)
+      this.tasks.linkElementToColumn('Nome', row.title)
     }
   }
 }
@@ -450,16 +459,25 @@ test('a list that its user has put in order stays as he sees it when the app sor
   const view = createView(Tasks, store.session)
   const { list, tasks } = view
   view.show()
-  for (const [Posto, Nome] of ['bake', 'clean', 'sell'].entries()) tasks.insert({ Nome, Posto })
-  await until(() => tasks.rowUpdates.isEmpty)
-  await store.sent()
-  const [bake] = list.elements as (typeof list.row)[]
-  bake!.handle.handleEvent({ id: 'onReorder', content: { newIndex: 2, nextElementID: '' } })
-  tasks.rows[0]!.setValue('Posto', 3)
-  tasks.sort()
-  await until(() => tasks.rowUpdates.isEmpty)
-  expect(await store.sent()).toEqual([])
-  expect(tasks.uiRows.map((row) => row?.element)).toEqual(list.elements)
+  for (const [Nome, Giorno, Posto] of TASKS) tasks.insert({ Nome, Giorno, Posto })
+  const elements = (): (typeof list.row)[] => list.elements as (typeof list.row)[]
+  const shown = async (): Promise<unknown[]> => {
+    await until(() => tasks.rowUpdates.isEmpty)
+    return elements().map(({ title, innerText }) => title?.innerText ?? innerText)
+  }
+  const drag = (name: string, before: string, change: Record<string, string>): void => {
+    const [row, next] = [name, before].map((text) =>
+      elements().find(({ title }) => title?.innerText === text)!,
+    )
+    row!.handle.handleEvent({ id: 'onReorder', content: { nextElementID: next!.id } })
+    tasks.find({ Nome: name }, change)
+    tasks.sort()
+  }
+  expect(await shown()).toEqual(['Fri', 'bake', 'clean', 'Sat', 'sell', 'count'])
+  drag('clean', 'bake', { Posto: 'a' })
+  expect(await shown()).toEqual(['Fri', 'clean', 'bake', 'Sat', 'sell', 'count'])
+  drag('count', 'bake', { Posto: 'aa', Giorno: 'Fri' })
+  expect(await shown()).toEqual(['Fri', 'clean', 'count', 'bake', 'Sat', 'sell'])
   await view.close()
 })
 
