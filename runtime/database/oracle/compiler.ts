@@ -1,10 +1,11 @@
 // What Oracle wants otherwise in its statements than other databases.
 
+import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataType } from '../../values/convert'
 import { typeAsColumn } from '../sql/columnTypes'
 import { Compiler } from '../sql/compiler'
 import { pointInTime } from '../sql/pointInTime'
-import { table } from '../query'
+import { fn, table } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { ORACLE } from './dialect'
 
@@ -66,7 +67,21 @@ export class OracleCompiler extends Compiler {
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
     const typed = typeAsColumn(token, (operand) => this.findColumn(operand))
-    return super.createSqlExpression(typed, selected)
+    return super.createSqlExpression(typed.expr === 'if' ? this.withLikeTexts(typed) : typed, selected)
+  }
+
+  /** Both results must be texts of the same kind: plain, or of any alphabet. */
+  private withLikeTexts(token: QueryToken): QueryToken {
+    const [condition, ...results] = token.p ?? []
+    if (!condition || !results.some((result) => this.isText(result))) return token
+    return { ...token, p: [condition, ...results.map((result) => fn('nationalText', result))] }
+  }
+
+  private isText(token: QueryToken): boolean {
+    const column = this.findColumn(token)
+    return column
+      ? DATA_TYPE_CLASSES[column.datatype] === 'text'
+      : typeof (token.locVar ?? token.value) === 'string'
   }
 }
 

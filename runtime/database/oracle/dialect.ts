@@ -91,6 +91,9 @@ export const ORACLE: Dialect = {
       log10: 'LOG(10, @1)',
       cot: '(1/TAN(@1))',
       exactText: 'TO_CHAR(@1)',
+      nationalText: 'TO_NCHAR(@1)',
+      // The usual function refuses a plain text in place of one of any alphabet.
+      coalesce: 'NVL(@1, @2)',
       left: 'SUBSTR(@1, 1, @2)',
       right: 'SUBSTR(@1, -(@2))',
       substr: 'SUBSTR(@1, @2, @3)',

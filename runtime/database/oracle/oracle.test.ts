@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { stores } from '../../../test/support/databases'
-import { field, fn, op, param, set, table, value } from '../query'
+import { as, field, fn, op, param, set, table, value } from '../query'
 
 test("the types of a company's own columns are known", async () => {
   const store = await stores.Oracle()
@@ -92,4 +92,29 @@ test('moments and times fit each type of column in which a company keeps them', 
   ])
   // As a plain text, the real server would read it in the form of the column's type, and refuse it.
   expect(database.toSql(moment, 'dt')).toMatch(/^TO_DATE\(/)
+})
+
+test("a column of texts and a plain text can take each other's place", async () => {
+  const store = await stores.Oracle()
+  onTestFinished(() => store.close())
+  const fields = [
+    { id: 'n', name: 'Name', datatype: 'vc' },
+    { id: 'p', name: 'Pieces', datatype: 'i' },
+  ] as const
+  const tables = [{ id: 't', name: 'Stock', fields }]
+  const database = store.open({ id: 'm', name: 'Stock', type: 'Stock', cs: true, tables })
+  await database.updateSchema()
+  await database.write({ type: 'i', table: 'Stock', select: [set('Pieces', value(2))] })
+  const isThere = op('>', field('Pieces'), value(1))
+  const select = [
+    as(fn('coalesce', field('Name'), value('new')), 'name'),
+    as(fn('if', isThere, value('many'), field('Name')), 'text'),
+    as(fn('if', isThere, field('Pieces'), value(0)), 'pieces'),
+  ]
+  const query = { select, from: [table('Stock')] }
+  expect(await database.rows(query)).toEqual([{ name: 'new', text: 'many', pieces: 2 }])
+  // Only the real server would refuse texts of two kinds.
+  expect(database.createSqlStatement({ type: 's', ...query }, [])).toMatch(
+    /NVL\([^]*TO_NCHAR\('many'\) ELSE TO_NCHAR\("Name"\)/,
+  )
 })

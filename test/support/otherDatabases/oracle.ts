@@ -15,7 +15,7 @@ const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   [/^(insert [^]*) returning (\S+) into :counter$/, 'select $2 as counter from final table ($1)'],
   // H2 would write these names in small letters.
   [/(?<!['"])\bZ_SYNC\w*/g, '"$&"'],
-  [/\bTO_NCLOB\(/g, '('],
+  [/\bTO_NC(?:LOB|HAR)\(/g, '('],
   [/\bsys_context\('USERENV', 'CURRENT_SCHEMA'\)/g, 'current_schema'],
   [/\blike LOWER\((N?'(?:[^']|'')*'|:P\d+)\)(?! escape)/g, "like LOWER($1) escape '\u0001'"],
   [/:P(\d+)/g, '$$$1'],
