@@ -44,7 +44,8 @@ export class ClientRefs {
       reference.value = currentValue(reference)
       references.set(path, reference)
       // A map outside a screen keeps the values that it has found, without watching them.
-      if (object && map.parentElement) map.app.application.observer.observe(object, this.onChange)
+      if (object && map.parentElement && !map.isClosed)
+        map.app.application.observer.observe(object, this.onChange)
     }
   }
 

@@ -557,7 +557,13 @@ test('each load of a list asks the screen for its present values', async () => {
     await shops.reload()
     expect(shops.row?.getColumn('Nome')).toBe(shop)
   }
+  const { order } = view as unknown as { order: object }
+  const { observer } = store.application
+  expect(observer.isObserved(order)).toBe(true)
   await view.close()
+  // Whoever loads it now must not keep the closed screen in memory.
+  await shops.reload()
+  expect(observer.isObserved(order)).toBe(false)
 })
 
 class Groups extends screenOf('Groups', {
