@@ -253,6 +253,17 @@ test('an activation key finds its element from a field, unless the field needs t
   await page.keyboard.press('Enter')
   expect(await names(page)).toEqual(['ok onClick'])
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('ok')
+  // The next step has a button of its own.
+  await run(page, 'view', 'removeChild', 'ok')
+  await run(page, 'view', 'insertBefore', {
+    child: { id: 'next', c: 'Box', tag: 'button', events: ['onClick'] },
+  })
+  await page.evaluate(() => {
+    ;(fixture.client.eleMap.get('next') as ClientFixture.Box).cmdKey = 'ENTER'
+    ;(document.activeElement as HTMLElement).blur()
+  })
+  await page.keyboard.press('Enter')
+  expect(await names(page)).toEqual(['next onClick'])
 })
 
 test('the focus waits until the element can take it, and gives up in the end', async () => {

@@ -43,8 +43,10 @@ export function removeChild(parent: Element, content: { id: string; triggerAnima
 }
 
 export function closeElement(element: Element, firstLevel: boolean, triggerAnimation: boolean): void {
-  const { client } = element
+  const { client, view } = element
   element.parent.onRemoveChildObject(element)
+  // Otherwise it would still take the keys of those that come after it.
+  if (view.activeElement === element) view.activeElement = undefined
   for (const child of element.elements ?? []) child.close(false)
   if (client.eleMap.get(element.id) === element) client.eleMap.delete(element.id)
   if (firstLevel) leavePage(element, triggerAnimation)
