@@ -260,7 +260,11 @@ export class CodeEditor {
     if (text !== this.text) {
       // The library first takes the old text away. That is no news.
       this.isGiven = true
-      this.editor.session.setValue(text)
+      const { editor } = this
+      const cursor = editor.getCursorPosition()
+      editor.session.setValue(text)
+      // The app may write in capitals what is being typed.
+      if (editor.isFocused()) editor.moveCursorToPosition(cursor)
       this.isGiven = false
     }
     // It may end its lines in another way.

@@ -129,6 +129,9 @@ test('code is told at each input, and gets completions of the app', async () => 
   await page.locator('#text .ace_line', { hasText: 'shop.na' }).waitFor()
   expect((await told(page)).filter(Array.isArray)).toEqual([])
   await page.keyboard.press('Control+z')
+  await page.keyboard.type('s')
+  await page.locator('#text .ace_line', { hasText: 'shops.na' }).waitFor()
+  await page.keyboard.press('Backspace')
   await page.keyboard.press('End')
   await page.keyboard.press('Control+Space')
   await expect
@@ -162,6 +165,8 @@ test('names of the code are offered beside those of the app, unless it leaves th
     await call(page, 'text', 'setCompletionList', [{ value: 'apex' }, { value: 'apse' }])
     const lines = page.locator('.ace_autocomplete .ace_line')
     await lines.first().waitFor()
+    // Until then it shows those of the last time.
+    await page.evaluate(() => new Promise(requestAnimationFrame))
     const names = await lines.allTextContents()
     await page.keyboard.press('Escape')
     return names.map((name) => name.slice(0, 5).trim())
