@@ -10,7 +10,7 @@ import type { Element, ElementParent, NodeClass, TreeNode } from './element/elem
 import { firstOf } from './element/lookups'
 import type { DialogElement } from './ports'
 import { postToPreview } from './session/preview'
-import { placeChild } from './element/siblings'
+import { moveNodes, placeChild } from './element/siblings'
 
 const viewCommands = declareCommands<View>(['insertBefore', 'removeChild'])
 
@@ -71,7 +71,8 @@ export class View implements ClientObject {
     const child = known < 0 ? this.createElement(description, this, this) : elements.splice(known, 1)[0]!
     const position = placeChild(elements, child, entry.sib)
     // The nodes of a new child are at the end already. Those of a child that moves there must follow.
-    if (position < 0 && known >= 0) for (const node of child.rootNodes()) this.appendChildObject(child, node)
+    if (position < 0 && known >= 0)
+      moveNodes(() => child.rootNodes().forEach((node) => this.appendChildObject(child, node)))
     return child
   }
 

@@ -152,6 +152,23 @@ test('the topmost elements of a screen move, too', async () => {
   expect(await order()).toEqual(['c', 'b', 'a'])
 })
 
+test('whoever types in a row that moves goes on where he was', async () => {
+  const row = (id: string): object => ({
+    id,
+    c: 'Box',
+    children: [{ id: `${id}-name`, c: 'Box', tag: 'input', value: 'Ada' }],
+  })
+  const page = await open([{ id: 'list', c: 'Box', children: ['a', 'b', 'c'].map(row) }])
+  await page.locator('#b-name').focus()
+  await page.keyboard.press('Home')
+  for (const sib of ['a', undefined]) {
+    await page.keyboard.type('x')
+    await run(page, 'list', 'insertBefore', { child: { id: 'b' }, sib })
+  }
+  await page.keyboard.type('x')
+  expect(await page.locator('#b-name').inputValue()).toBe('xxxAda')
+})
+
 test('a text that is set takes the place of the old one, never that of the children', async () => {
   const field = { id: 'a', c: 'Box', tag: 'input' }
   const page = await open([{ id: '1', c: 'Box', t: 'Loading', children: [field] }])

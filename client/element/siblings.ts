@@ -14,9 +14,17 @@ export function placeChild(children: TreeNode[], child: TreeNode, sib: string | 
   }
   // A view without elements has no node. The next sibling with a node shows the place.
   const reference = firstNode(children, position)
-  if (reference?.isConnected) reference.before(...child.rootNodes())
+  if (reference?.isConnected) moveNodes(() => reference.before(...child.rootNodes()))
   children.splice(position, 0, child)
   return position
+}
+
+/** Browsers take the focus from a field that is moved, and its user couldn't go on typing. */
+export function moveNodes(move: () => void): void {
+  const { activeElement: focused } = document
+  move()
+  if (focused instanceof HTMLElement && focused.isConnected && focused !== document.activeElement)
+    focused.focus({ preventScroll: true })
 }
 
 function firstNode(children: readonly TreeNode[], from: number): HTMLElement | undefined {

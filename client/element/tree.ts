@@ -6,7 +6,7 @@ import type { ChildEntry, InsertEntry } from './description'
 import type { Element, TreeNode } from './element'
 import { removeKeyListeners } from './keys'
 import { cancelFocus } from './focus'
-import { placeChild } from './siblings'
+import { moveNodes, placeChild } from './siblings'
 import { showAfterStart, startingHidden, withEntryId } from '../view'
 
 export function createChildren(parent: Element, description: { children?: ChildEntry[] }): void {
@@ -28,7 +28,8 @@ export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | un
     known < 0 ? view.createElement(startingHidden(description), parent, view) : children.splice(known, 1)[0]!
   const position = placeChild(children, child, entry.sib)
   // The nodes of a new child are at the end already. Those of a child that moves there must follow.
-  if (position < 0 && known >= 0) for (const node of child.rootNodes()) parent.appendChildObject(child, node)
+  if (position < 0 && known >= 0)
+    moveNodes(() => child.rootNodes().forEach((node) => parent.appendChildObject(child, node)))
   if (position >= 0 || known >= 0) parent.onPositionChildObject(children.indexOf(child))
   client.editor?.onInsertChild(parent)
   showAfterStart(child)
