@@ -315,8 +315,8 @@ test('slides go on by themselves after a press on one of them, and wait while th
   await elsewhere.hover()
   await expect.poll(() => told(page)).toContain('slides onChangePage')
   await run({ obj: 'slides', id: 'pause', cnt: { params: [] } })
-  // The last slide may still be on its way, and tells when it has come.
-  await page.waitForTimeout(500)
+  // The last slide may still be on its way, and would tell the next test when it has come.
+  await update(page, 'slides', { visible: false })
 })
 
 test('the box of a screen opens again after the user has left it', async () => {
