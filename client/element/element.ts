@@ -345,6 +345,15 @@ export abstract class Element implements ClientObject {
     return !('disabled' in this.domObj) || this.domObj.disabled !== true
   }
 
+  /** Whether people may change its value. The application side takes no change from the others. */
+  get takesInput(): boolean {
+    return this.enabled && !this.isForReading && this.client.clientRole !== 'ro'
+  }
+
+  protected get isForReading(): boolean {
+    return 'readOnly' in this.domObj && this.domObj.readOnly === true
+  }
+
   /** The element that the key activates, in this subtree. */
   findElementToActivate(key: string, checked: Set<string>): Element | undefined {
     if (checked.has(this.id)) return undefined

@@ -40,6 +40,7 @@ const properties = declareProperties<IonAutoComplete>({
       (field: IonAutoComplete, isOn: unknown) => field.turn(name, isOn === true),
     ]),
   ),
+  readOnly: (field, isReadOnly: unknown) => field.lock(isReadOnly === true),
   backdrop: (field, sides: unknown) => (field.backdrop = sides as ComboOptions['backdrop']),
   comboClass: (field, words: unknown) => (field.comboClass = plainText(words ?? '')),
 })
@@ -77,6 +78,7 @@ export class IonAutoComplete extends Element {
   /** The user has gone on before there were choices. The field takes the first one when they come. */
   private takesFirst = false
   private isRefreshing = false
+  private isLocked = false
 
   override get commands(): ReadonlySet<string> {
     return commands
@@ -142,10 +144,20 @@ export class IonAutoComplete extends Element {
   turn(name: Switch, isOn: boolean): void {
     if (isOn) this.on.add(name)
     else this.on.delete(name)
-    if (name === 'noFilter') this.domObj.readOnly = isOn
+    if (name === 'noFilter') this.lock(this.isLocked)
     if (name !== 'openOnFocus') return
     if (isOn) this.field.root.append(this.arrow)
     else this.arrow.remove()
+  }
+
+  /** Where there is no filter nobody types, but people can choose. */
+  protected override get isForReading(): boolean {
+    return this.isLocked
+  }
+
+  lock(isLocked: boolean): void {
+    this.isLocked = isLocked
+    this.domObj.readOnly = isLocked || this.on.has('noFilter')
   }
 
   /** Opens the list for a text. Without a text, only the page around the list is dimmed. */
@@ -178,7 +190,7 @@ export class IonAutoComplete extends Element {
     this.domObj.focus()
     // After a text for which nothing was found, all choices are offered again.
     const isBusy = this.isOpen && (this.isFinding || this.combo?.isShowing)
-    if (this.on.has('openOnFocus') && !isBusy && !this.domObj.disabled) this.openAll()
+    if (this.on.has('openOnFocus') && !isBusy && this.takesInput) this.openAll()
   }
 
   private onLeave(): void {
@@ -190,6 +202,7 @@ export class IonAutoComplete extends Element {
 
   private onKey(event: KeyboardEvent): void {
     const { key } = event
+    if (!this.takesInput) return
     const isShowing = this.combo?.isShowing === true
     const isArrow = key === 'ArrowDown' || key === 'ArrowUp'
     if (isArrow && isShowing) this.move(key === 'ArrowDown' ? 'down' : 'up')
@@ -202,6 +215,7 @@ export class IonAutoComplete extends Element {
   }
 
   private clear(): void {
+    if (!this.takesInput) return
     this.domObj.value = ''
     if (this.on.has('allowNull')) this.choose({ v: null, n: '' })
     else if (this.on.has('openOnFocus')) this.onType()

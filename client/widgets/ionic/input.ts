@@ -83,6 +83,7 @@ export class IonInput extends Input {
 
   /** Empties the field as if the user had deleted the text. */
   private clear(): void {
+    if (!this.takesInput) return
     this.updateElement({ value: '' })
     this.domObj.dispatchEvent(new InputEvent('input', { bubbles: true }))
     this.domObj.dispatchEvent(new Event('change', { bubbles: true }))

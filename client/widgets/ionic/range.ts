@@ -117,7 +117,7 @@ export class IonRange extends Element {
   // --- What the user does ---
 
   private press(event: PointerEvent): void {
-    if (this.domObj.classList.contains('range-disabled') || !event.isPrimary || event.button !== 0) return
+    if (!this.takesInput || !event.isPrimary || event.button !== 0) return
     const { lower, upper } = this.span ?? { lower: this.min, upper: this.min }
     const isLower = this.hasTwo && this.valueAt(event) < (lower + upper) / 2
     this.pull = { end: isLower ? 'lower' : 'upper', told: JSON.stringify(this.value()) }
@@ -153,7 +153,7 @@ export class IonRange extends Element {
 
   private onKey(event: KeyboardEvent, end: End): void {
     const by = STEPS.get(event.key)
-    if (!by || this.domObj.classList.contains('range-disabled')) return
+    if (!by || !this.takesInput) return
     event.preventDefault()
     const { lower, upper } = this.span ?? { lower: this.min, upper: this.min }
     const [least, most] = this.hasTwo

@@ -73,7 +73,10 @@ export class IonSegmentButton extends Element {
   protected override createNode(): HTMLElement {
     const node = create('button', 'segment-button disable-hover', this.label)
     node.role = 'radio'
-    makePressable(node, () => this.segment()?.choose(this.value))
+    makePressable(node, () => {
+      const segment = this.segment()
+      if (segment?.takesInput) segment.choose(this.value)
+    })
     return node
   }
 

@@ -120,7 +120,7 @@ export class IonSelect extends Element {
 
   /** The user has changed the value. */
   private change(value: string): void {
-    if (this.field.cover.disabled) return
+    if (!this.takesInput) return
     this.take(value)
     this.show()
     this.client.mainFrame.sendEvents([

@@ -106,3 +106,40 @@ test('one that comes later is chosen if its group has its value already', async 
   const states = late.getByRole('radio').evaluateAll((all) => all.map((one) => one.ariaChecked))
   expect(await states).toEqual(['false', 'true', 'false', 'true'])
 })
+
+test('whoever may only read a form changes nothing in it', async () => {
+  const fields: [string, object][] = [
+    ['toggle', { class: 'IonToggle', checked: true }],
+    ['checkbox', { class: 'IonCheckbox', checked: false }],
+    ['range', { class: 'IonRange', value: 20 }],
+    ['select', { class: 'IonSelect', value: 1, clear: true, list: [{ v: 1, n: 'Roma' }] }],
+    ['date', { class: 'IonDateTime', value: '2026-12-27', displayFormat: 'YYYY', clear: true }],
+    [
+      'search',
+      { class: 'IonAutoComplete', value: 1, openOnFocus: true, clear: true, list: [{ v: 1, n: 'Roma' }] },
+    ],
+    ['text', { class: 'IonInput', value: 'Anna', clear: true }],
+  ]
+  const buttons = [1, 2].map((value) => ({ class: 'IonSegmentButton', id: `part${value}`, value }))
+  const radios = [1, 2].map((value) => ({ class: 'IonRadio', id: `choice${value}`, value }))
+  const form = await openMobileWidgets(browser, [
+    ...fields.map(([id, properties]) => row(id, id, properties)),
+    { class: 'IonSegment', id: 'segment', value: 1, children: buttons },
+    { class: 'IonList', id: 'list', radioGroup: true, value: 1, children: radios },
+  ])
+  const closed = [...fields.map(([id]) => id), 'segment', 'list']
+  for (const id of closed) await update(form, id, { readOnly: true })
+  const look = (): Promise<string> =>
+    form.locator('body').evaluate((body) => body.innerHTML.replace(/ (class|style)="[^"]*"/g, ''))
+  const before = await look()
+  await told(form)
+  await form.evaluate(() => {
+    for (const button of document.querySelectorAll('button')) button.click()
+  })
+  await form.getByRole('slider').press('ArrowRight')
+  expect(await told(form)).toEqual([])
+  expect(await look()).toBe(before)
+  for (const id of closed) await update(form, id, { readOnly: null })
+  await form.getByRole('switch').click()
+  expect(await told(form)).toEqual([['toggle.checked', false], 'toggle onChange'])
+})

@@ -45,7 +45,9 @@ abstract class Switch extends Element {
     icon.className = `${kind}-icon`
     icon.append(create('div', `${kind}-inner`))
     cover.role = kind === 'toggle' ? 'switch' : kind
-    makePressable(cover, (event) => this.tap(event))
+    makePressable(cover, (event) => {
+      if (this.takesInput) this.tap(event)
+    })
     const node = create(`ion-${kind}`, '', icon, cover)
     goOnWithEnter(this, node)
     return node
@@ -169,6 +171,11 @@ export class IonRadio extends Switch {
   override show(): void {
     super.show()
     this.part.mark(this.domObj.closest('.item'), 'item-radio-checked', this.isOn === true)
+  }
+
+  /** A group can be closed as a whole. */
+  override get takesInput(): boolean {
+    return super.takesInput && this.group()?.takesInput !== false
   }
 
   protected override tap(event: Event): void {

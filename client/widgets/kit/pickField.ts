@@ -32,7 +32,9 @@ export class PickField extends Field {
     this.cover = cover
     this.text = text
     this.root.prepend(text)
-    makePressable(cover, onOpen)
+    makePressable(cover, () => {
+      if (element.takesInput) onOpen()
+    })
     // The app itself may click the field.
     this.root.addEventListener('click', ({ target }) => {
       if (target === this.root) cover.click()

@@ -101,6 +101,7 @@ export class IonDateTime extends Element {
     if (field instanceof PickField)
       field.show(maskedText(this, value?.format(texts.displayFormat) ?? ''), texts.placeholder ?? '')
     if (!input) return
+    input.readOnly = !this.takesInput
     const format = NATIVE_FORMATS[input.type as keyof typeof NATIVE_FORMATS]
     input.min = min?.format(format) ?? ''
     input.max = max?.format(format) ?? ''
@@ -109,7 +110,7 @@ export class IonDateTime extends Element {
 
   /** The user has changed the value. */
   private change(value: Moment | undefined): void {
-    if (Reflect.get(this.domObj, 'disabled')) return
+    if (!this.takesInput) return
     this.take(value)
     this.show()
     const text = value?.format() ?? ''
