@@ -69,8 +69,11 @@ function requestBody<File extends Named>(
 ): RequestBody<File> {
   if (options.body !== undefined && options.body !== null && options.body !== '')
     return customBody(options, headers)
-  if ((method === 'POST' || method === 'UPLOAD') && !headers.has(CONTENT_TYPE))
+  if (isForm(method, headers.get(CONTENT_TYPE))) {
+    // The form's own type names the text between its parts, which the caller can't know.
+    headers.delete(CONTENT_TYPE)
     return formBody(method, options)
+  }
   if (!formEncoded) return { kind: 'none' }
   return { kind: 'data', data: encodedPairs(Object.entries(options.params ?? {})).join('&') }
 }
@@ -100,6 +103,11 @@ function formBody<File extends Named>(method: string, options: Options<File>): R
     contentType: fileContentType,
   }
   return { kind: 'form', fields, file: part }
+}
+
+/** An upload always is one: otherwise it would leave without its file. */
+function isForm(method: string, type = 'multipart/form-data'): boolean {
+  return method === 'UPLOAD' || (method === 'POST' && type.toLowerCase().startsWith('multipart/form-data'))
 }
 
 /** Whether the params are sent as the body. A browser sends no body with GET and HEAD, whatever the header says. */

@@ -122,15 +122,18 @@ test.each<[string, Request, object]>([
   }
 })
 
-test('a form arrives with its fields', async () => {
-  const request: Request = ['/echo', 'POST', { params: { a: '1', name: 'x"y' } }]
-  for (const answer of [await fromNode(request), await fromChromium(request)]) {
-    const { type, body } = echo(answer) as { type: string; body: string }
-    expect(type).toBe('multipart/form-data')
-    expect(body).toContain('name="a"\r\n\r\n1\r\n')
-    expect(body).toContain('name="name"\r\n\r\nx"y\r\n')
-  }
-})
+test.each<Record<string, string>>([{}, { 'Content-Type': 'multipart/form-data' }])(
+  'a form arrives with its fields: %j',
+  async (headers) => {
+    const request: Request = ['/echo', 'POST', { params: { a: '1', name: 'x"y' }, headers }]
+    for (const answer of [await fromNode(request), await fromChromium(request)]) {
+      const { type, body } = echo(answer) as { type: string; body: string }
+      expect(type).toBe('multipart/form-data')
+      expect(body).toContain('name="a"\r\n\r\n1\r\n')
+      expect(body).toContain('name="name"\r\n\r\nx"y\r\n')
+    }
+  },
+)
 
 test.each<[Request, Answer]>([
   [['/compressed', 'GET', {}], { status: 200, body: 'perché' }],
@@ -199,7 +202,9 @@ describe('transfers', () => {
       url.onUploadProgress = (sent, total) => {
         last = sent / total
       }
-      const { body } = await url.upload(file, { nameField: 'photo', params: { a: 1 } })
+      // Callers often use the same headers for all requests.
+      const headers = { 'Content-Type': 'application/json' }
+      const { body } = await url.upload(file, { nameField: 'photo', params: { a: 1 }, headers })
       url.onUploadProgress = () => false
       const stopped = await url.upload(file)
       const text = JSON.parse(body as string).body as string
