@@ -8,7 +8,7 @@ export function bringsFile(status = 0): boolean {
 }
 
 /** The text in the character set that the header names. */
-export function decodeText(bytes: Uint8Array, contentType = ''): string {
+export function decodeText(bytes: Uint8Array, contentType?: string): string {
   return decoderFor(contentType).decode(bytes)
 }
 
@@ -19,7 +19,7 @@ export function textInUtf8(bytes: Uint8Array<ArrayBuffer>, contentType = ''): Ui
   return isForeign ? stringToBuffer(decoder.decode(bytes)) : bytes
 }
 
-function decoderFor(contentType: string): TextDecoder {
+export function decoderFor(contentType = ''): TextDecoder {
   const charset = /charset="?([^;"\s]+)/i.exec(contentType)?.[1]
   try {
     return new TextDecoder(charset ?? 'utf-8')

@@ -138,6 +138,7 @@ test.each<Record<string, string>>([{}, { 'Content-Type': 'multipart/form-data' }
 test.each<[Request, Answer]>([
   [['/compressed', 'GET', {}], { status: 200, body: 'perché' }],
   [['/empty', 'GET', {}], { status: 200, body: '' }],
+  [['/prices', 'GET', {}], { status: 200, body: '€ 5' }],
   [['/nowhere', 'GET', {}], { status: 404, body: 'not here' }],
   [['/silent', 'GET', { timeOut: 200 }], { error: 'timeout request error' }],
   [['/echo', 'POST', { body: 42 }], { error: 'Custom body must be string or ArrayBuffer' }],

@@ -37,6 +37,11 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
     case '/file':
       response.writeHead(200, { 'content-type': 'application/octet-stream' }).end(Buffer.alloc(100_000, 7))
       return
+    case '/prices':
+      response
+        .setHeader('content-type', 'text/csv; charset=windows-1252')
+        .end(Buffer.from('\x80 5', 'latin1'))
+      return
     case '/made':
       response
         .writeHead(201, { 'content-type': 'text/plain; charset=ISO-8859-1' })

@@ -47,9 +47,13 @@ export async function* lines(file: File, pieces: AsyncIterable<string>): AsyncGe
 
 /** What Node.js has read, without the byte-order mark. */
 function asText({ encoding }: File, read: string): string {
-  if (isOfWindows(encoding))
-    return read.replace(/[\x80-\x9f]/g, (sign) => OF_WINDOWS[sign.charCodeAt(0) - 128]!)
+  if (isOfWindows(encoding)) return withSignsOfWindows(read)
   return read.startsWith('\uFEFF') ? read.slice(1) : read
+}
+
+/** Node.js reads each of these bytes as the sign with its number. */
+export function withSignsOfWindows(read: string): string {
+  return read.replace(/[\x80-\x9f]/g, (sign) => OF_WINDOWS[sign.charCodeAt(0) - 128]!)
 }
 
 function isOfWindows(encoding: string | null): boolean {

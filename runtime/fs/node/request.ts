@@ -15,7 +15,7 @@ import {
   gzipSync,
 } from 'node:zlib'
 import { toBytes } from '../../../common/buffers'
-import { decodeText, bringsFile } from '../../../common/http/answerContent'
+import { bringsFile, decoderFor } from '../../../common/http/answerContent'
 import { requestContent } from '../../../common/http/requestContent'
 import type { RequestContent } from '../../../common/http/types'
 import type { File } from '../file'
@@ -24,6 +24,7 @@ import type { ProgressHandler, TransferOptions, UrlRequestOptions, UrlResponse }
 import type { Url } from '../url'
 import { multipartBody } from './multipart'
 import type { StreamedBody } from './multipart'
+import { withSignsOfWindows } from './pieces'
 
 const MOST_REDIRECTS = 10
 const UPLOAD_REPORT_INTERVAL = 250
@@ -209,12 +210,20 @@ async function readAnswer(
     return response
   }
   const bytes = Buffer.concat(await body.toArray())
-  // The decoder drops a leading byte-order mark.
   return {
     ...response,
     body:
-      options.responseType === 'arraybuffer' ? bytes : decodeText(bytes, response.headers?.['content-type']),
+      options.responseType === 'arraybuffer'
+        ? bytes
+        : answeredText(bytes, response.headers?.['content-type']),
   }
+}
+
+function answeredText(bytes: Uint8Array, contentType?: string): string {
+  const decoder = decoderFor(contentType)
+  // It drops a leading byte-order mark.
+  const text = decoder.decode(bytes)
+  return decoder.encoding === 'windows-1252' ? withSignsOfWindows(text) : text
 }
 
 /** The decompressed body. Each piece that arrives is reported. */
