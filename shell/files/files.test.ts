@@ -117,13 +117,14 @@ test.each(Object.keys(PLACES))('an app keeps, changes and lists files: %s', asyn
   })
 })
 
-test('an app reaches other sites through the phone, and only its own files', async () => {
-  const app = await openApp('phone')
+test.each(['phone', 'iPhone'])('an app reaches other sites, and only its own files: %s', async (place) => {
+  const app = await openApp(place)
   const result = await app.evaluate(async (origin) => {
     const post = await fs.url(`${origin}/echo`).post({ params: { shop: 'Da Gino' } })
     const record = await fs.url(`${origin}/echo`).post({ body: { shop: 'Da Gino' } })
     const linked = await fs.url(`${origin}/linked`).get()
     const missing = await fs.url(`${origin}/none`).get()
+    const done = await fs.url(`${origin}/done`).delete()
     const file = fs.file('picture.png')
     const loaded = await fs.url(`${origin}/file`).download(file)
     const sent = await fs.url(`${origin}/echo`).upload(file, { fileName: 'mine.png' })
@@ -132,7 +133,8 @@ test('an app reaches other sites through the phone, and only its own files', asy
       post: String(post.body),
       record: (JSON.parse(String(record.body)) as { body: string }).body,
       linked: linked.body,
-      missing: missing.status,
+      missing: [missing.status, missing.body],
+      done: done.body,
       length: await file.length(),
       publicUrl: loaded.publicUrl,
       sent: String(sent.body),
@@ -144,7 +146,8 @@ test('an app reaches other sites through the phone, and only its own files', asy
   expect(result).toMatchObject({
     record: '{"shop":"Da Gino"}',
     linked: '{"shop":"Da Gino"}',
-    missing: 404,
+    missing: [404, 'not here'],
+    done: '',
     length: 100_000,
     publicUrl: expect.stringContaining('picture.png') as string,
     nobody: 'unknown error',

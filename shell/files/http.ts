@@ -9,7 +9,7 @@ import { requestContent } from '../../common/http/requestContent'
 import type { RequestBody, UrlRequestOptions } from '../../common/http/types'
 import { within } from '../../common/within'
 import type { AppFiles } from './appFiles'
-import { NO_ANSWER } from './errors'
+import { fileErrorText, NO_ANSWER } from './errors'
 import type { NamedPlace } from './places'
 
 const JSON_TYPE = 'application/json'
@@ -75,7 +75,7 @@ export async function requestForApp(
     const isText = options.responseType !== 'arraybuffer'
     return { status, headers: answered, body: isText ? new TextDecoder().decode(bytes) : bytes }
   } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) }
+    return { error: fileErrorText(error) }
   }
 }
 
@@ -128,7 +128,8 @@ async function send({ method, url, headers, body }: Sent): Promise<Received> {
   }).catch(unknown)
   const named = Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value])
   const answered = Object.fromEntries(named) as Received['headers']
-  return { status: answer.status, headers: answered, bytes: bytesOf(answer, answered['content-type']) }
+  const bytes = method === 'HEAD' ? new Uint8Array() : bytesOf(answer, answered)
+  return { status: answer.status, headers: answered, bytes }
 }
 
 /** Android sends JSON as it gets it, whatever the type of the data says. */
@@ -142,7 +143,10 @@ function dataOf(body: Uint8Array, type = ''): { data: string; dataType?: 'file' 
  * Phones read JSON by themselves, whatever was asked for, but not its further types. Android also gives what comes with an error as
  * text.
  */
-function bytesOf({ data, status }: HttpResponse, type: string | undefined): Uint8Array<ArrayBuffer> {
+function bytesOf({ data, status }: HttpResponse, answered: Received['headers']): Uint8Array<ArrayBuffer> {
+  const type = answered['content-type']
+  // Nothing is no JSON, and an iPhone says so in the place of the answer.
+  if (data === '' || answered['content-length'] === '0') return new Uint8Array()
   if (typeof data !== 'string' || type?.includes(JSON_TYPE)) return stringToBuffer(JSON.stringify(data))
   const isText = status >= 400 && Capacitor.getPlatform() === 'android'
   return isText ? stringToBuffer(data) : base64ToBuffer(data)

@@ -37,6 +37,9 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
     case '/file':
       response.writeHead(200, { 'content-type': 'application/octet-stream' }).end(Buffer.alloc(100_000, 7))
       return
+    case '/done':
+      response.setHeader('content-type', 'application/json').end()
+      return
     case '/prices':
       response
         .setHeader('content-type', 'text/csv; charset=windows-1252')

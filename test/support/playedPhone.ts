@@ -49,7 +49,6 @@ const TYPES: Readonly<Record<string, string>> = {
 }
 /** What the launcher itself needs. */
 const OWN: Readonly<Record<string, PhonePlugin>> = {
-  CapacitorHttp: { get: request, post: request, request },
   App: { exitApp: () => undefined },
   Device: {
     getId: () => ({ identifier: 'phone-1' }),
@@ -104,7 +103,12 @@ export async function playPhone(
   system: 'android' | 'ios' = 'android',
 ): Promise<PlayedPhone> {
   const files = await mkdtemp(join(tmpdir(), 'phone-'))
-  const all: Record<string, PhonePlugin> = { ...OWN, Filesystem: phoneFiles(files, system), ...plugins }
+  const all: Record<string, PhonePlugin> = {
+    ...OWN,
+    CapacitorHttp: phoneRequests(system),
+    Filesystem: phoneFiles(files, system),
+    ...plugins,
+  }
   const asked: PlayedPhone['asked'] = []
   /** By the event and the call that has begun to listen. */
   const listeners = new Map<string, Map<string, (data: object) => Promise<void>>>()
@@ -189,7 +193,15 @@ interface HttpOptions {
 }
 
 /** The phone's own requests may go to any site. */
-async function request({ url, method, headers, data, dataType, responseType }: HttpOptions): Promise<object> {
+function phoneRequests(system: 'android' | 'ios'): PhonePlugin {
+  const ask = (options: HttpOptions): Promise<object> => request(system, options)
+  return { get: ask, post: ask, request: ask }
+}
+
+async function request(
+  system: 'android' | 'ios',
+  { url, method, headers, data, dataType, responseType }: HttpOptions,
+): Promise<object> {
   // JSON leaves as it is.
   const isFile = dataType === 'file' && !headers?.['content-type']?.includes('application/json')
   const answer = await fetch(url, {
@@ -199,13 +211,22 @@ async function request({ url, method, headers, data, dataType, responseType }: H
   })
   const content = Buffer.from(await answer.arrayBuffer())
   const isJson = answer.headers.get('content-type')?.includes('application/json')
-  const isBase64 = responseType === 'arraybuffer' && !isJson && answer.status < 400
+  const isBase64 = responseType === 'arraybuffer' && !isJson && (answer.status < 400 || system === 'ios')
   const text = content.toString(isBase64 ? 'base64' : 'utf8')
   return {
     status: answer.status,
     headers: Object.fromEntries(answer.headers),
     url,
-    data: isJson ? (JSON.parse(text) as unknown) : text,
+    data: isJson ? readJson(system, text) : text,
+  }
+}
+
+/** What is no JSON comes as it is from Android. An iPhone gives its own words instead. */
+function readJson(system: 'android' | 'ios', text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return system === 'ios' ? 'I dati non possono essere letti perché sono mancanti.' : text
   }
 }
 
