@@ -32,10 +32,10 @@ export class IonIcon extends Container {
   }
 
   override updateElement(props: PropertySet): void {
-    const before = this.shownName
+    const { icon, isActive } = this
     super.updateElement(props)
-    if (this.shownName === before) return
-    setWords(this, 'widget', drawIcon(this.client, this.domObj, this.shownName))
+    if (this.icon === icon && this.isActive === isActive) return
+    setWords(this, 'widget', drawIcon(this.client, this.domObj, this.icon, !this.isActive))
   }
 
   /** An icon without a title only repeats the text beside it. */
@@ -44,9 +44,5 @@ export class IonIcon extends Container {
     if (title) this.domObj.removeAttribute('aria-hidden')
     else this.domObj.setAttribute('aria-hidden', 'true')
     this.domObj.role = title ? 'img' : null
-  }
-
-  private get shownName(): string {
-    return this.icon && !this.isActive ? `${this.icon}-outline` : this.icon
   }
 }

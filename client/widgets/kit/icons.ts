@@ -27,12 +27,21 @@ export function setIcon(client: Client, node: HTMLElement, name: string, words =
   node.className = [words, drawIcon(client, node, name)].filter(Boolean).join(' ')
 }
 
-/** Draws the icon. Gives the class words that show it. A symbol is drawn into the node and needs none. */
-export function drawIcon(client: Client, node: HTMLElement, name: string): string {
-  const symbol = symbolOf(client, name)
+/** The letters of the font that have an outlined form there, too. */
+const OUTLINED =
+  /^((ios|md)-)?((add|checkmark|close|help|information|remove)-circle|checkbox|cloud|notifications|square|star)$/
+
+/**
+ * Draws the icon, or its outline. Gives the class words that show it. A symbol is drawn into the node and needs none.
+ */
+export function drawIcon(client: Client, node: HTMLElement, name: string, isOutline = false): string {
+  const symbol = symbolOf(client, name, isOutline)
   if (!symbol) {
     node.replaceChildren()
-    return getIconClass(client, name)
+    if (!isOutline || name === '') return getIconClass(client, name)
+    return OUTLINED.test(name)
+      ? getIconClass(client, `${name}-outline`)
+      : `${getIconClass(client, name)} hollow`
   }
   node.replaceChildren(createSvg('svg', {}, createSvg('use', { href: `#${symbol}` })))
   return ''
@@ -56,7 +65,7 @@ function loadNewerSet(client: Client): void {
   })
 }
 
-function symbolOf(client: Client, name: string): string | undefined {
+function symbolOf(client: Client, name: string, isOutline: boolean): string | undefined {
   const { theme = {} } = client.mainFrame
   const isNewer = hasNewerIcons(client)
   let symbol = name.startsWith(SYMBOL) ? name.slice(SYMBOL.length) : undefined
@@ -68,6 +77,7 @@ function symbolOf(client: Client, name: string): string | undefined {
   }
   // Logos have only one form.
   if (!symbol || /^logo-|-(sharp|outline)$/.test(symbol)) return symbol
+  if (isOutline) return `${symbol}-outline`
   const set = getIconSet(client)
   return set === 'md' || set === 'ios' ? symbol : `${symbol}-${set}`
 }
