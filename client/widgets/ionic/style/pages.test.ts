@@ -159,3 +159,22 @@ test('on an iPhone, a title is in the middle of its bar, but never under the but
   )
   expect(WIDTH - title![2]!).toBeLessThanOrEqual(button![0]!)
 })
+
+test('the cells of a row stand at the height that it says', async () => {
+  const children = [{ class: 'IonCol', id: 'cell', innerText: 'Pizza' }]
+  const page = await openStyled([{ class: 'IonRow', id: 'row', style: { height: '200px' }, children }])
+  const room = (): Promise<number[]> =>
+    page.evaluate(() => {
+      const [row, cell] = ['row', 'cell'].map((id) => document.getElementById(id)!.getBoundingClientRect())
+      return [cell!.top - row!.top, row!.bottom - cell!.bottom].map(Math.sign)
+    })
+  for (const [verticalAlign, expected] of [
+    ['top', [0, 1]],
+    ['center', [1, 1]],
+    ['bottom', [1, 0]],
+    [null, [0, 0]],
+  ] as const) {
+    await update(page, 'row', { verticalAlign })
+    expect(await room()).toEqual(expected)
+  }
+})
