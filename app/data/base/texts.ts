@@ -35,9 +35,11 @@ export function textsOf<
  * and saved.
  */
 export async function textForUser<T extends Testo>(testi: Collection<T>): Promise<T> {
-  const unsaved = [...testi].find(({ inserted }) => inserted)
+  const language = testi.app.utente?.IDLinguaApp
+  // He may have read another language before, in which there was no text.
+  const unsaved = [...testi].find(({ inserted, IDLingua }) => inserted && IDLingua === language)
   if (unsaved) return unsaved
   await testi.load({ reload: true })
   const [known] = testi
-  return known ?? testi.insert({ IDLingua: testi.app.utente?.IDLinguaApp })
+  return known ?? testi.insert({ IDLingua: language })
 }

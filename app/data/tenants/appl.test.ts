@@ -7,6 +7,7 @@ import { installTown } from '../../../test/support/borgochiaro'
 import { TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import { TENANT } from '../../../tools/town/tenant'
 import type { Session } from '../../../runtime'
+import { Utente } from '../accounts/utente'
 import { Appl } from './appl'
 import type { ShopFilter } from './appl'
 
@@ -112,6 +113,17 @@ test('a shop lists the categories in which it sells something, and their product
   expect(products.toSorted()).toEqual(expected.toSorted())
   expect(new Set(await languages())).toEqual(new Set(['Italiano', 'English']))
   expect((await Appl.getCollProdotti(phone, '', 'ENG', null, null, null, true, true)).length).toBe(0)
+})
+
+test('whoever finds no text of the town in his language reads it once he has chosen another one', async () => {
+  ;({ phone } = await cloud.connect({ launcher, language: 'ENG' }))
+  await cloud.sql.query(`delete from "AppTesto" where "IDLingua" = 'ENG'`)
+  const [town] = await Appl.loadCollection(phone, {})
+  phone.utente = new Utente(phone, { IDLinguaApp: 'ENG' })
+  const title = async () => (await town!.getAppTesto()).Titolo1
+  expect(await title()).toBeNull()
+  phone.utente.IDLinguaApp = await Utente.usaLingua(phone, 'ITA')
+  expect(await title()).toBe('Chi siamo')
 })
 
 async function languages(): Promise<unknown[]> {
