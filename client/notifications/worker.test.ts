@@ -64,6 +64,8 @@ test('what is clicked comes back with the payload and the button', async () => {
   })
   const names = await shownBy(worker)
   await expect.poll(names).toEqual(['Cena'])
+  // Meanwhile the user looks at another page of the site.
+  await (await context.newPage()).goto(server.origin)
   await worker.evaluate(async () => {
     const [notification] = await registration.getNotifications()
     dispatchEvent(new NotificationEvent('notificationclick', { notification, action: 'eat' }))

@@ -58,11 +58,11 @@ function show(content: NotificationContent): Promise<void> {
 
 async function answer({ title, body, tag, data }: Shown, action: string): Promise<void> {
   if (data?.reqId) {
-    const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+    const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
     const result = { title, message: body, payload: data.payload ?? null, action, id: tag }
-    // A page and its worker have the same origin, so none is named.
+    // Only the page that has shown it knows the id. A page and its worker have the same origin, so none is named.
     // oxlint-disable-next-line unicorn/require-post-message-target-origin
-    page?.postMessage({ reqId: data.reqId, result })
+    for (const page of pages) page.postMessage({ reqId: data.reqId, result })
   }
   if (action === 'closed' || !data) return
   const chosen = data.actions?.find((button) => button.action === action) ?? data
