@@ -255,12 +255,19 @@ test('the professional network signs somebody in, also after its script has fail
   expect(await ask(page, 'linkedin', 'init', { appId: '1' })).toEqual({
     error: 'Plugin error: see detail in browser log',
   })
-  expect(await ask(page, 'linkedin', 'init', { appId: '1' })).toEqual({})
+  const twice = [1, 2].map(() => ask(page, 'linkedin', 'init', { appId: '1' }))
+  expect(await Promise.all(twice)).toEqual([{}, {}])
   expect(await ask(page, 'linkedin', 'getActiveSession')).toEqual({
     result: { scope: 'r_basicprofile,r_emailaddress' },
   })
   // The user closes the network's window.
   expect(await ask(page, 'linkedin', 'login')).toEqual({})
+})
+
+test('whoever asks for the social network again while its script comes is answered, too', async () => {
+  const page = await openDevice({ facebookScriptUrl: 'data:text/javascript,setTimeout(fbAsyncInit, 50)' })
+  const twice = [1, 2].map(() => ask(page, 'facebook', 'init', { timeOut: 2000 }))
+  expect(await Promise.all(twice)).toEqual([{}, {}])
 })
 
 test.each([

@@ -33,13 +33,14 @@ const NOT_READY = 'the plugin was not correctly initialized'
 
 export class Facebook {
   private timeOut = 30_000
+  private loading: Promise<void> | undefined
 
   constructor(private readonly emulator: ShellEmulator) {}
 
   async init(request: PluginRequest): Promise<void> {
     const { appId, timeOut } = request.params
     if (typeof timeOut === 'number') this.timeOut = timeOut
-    if (!window.FB) await this.load()
+    if (!window.FB) await (this.loading ??= this.load().finally(() => (this.loading = undefined)))
     window.FB?.init({ appId, cookie: true, status: true, xfbml: true, version: VERSION })
     request.setResult()
   }

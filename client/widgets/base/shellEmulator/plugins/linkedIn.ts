@@ -37,11 +37,12 @@ const PATIENCE = 20_000
 
 export class LinkedIn {
   private isReady = false
+  private loading: Promise<void> | undefined
 
   constructor(private readonly emulator: ShellEmulator) {}
 
   async init(request: PluginRequest): Promise<void> {
-    if (!this.isReady) await this.load(request)
+    if (!this.isReady) await (this.loading ??= this.load(request).finally(() => (this.loading = undefined)))
     this.isReady = true
     request.setResult()
   }
