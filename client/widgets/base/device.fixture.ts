@@ -50,4 +50,5 @@ export function start({ offline = true, theme = {}, shellOrigins = [], presses }
       tell(labels.indexOf(presses) + 1, `${text}!`),
     )
   device = new Device(client, shellOrigins)
+  Object.assign(client.mainFrame, { device })
 }

@@ -270,6 +270,19 @@ test('whoever asks for the social network again while its script comes is answer
   expect(await Promise.all(twice)).toEqual([{}, {}])
 })
 
+test('a phone’s own sheet shares no address of the page beside a text', async () => {
+  const page = await openDevice()
+  await page.evaluate(() => {
+    Object.assign(kit.device, { operatingSystem: 'android' })
+    navigator.share = async (content) => void Object.assign(window, { shared: content })
+  })
+  await ask(page, 'socialSharing', 'shareWithOptions', { options: { message: 'Ciao' } })
+  expect(await page.evaluate(() => Reflect.get(window, 'shared') as unknown)).toEqual({
+    title: '',
+    text: 'Ciao',
+  })
+})
+
 test.each([
   ['preferences', 'fetch', { key: 'none' }, { result: null }],
   ['touchid', 'has', { key: 'none' }, { result: false }],

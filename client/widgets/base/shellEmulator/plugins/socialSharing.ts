@@ -76,7 +76,8 @@ function readOptions(options: unknown): Shared {
 }
 
 async function shareByPhone({ message, url, files, title }: Shared): Promise<Outcome> {
-  const content: ShareData = { title, text: message, url }
+  // An empty address would be that of this page.
+  const content: ShareData = { title, text: message, ...(url && { url }) }
   if (files.length > 0) content.files = await Promise.all(files.map(fetchFile))
   try {
     await navigator.share(content)
