@@ -80,15 +80,18 @@ describe('plugin calls', () => {
     expect(operations).toHaveLength(208 + 8)
   })
 
-  test('a PDF file from the launcher is a file of the app', async () => {
-    const rootPath = await mkdtemp(join(tmpdir(), 'device-'))
-    onTestFinished(() => rm(rootPath, { recursive: true }))
-    session.application.fileDriver = new NodeDriver({ rootPath, publicUrl: '' })
-    const made = device.pdf.fromData('<p>Conto', { filename: 'conto.pdf' })
-    const [call] = await sent()
-    device.pdf.handleEvent({ id: 'fromDataCB', content: { result: btoa('%PDF'), cbId: call?.cbId } })
-    expect(await ((await made) as File).readAll()).toBe('%PDF')
-  })
+  test.each(['conto.pdf', null])(
+    'a PDF file from the launcher is a file of the app: %s',
+    async (filename) => {
+      const rootPath = await mkdtemp(join(tmpdir(), 'device-'))
+      onTestFinished(() => rm(rootPath, { recursive: true }))
+      session.application.fileDriver = new NodeDriver({ rootPath, publicUrl: '' })
+      const made = device.pdf.fromData('<p>Conto', { filename })
+      const [call] = await sent()
+      device.pdf.handleEvent({ id: 'fromDataCB', content: { result: btoa('%PDF'), cbId: call?.cbId } })
+      expect(await ((await made) as File).readAll()).toBe('%PDF')
+    },
+  )
 
   test('an answer without an id settles the latest call', async () => {
     const scan = device.barcodeScanner.scan()

@@ -27,8 +27,8 @@ export class Pdf extends DevicePlugin {
     const { session } = this.device
     const { application, fs } = session
     const options: PdfOptions = asRecord(given)
-    const { documentSize, orientation, filename = `${generateUID36()}.pdf`, type } = options
-    const file = fs.file(filename)
+    const { documentSize, orientation, filename, type } = options
+    const file = fs.file(filename || `${generateUID36()}.pdf`)
     if (application.isOffline()) {
       const made = await this.callDevice(method, sent)
       // Browsers make none.
