@@ -38,6 +38,8 @@ test('a development server shows its app, and a page from elsewhere in its frame
   const pages = await serveLauncher({ rootApp: undefined, developerMode: true })
   onTestFinished(() => pages.close())
   const [server, stranger] = [await serveApp(), await serveApp()]
+  let isOpen = false
+  server.sockets.use((_socket, next) => next(isOpen ? undefined : new Error('Not today')))
   const packet = new Promise<unknown>((resolve) =>
     server.sockets.on('connection', (socket) => {
       socket.on('deviceMessage', resolve)
@@ -55,6 +57,9 @@ test('a development server shows its app, and a page from elsewhere in its frame
   const deviceName = page.getByRole('textbox', { name: 'Device name' })
   await expect.poll(() => deviceName.inputValue()).toBe('Played phone')
   await deviceName.fill('my phone')
+  await page.getByRole('button', { name: 'connect', exact: true }).click()
+  await page.getByText('Not today').waitFor()
+  isOpen = true
   await page.getByRole('button', { name: 'connect', exact: true }).click()
   expect(await packet).toMatchObject({
     type: 'handShake',

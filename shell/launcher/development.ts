@@ -70,6 +70,10 @@ export class Development {
       this.launcher.apps.get(APP)?.stop()
     })
     socket.on('disconnect', () => this.close())
+    socket.on('connect_error', ({ message }) => {
+      // Whom the server refuses doesn't ask again.
+      if (!socket.active) this.fail(message)
+    })
     socket.on('orvaError', (error: unknown) => this.fail(isRecord(error) ? error.msg : error))
     socket.io.on('reconnect_failed', () => this.close())
   }
