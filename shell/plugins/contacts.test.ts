@@ -28,6 +28,8 @@ test('a contact is changed where it is, so that it keeps what the app doesn’t 
     callPlugin(app, 'contacts', method, parameters)
   for (const filter of ['neri', 'adina'])
     expect(await ask('find', { filter, fieldsToReturn: ['id'] })).toEqual({ result: [{ id: '7' }] })
+  // The names of what a contact has are no texts of it.
+  for (const filter of ['al', 'type']) expect(await ask('find', { filter })).toEqual({ result: [] })
   expect(await ask('pick', {})).toEqual({ result: {} })
   const info = {
     name: { givenName: 'Ada' },

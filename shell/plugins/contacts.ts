@@ -78,10 +78,7 @@ export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> =>
     async find({ filter, fieldsToReturn, fieldsToMatch }) {
       const wanted = plainText(filter ?? '').toLowerCase()
       const [returned, matched] = [namesIn(fieldsToReturn) ?? DEFAULT, namesIn(fieldsToMatch) ?? DEFAULT]
-      const has = (value: unknown): boolean =>
-        JSON.stringify(value ?? '')
-          .toLowerCase()
-          .includes(wanted)
+      const has = (value: unknown): boolean => textOf(value).toLowerCase().includes(wanted)
       const found = (await readAll())
         .map(toApp)
         .filter((contact) => matched.some((name) => has(contact[name])))
@@ -113,6 +110,14 @@ export const contacts = ({ system }: Launcher): AdapterOf<'contacts', 'pick'> =>
     },
   },
 })
+
+/** What people read of a field: neither its names and types, nor the data of a picture. */
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(textOf).join('\n')
+  if (!isRecord(value)) return plainText(value ?? '')
+  const { id: _id, type, ...texts } = value
+  return type === 'base64' ? '' : Object.values(texts).map(textOf).join('\n')
+}
 
 async function readAll(): Promise<Fields[]> {
   if ((await Contacts.requestPermissions()).contacts === 'denied') throw new Error('permission denied')
