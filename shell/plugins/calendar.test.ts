@@ -46,6 +46,9 @@ test('events of the calendar are found by their texts, and dates may be written 
     recurrence: { frequency: 'weekly', end: Date.UTC(2026, 11, 24) },
     duration: 'P3600S',
   })
+  await callPlugin(app, 'calendar', 'createEvent', { options: { startDate: '2026-01-02 20:00' } })
+  const evening = new Date(2026, 0, 2, 20).getTime()
+  expect(phone.asked.at(-1)?.options).toMatchObject({ startDate: evening, endDate: evening })
   const holidays = { ...weekly, startDate: '2026-08-01 00:00', endDate: '2026-08-02 00:00', isAllDay: true }
   expect(await callPlugin(app, 'calendar', 'createEvent', { options: holidays })).toEqual({ result: '3' })
   expect(phone.asked.slice(-2)).toMatchObject([

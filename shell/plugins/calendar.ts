@@ -83,6 +83,7 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
     createEvent: async ({ options }) => {
       const { title, location, notes, startDate, endDate, interactive, ...others } = asRecord(options)
       const { recurrence, recurrenceEndDate } = others
+      const start = momentOf(startDate)
       const event = {
         ...others,
         // The phone looks for it in the rule.
@@ -92,8 +93,9 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
         title: plainText(title || 'New event'),
         location: plainText(location ?? ''),
         description: plainText(notes ?? ''),
-        startDate: momentOf(startDate),
-        endDate: momentOf(endDate),
+        startDate: start,
+        // None ends before it begins.
+        endDate: endDate ? momentOf(endDate) : start,
       }
       if (interactive) return (await Calendar.createEventWithPrompt(event)).id
       // With an end, Android would take the first time for the last one.
