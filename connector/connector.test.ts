@@ -34,7 +34,8 @@ import type { Session } from '../runtime/session/session'
 
 const PLUGIN = `
 const prices = { bread: 2 }
-export const till = { price: (name) => prices[name], fail() { throw new Error('The till is closed') } }
+export const till = { price: (name) => prices[name], fail() { throw new Error('The till is closed') },
+  print: (bytes) => bytes.subarray(1) }
 export const create = ({ start = 0 }) => ({ sum: start, add(more) { return this.sum += more } })
 `
 
@@ -409,6 +410,7 @@ test('the connector asks only named addresses for the cloud', async () => {
 test('plugins answer for names and for objects of the cloud', async () => {
   const shop = new RemotePlugin(session, `${CONNECTOR_NAME}://shop`)
   expect(await shop.callMethod('till', 'price', 'bread')).toBe(2)
+  expect(await shop.callMethod('till', 'print', Uint8Array.of(27, 64))).toEqual(Uint8Array.of(64))
   await expect(shop.callMethod('till', 'fail')).rejects.toThrow('The till is closed')
   const [one, other] = [{}, {}]
   expect(await Promise.all([1, 1].map((more) => shop.callMethod(one, 'add', more)))).toEqual([1, 2])

@@ -3,6 +3,7 @@
 import { pathToFileURL } from 'node:url'
 import type { ConnectorCommand } from '../common/connectorProtocol'
 import { isRecord } from '../common/values'
+import { fromRecord, toRecord } from '../runtime/fs/node/remoteDriver'
 import type { Client } from './client'
 import type { Configuration, PluginPlace } from './configuration'
 
@@ -36,7 +37,7 @@ export class Plugins {
       : exported(plugin, String(obj))
     const method = findMethod(target, String(cmd))
     if (!method) throw new Error(`The plugin ${String(name)} has no method ${String(cmd)}`)
-    return method.apply(target, Array.isArray(args) ? args : [])
+    return toRecord(await method.apply(target, Array.isArray(args) ? args.map(fromRecord) : []))
   }
 
   private load(name: string): Promise<Plugin> {

@@ -4,7 +4,7 @@
 import { LostConnectorError } from '../application/hostQuestions'
 import type { HostQuestions } from '../application/hostQuestions'
 import { FS } from '../fs/fs'
-import { RemoteDriver } from '../fs/node/remoteDriver'
+import { fromRecord, RemoteDriver, toRecord } from '../fs/node/remoteDriver'
 import type { Session } from '../session/session'
 
 /** The folder's files: `new RemoteFS(session, 'store://prices').file('today.csv').readAll()`. */
@@ -34,7 +34,10 @@ export class RemotePlugin {
    */
   async callMethod(instance: string | object, method: string, ...args: readonly unknown[]): Promise<unknown> {
     const obj = typeof instance === 'string' ? instance : this.describe(instance)
-    return this.place.ask((plugin) => ({ cmd: method, type: 'cm', plugin, obj, args }))
+    const sent = args.map(toRecord)
+    return fromRecord(
+      await this.place.ask((plugin) => ({ cmd: method, type: 'cm', plugin, obj, args: sent })),
+    )
   }
 
   /** The connector forgets the object's counterpart. */
