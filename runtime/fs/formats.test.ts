@@ -15,9 +15,9 @@ test('XML becomes a record with lists of children, and attributes become XML', a
   expect(await Xml.parse(text)).toEqual({
     root: { stringlist: [{ id: ['1'], translation: ['perché & '] }], x: [{ $: { y: '2' } }] },
   })
-  expect(await Xml.stringify({ do: { $: { A: 'true', B: '<"x' } } }, { headless: true })).toBe(
-    '<do A="true" B="&lt;&quot;x"/>',
-  )
+  expect(
+    await Xml.stringify({ do: { $: { A: 'true', B: '<"x', C: null, D: undefined } } }, { headless: true }),
+  ).toBe('<do A="true" B="&lt;&quot;x"/>')
   await expect(Xml.parse('<root><a></root>')).rejects.toThrow('line 1')
 })
 

@@ -1,6 +1,8 @@
 // XML as records. An element's children are lists under their names, its attributes stand under "$", and an element that
 // holds only text is that text. The converter is loaded with the first use.
 
+import { isRecord } from '../../common/values'
+
 const SHARED = { ignoreAttributes: false, attributesGroupName: '$', attributeNamePrefix: '' } as const
 
 export const Xml = {
@@ -31,7 +33,18 @@ export const Xml = {
       ...SHARED,
       suppressEmptyNode: true,
       suppressBooleanAttributes: false,
-    }).build(record)
+    }).build(asWritten(record))
     return headless ? text : `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`
   },
+}
+
+/** Attributes without a value aren't written, and dates as everybody reads them. */
+function asWritten(record: object): unknown {
+  return JSON.parse(
+    JSON.stringify(record, (name, value: unknown) =>
+      name === '$' && isRecord(value)
+        ? Object.fromEntries(Object.entries(value).filter(([, each]) => each !== null))
+        : value,
+    ),
+  )
 }
