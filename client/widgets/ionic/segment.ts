@@ -17,6 +17,8 @@ const CHOSEN = 'segment-activated'
 const segmentProperties = declareProperties<IonSegment>({
   ...rowProperties(rareWidgets.IonSegment),
   value: (segment, value: unknown) => segment.choose(value),
+  disabled: ({ domObj }, isDisabled: unknown) =>
+    Object.assign(domObj, { disabled: isDisabled, ariaDisabled: String(isDisabled === true) }),
 })
 
 export class IonSegment extends Container {
