@@ -13,9 +13,11 @@ import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
 import { IonToolbar } from './toolbar'
 
+const USUAL_TEXT = '<Back'
+
 const properties = declareProperties<IonNavBar>({
   ...rowProperties(mobileWidgets.IonNavBar),
-  backButtonText: (bar, text: unknown) => bar.setBackText(plainText(text ?? '')),
+  backButtonText: (bar, text: unknown) => bar.setBackText(plainText(text ?? USUAL_TEXT)),
   backButton: (bar, isShown: unknown) => bar.showBackButton(isShown === true),
   menuButton: (bar, isShown: unknown) => bar.showMenuButton(isShown === true),
 })
@@ -31,7 +33,7 @@ interface SideMenu {
 }
 
 export class IonNavBar extends IonToolbar {
-  private backText = '<Back'
+  private backText = USUAL_TEXT
   private backButton: HTMLElement | undefined
   private menuButton: HTMLElement | undefined
 
