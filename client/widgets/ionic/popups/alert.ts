@@ -145,8 +145,10 @@ class AlertForm {
       choices.moveSelection(event.key === 'ArrowDown' ? 1 : -1)
     else if (target.matches('.alert-button')) return false
     else if (event.key === ' ') {
-      const writes = target === this.filter?.field && this.options.multiple === true && !event.ctrlKey
-      if (writes) return false
+      const { filter, options } = this
+      // Nobody looks for a name that begins with a blank.
+      const writes = target === filter?.field && (options.multiple === true || filter.field.value !== '')
+      if (writes && !event.ctrlKey) return false
       choices.chooseSelected()
     } else {
       if (event.key === 'Enter' && kind === 'radio') choices.chooseSelected()

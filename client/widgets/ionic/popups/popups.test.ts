@@ -219,8 +219,12 @@ test('a long list is chosen from with the keys alone', async () => {
   const labels = ['Roma', 'Bari', 'Santa Maria']
   const cities = labels.map((label) => ({ id: label, type: 'radio', label }))
   await run('popup', { options: { type: 'alert', canFilter: true, inputs: cities, buttons }, cbId: 'q' })
+  const found = page.locator('.alert-radio:visible')
+  await page.keyboard.type('santa m')
+  expect(await found.allTextContents()).toEqual(['Santa Maria'])
+  await page.keyboard.press('ControlOrMeta+A')
   await page.keyboard.type('ari')
-  expect(await page.locator('.alert-radio:visible').allTextContents()).toEqual(['Bari', 'Santa Maria'])
+  expect(await found.allTextContents()).toEqual(['Bari', 'Santa Maria'])
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect.poll(answers).toEqual([{ value: 'Santa Maria', button: 7 }])
