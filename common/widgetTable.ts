@@ -154,6 +154,8 @@ export const mobileWidgets = {
       padding: { named: '', values: ['padding', 'padding-horizontal', 'padding-vertical'] },
       noBounce: { flag: 'no-bounce' },
     },
+    /** Places the content between its bars anew. It also follows them by itself. */
+    methods: { positionContent: does() },
   },
   IonToolbar: { tag: 'ion-toolbar', words: 'toolbar', properties: bar },
   IonNavBar: {

@@ -1,9 +1,9 @@
 // The part of a page that scrolls, between its bars.
 
 import { mobileWidgets } from '../../../common/widgetTable'
-import { declareProperties } from '../../widget'
+import { declareCommands, declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
-import { Container } from '../base/container'
+import { Container, containerCommands } from '../base/container'
 import { setScrollDuration } from '../base/containerLayout'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
@@ -15,12 +15,18 @@ const properties = declareProperties<IonContent>({
   },
 })
 
+const commands = declareCommands<IonContent>(['positionContent'], containerCommands)
+
 export class IonContent extends Container {
   readonly scrollArea = document.createElement('scroll-content')
   override scrollPause = 200
 
   override get properties(): PropertyTable {
     return properties
+  }
+
+  override get commands(): ReadonlySet<string> {
+    return commands
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
@@ -31,6 +37,10 @@ export class IonContent extends Container {
 
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     this.scrollArea.append(node)
+  }
+
+  positionContent(): void {
+    // The style sheet has done so already.
   }
 
   override get scroller(): HTMLElement {
