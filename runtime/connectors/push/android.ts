@@ -16,6 +16,11 @@ const GRANT = 'urn:ietf:params:oauth:grant-type:jwt-bearer'
 
 /** The apps read a notification's text under this name, whatever the sender calls it. */
 const TEXT_FIELDS: ReadonlySet<string> = new Set(['body', 'alert'])
+/** What Apple's service calls them, for messages to both. */
+const PRIORITIES: ReadonlyMap<unknown, string> = new Map([
+  [10, 'HIGH'],
+  [5, 'NORMAL'],
+])
 /** Names that the service keeps for itself. */
 const RESERVED = /^(from|message_type|gcm.*|google.*)$/
 
@@ -54,16 +59,24 @@ export async function sendToAndroid(
 }
 
 function contentOf({ priority, ...fields }: PushMessage): object {
-  const data = Object.entries(fields)
-    .filter(([name, value]) => value !== undefined && value !== null && !RESERVED.test(name))
-    .map(([name, value]) => [TEXT_FIELDS.has(name) ? 'message' : name, asText(value)])
-  const { title, body } = fields
+  const given = Object.entries(fields).filter(
+    ([name, value]) => value !== undefined && value !== null && !RESERVED.test(name),
+  )
+  const { title = '', message = '' } = dataOf(given.filter(([, value]) => !isRecord(value)))
   return {
-    data: Object.fromEntries(data),
+    data: dataOf(given),
     // Phones show this part by themselves while the app isn't open.
-    ...((title || body) && { notification: { title: asText(title ?? ''), body: asText(body ?? '') } }),
-    ...(priority ? { android: { priority: String(priority).toUpperCase() } } : {}),
+    ...((title || message) && { notification: { title, body: message } }),
+    ...(priority
+      ? { android: { priority: PRIORITIES.get(priority) ?? String(priority).toUpperCase() } }
+      : {}),
   }
+}
+
+function dataOf(fields: readonly [name: string, value: unknown][]): Record<string, string> {
+  return Object.fromEntries(
+    fields.map(([name, value]) => [TEXT_FIELDS.has(name) ? 'message' : name, asText(value)]),
+  )
 }
 
 function asText(value: unknown): string {

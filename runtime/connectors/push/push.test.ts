@@ -107,15 +107,24 @@ test('each service gets the message in its own words', async () => {
   expect(await outcomes('abc')).toEqual([0])
 })
 
-test('a priority is a matter between services, and a title alone shows nothing on Apple', async () => {
-  const message = { topic: 'app.town', title: 'T', priority: 'high' }
-  await outcomes(['gcm-a:1', `apn-${IPHONE}`], {}, message)
-  expect(toAndroid[0]).toMatchObject({
-    data: { topic: 'app.town', title: 'T' },
-    android: { priority: 'HIGH' },
-  })
-  expect(apple.requests.at(-1)!.headers['apns-priority']).toBe('10')
-  expect(toApple[0]!.aps).toEqual({})
+test.each(['high', 10])(
+  'a priority is a matter between services, and a title alone shows nothing on Apple: %s',
+  async (priority) => {
+    const message = { topic: 'app.town', title: 'T', priority }
+    await outcomes(['gcm-a:1', `apn-${IPHONE}`], {}, message)
+    expect(toAndroid[0]).toMatchObject({
+      data: { topic: 'app.town', title: 'T' },
+      android: { priority: 'HIGH' },
+    })
+    expect(apple.requests.at(-1)!.headers['apns-priority']).toBe('10')
+    expect(toApple[0]!.aps).toEqual({})
+  },
+)
+
+test.each(['body', 'alert', 'message'])('phones show the text, which may be called "%s"', async (name) => {
+  await outcomes(['gcm-a:1', `apn-${IPHONE}`], {}, { topic: 'app.town', [name]: 'Hai un ordine' })
+  expect(toAndroid[0]!.notification).toEqual({ title: '', body: 'Hai un ordine' })
+  expect(toApple[0]!.aps).toEqual({ alert: 'Hai un ordine' })
 })
 
 test('devices that are gone are told apart from those that have the message', async () => {
