@@ -236,6 +236,34 @@ test('what somebody says is told as it is understood, and answered when he is si
   expect(told.at(-1)!.content).toEqual([{ transcript: 'una pizza', isFinal: true }])
 })
 
+test('the first text has the wanted voice, too, though the browser still loads its voices', async () => {
+  const page = await openDevice()
+  await page.evaluate(() => {
+    const voices: object[] = []
+    const synthesis = Object.assign(new EventTarget(), {
+      getVoices: () => voices,
+      cancel: () => undefined,
+      speak: (spoken: EventTarget) => {
+        Object.assign(window, { spoken })
+        spoken.dispatchEvent(new Event('end'))
+      },
+    })
+    Object.defineProperty(window, 'speechSynthesis', { value: synthesis })
+    Object.assign(window, { SpeechSynthesisUtterance: EventTarget })
+    setTimeout(() => {
+      voices.push({ name: 'Alice', lang: 'it-IT' })
+      synthesis.dispatchEvent(new Event('voiceschanged'))
+    }, 100)
+  })
+  const [stopped, spoken] = ['Ciao', 'Buonasera'].map((text) =>
+    ask(page, 'speech', 'speak', { msg: { text, voice: 'Alice' } }),
+  )
+  expect([await stopped, await spoken]).toEqual([{}, {}])
+  expect(await page.evaluate(() => Reflect.get(window, 'spoken') as object)).toMatchObject({
+    voice: { name: 'Alice' },
+  })
+})
+
 test('the professional network signs somebody in, also after its script has failed', async () => {
   const page = await openDevice({ linkedInScriptUrl: 'https://network.test/in.js' })
   let answers = 0

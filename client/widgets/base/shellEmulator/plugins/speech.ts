@@ -35,16 +35,23 @@ const VOICES_TIME = 2000
 
 export class Speech {
   private recognition: Recognition | undefined
+  /** How many texts have been ended, by another one or by the app. */
+  private ended = 0
 
   constructor() {
     addEventListener('beforeunload', () => speechSynthesis.cancel())
   }
 
-  speak(request: PluginRequest): void {
+  async speak(request: PluginRequest): Promise<void> {
     const { text = '', locale, voice, rate } = asRecord(request.params.msg)
-    speechSynthesis.cancel()
+    this.stopSpeak()
+    const { ended } = this
+    const chosen = voice ? (await loadVoices()).find(({ name }) => name === voice) : undefined
+    if (ended !== this.ended) {
+      request.setResult()
+      return
+    }
     const spoken = new SpeechSynthesisUtterance(plainText(text))
-    const chosen = speechSynthesis.getVoices().find(({ name }) => name === voice)
     if (chosen) spoken.voice = chosen
     spoken.lang = chosen?.lang ?? plainText(locale || LANGUAGE)
     spoken.rate = Number(rate) || 1
@@ -57,6 +64,7 @@ export class Speech {
   }
 
   stopSpeak(): void {
+    this.ended++
     speechSynthesis.cancel()
   }
 
@@ -140,15 +148,10 @@ export class Speech {
     request.setResult()
   }
 
-  /** Browsers load their voices after they have been asked for them. */
   async getSupportedLanguages(request: PluginRequest): Promise<void> {
-    if (speechSynthesis.getVoices().length === 0)
-      await new Promise((resolve) => {
-        speechSynthesis.addEventListener('voiceschanged', resolve, { once: true })
-        setTimeout(resolve, VOICES_TIME)
-      })
+    const voices = await loadVoices()
     request.setResult(
-      speechSynthesis.getVoices().map(({ voiceURI, name, lang, localService, default: isDefault }) => ({
+      voices.map(({ voiceURI, name, lang, localService, default: isDefault }) => ({
         voiceURI,
         name,
         lang,
@@ -157,6 +160,16 @@ export class Speech {
       })),
     )
   }
+}
+
+/** Browsers load their voices after they have been asked for them. */
+async function loadVoices(): Promise<SpeechSynthesisVoice[]> {
+  if (speechSynthesis.getVoices().length === 0)
+    await new Promise((resolve) => {
+      speechSynthesis.addEventListener('voiceschanged', resolve, { once: true })
+      setTimeout(resolve, VOICES_TIME)
+    })
+  return speechSynthesis.getVoices()
 }
 
 function recognitionClass(): (new () => Recognition) | undefined {
