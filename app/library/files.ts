@@ -6,8 +6,13 @@ import type { File, Session } from '../../runtime'
 
 /** Moves a file into a folder, which is made when it isn't there. The file stays where it is if that fails. */
 export async function moveFiles(session: Session, objFile: File, pathFile: string): Promise<void> {
-  await session.fs.directory(pathFile).create()
-  await objFile.put(session.fs.file(`${pathFile}/${lastSegment(objFile.path)}`))
+  const folder = session.fs.directory(pathFile)
+  await folder.create()
+  const names = [...folder.path.split('/'), lastSegment(objFile.path)]
+  const target = session.fs.file(names.filter(Boolean).join('/'))
+  // Otherwise a file that is there already would be removed.
+  if (target.type === objFile.type && target.path === objFile.path) return
+  await objFile.put(target)
   await objFile.remove()
 }
 

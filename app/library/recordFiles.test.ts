@@ -12,6 +12,7 @@ import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import type { Session } from '../../runtime/session/session'
 import { dbVyk, defineDBVyk } from '../tables/dbVyk'
 import { definition } from '../tables/definition'
+import { moveFiles } from './files'
 import { recordFileAddress, RecordFiles } from './recordFiles'
 
 const pools = new PostgresPools()
@@ -73,6 +74,16 @@ test('a file is stored, copied and removed with its record', async () => {
   await expect(kept).rejects.toThrow('changed my mind')
   await database.transaction(async () => files.remove(copy, null, 'missing.jpg', `../Prodotto/${copy}`))
   expect(await stored()).toEqual([name])
+})
+
+test('a file is moved into a folder, and stays when it is there already', async () => {
+  const file = session.fs.file('ricevute/1.pdf')
+  await session.fs.directory('ricevute').create()
+  await file.writeContent(new Uint8Array(1))
+  for (const folder of ['ricevute', 'ricevute/']) await moveFiles(session, file, folder)
+  expect(await file.exists()).toBe(true)
+  await moveFiles(session, file, 'archivio')
+  expect([await file.exists(), await readdir(join(root, 'files/archivio'))]).toEqual([false, ['1.pdf']])
 })
 
 test.each([
