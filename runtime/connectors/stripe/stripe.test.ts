@@ -79,6 +79,15 @@ test('a refused card leaves the payment open for another; the customer reads onl
   expect((await stripe.getPaymentIntent(id)).status).toBe('requires_payment_method')
 })
 
+test('whoever names only customer, card and amount can take the money', async () => {
+  const utils = stripeUtils(cloud, {})
+  const { id: customer } = await stripe.createCustomer()
+  const { obj: card } = await utils.attachCardToCustomer('pm_card_visa', customer)
+  const payment = { amount: 1610, currency: 'eur', customer, payment_method: card!.id }
+  const { obj } = await utils.createPaymentIntent(payment)
+  expect(await utils.confirmPaymentIntent(obj!.id)).toMatchObject({ obj: { status: 'succeeded' } })
+})
+
 test('a card that asks its owner waits for the page', async () => {
   const utils = stripeUtils(cloud, {})
   const id = await reserve('pm_card_authenticationRequired')

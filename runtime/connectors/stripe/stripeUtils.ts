@@ -20,6 +20,8 @@ export type StripeResult<T> = { obj: T; error: null } | { obj: null; error: Stri
 type Options<Name extends keyof Stripe> = Parameters<Stripe[Name]>[0]
 
 const MOST_PER_PAGE = 100
+/** With redirects the payment would need an address to come back to. */
+const NO_REDIRECTS = { enabled: true, allow_redirects: 'never' } as const
 
 export type StripeUtils = ReturnType<typeof stripeUtils>
 
@@ -31,13 +33,18 @@ export function stripeUtils(cloud: Cloud, options: StripeOptions) {
         stripe.createSetupIntent({
           payment_method,
           customer,
-          // With redirects the payment would need an address to come back to.
-          automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
+          automatic_payment_methods: NO_REDIRECTS,
         }),
       ),
     confirmSetupIntent: (id: string) => result(stripe.confirmSetupIntent(id, { use_stripe_sdk: true })),
     createPaymentIntent: (options: Options<'createPaymentIntent'>) =>
-      result(stripe.createPaymentIntent(options)),
+      result(
+        stripe.createPaymentIntent({
+          // The service takes only one of the two.
+          ...(!options.allowed_payment_method_types && { automatic_payment_methods: NO_REDIRECTS }),
+          ...options,
+        }),
+      ),
     /** When the bank has a question for the card's owner, the page's script continues the payment. */
     confirmPaymentIntent: (id: string) => result(stripe.confirmPaymentIntent(id, { use_stripe_sdk: true })),
     capturePaymentIntent: (id: string) => result(stripe.capturePaymentIntent(id)),
