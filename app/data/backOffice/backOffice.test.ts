@@ -132,6 +132,23 @@ test('a product is copied with texts, options and pictures', async () => {
   expect(await session.fs.file(`filesApp/${TENANT}/Prodotto/${String(copy!.Immagine1)}`).exists()).toBe(true)
 })
 
+test('a text that goes leaves the files that the other languages still show', async () => {
+  const [text] = await rows(
+    `update "ProdottoLingua" set "Immagine1" = "IDLingua" || '.jpg', "FilePdf" = 'menu.pdf'
+      where "IDProdotto" = (select "Codice" from "Prodotto" limit 1) returning "IDProdotto"`,
+  )
+  const files = await Promise.all(['ENG.jpg', 'ITA.jpg', 'menu.pdf'].map((name) => file('Prodotto', name)))
+  const left = (): Promise<boolean[]> => Promise.all(files.map((each) => each.exists()))
+  const english = (await ProdottoLingua.loadByKey(session, { ...text, IDLingua: 'ENG' }))!
+  english.deleted = true
+  expect([await english.save(), english.getDocErrors()]).toEqual([true, ''])
+  await expect.poll(left).toEqual([false, true, true])
+  const product = (await Prodotto.loadByKey(session, { Codice: String(text!.IDProdotto) }))!
+  product.deleted = true
+  expect([await product.save(), product.getDocErrors()]).toEqual([true, ''])
+  await expect.poll(left).toEqual([false, false, false])
+})
+
 test('a shop begins switched off, is checked, gets its merchant, and takes its files along when it goes', async () => {
   const [category] = await rows('select "Codice" from "CategoriaNegozio" limit 1')
   const shop = new Negozio(session, {

@@ -22,6 +22,22 @@ export function deleteFiles(
 }
 
 /**
+ * The files that only this text names. Those of the record's other texts stay, because one picture may serve all languages.
+ * `by`: the column with the record's key.
+ */
+export async function filesOnlyIn(
+  text: Document,
+  by: string,
+  columns: readonly string[],
+): Promise<(string | null)[]> {
+  const namesIn = (each: Document): (string | null)[] =>
+    columns.map((column) => each.getColumn(column) as string | null)
+  const others = await text.class.loadCollection(text.app, { [by]: text.getColumn(by) })
+  const kept = new Set([...others].flatMap(namesIn))
+  return namesIn(text).filter((name) => !kept.has(name))
+}
+
+/**
  * Whether a stored record is being deleted. One that was never stored may be a copy, and name the files of its source.
  */
 export function isGoing({ deleted, inserted }: Document): boolean {

@@ -7,7 +7,7 @@ import { dbVyk } from '../../tables/dbVyk'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { RecordFiles } from '../../library/recordFiles'
-import { deleteFiles, deleteTexts, isGoing } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
 import { Negozio } from '../shops/negozio'
 import { textForUser } from '../base/texts'
 import { Prodotto, ProdottoLingua } from './prodotto'
@@ -24,13 +24,7 @@ export const prodottoLingua = cloudPart(ProdottoLingua, {
     const { app: session, parent, IDProdotto } = text
     const owner = parent instanceof Prodotto ? parent : await Prodotto.loadByKey(session, IDProdotto)
     const idApp = owner && (await idAppOf(session, owner))
-    deleteFiles(
-      text,
-      phase,
-      'Prodotto',
-      idApp,
-      FILES.map((column) => text[column]),
-    )
+    deleteFiles(text, phase, 'Prodotto', idApp, await filesOnlyIn(text, 'IDProdotto', FILES))
   },
 })
 

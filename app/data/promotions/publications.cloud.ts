@@ -4,7 +4,7 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart, Collection, Document, DocumentClass } from '../../../runtime'
 import type { RecordKind } from '../../library/recordFiles'
-import { deleteFiles, deleteTexts, isGoing } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
 import { Banner, BannerLingua } from './banner'
 import { News, NewsLingua } from './news'
 import { Notifica, NotificaLingua } from './notifica'
@@ -43,8 +43,7 @@ function withTexts<M extends Master>(
           parent instanceof MasterClass
             ? parent
             : await MasterClass.loadByKey(session, text.getColumn(by) as string | null)
-        const names = PICTURES.map((column) => text.getColumn(column) as string | null)
-        deleteFiles(text, phase, kind, master?.IDApp, names)
+        deleteFiles(text, phase, kind, master?.IDApp, await filesOnlyIn(text, by, PICTURES))
       },
     }),
   ]

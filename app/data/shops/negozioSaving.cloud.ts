@@ -7,7 +7,7 @@ import { translatorOf } from '../../library/translation'
 import { Esercente } from '../accounts/esercente'
 import { EMAIL_IN_USO, normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'
-import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
 import { Appl } from '../tenants/appl'
 import { errorsOfShop, errorsOfTexts } from './shopChecks'
 import { Negozio } from './negozio'
@@ -50,8 +50,9 @@ export const negozioLingua = cloudPart(NegozioLingua, {
     for (const [column, text] of errorsOfTexts(testo, translatorOf(testo.app))) testo.setError(text, column)
   },
   async onSave(testo, phase) {
-    if (phase === 'afterSave' && testo.deleted && testo.LinkPdf)
-      deleteFiles(testo, phase, 'Negozio', (await shopOf(testo))?.IDApp, [testo.LinkPdf])
+    if (phase !== 'afterSave' || !isGoing(testo) || !testo.LinkPdf) return
+    const names = await filesOnlyIn(testo, 'IDNegozio', ['LinkPdf'])
+    deleteFiles(testo, phase, 'Negozio', (await shopOf(testo))?.IDApp, names)
   },
 })
 
