@@ -44,20 +44,21 @@ async function keepCard(session: Session, paymentMethodId: string): Promise<Esit
   })
   if (!esito.EsitoBool) return esito
   return changeCards(session, 'setCartaCredito CARTA', async (stripe, cliente) => {
-    const attach = async (): Promise<void> => {
+    const attach = (): Promise<Method> => {
       const customer = cliente.StripeCustomerID ?? ''
-      await tryCard(session, () => stripe.attachPaymentMethod(paymentMethodId, { customer }))
+      return tryCard(session, () => stripe.attachPaymentMethod(paymentMethodId, { customer }))
     }
-    const card = await stripe.getPaymentMethod(paymentMethodId)
+    let card: Method = await stripe.getPaymentMethod(paymentMethodId)
     if (card.customer !== cliente.StripeCustomerID)
-      await attach().catch(async (error: unknown) => {
+      card = await attach().catch(async (error: unknown) => {
         if (!isUnknown(error)) throw error
         // The card is there, so it is the customer whom the service doesn't know.
         cliente.StripeCustomerID = await createCustomer(stripe, cliente)
         await store(cliente)
-        await attach()
+        return attach()
       })
-    cliente.StripeCardID = paymentMethodId
+    // The service's test cards get an id of their own for each customer.
+    cliente.StripeCardID = card.id
     await store(cliente)
   })
 }

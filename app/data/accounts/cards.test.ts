@@ -61,6 +61,7 @@ test('a customer keeps cards, pays with the one he chose last and forgets the ot
 
   const { carte: cards } = await Utente.carteSalvate(phone)
   expect(cards.map(({ card }) => card.last4).toSorted()).toEqual(['4242', '4444'])
+  expect(cards.filter(({ inUso }) => inUso)).toHaveLength(1)
   const other = cards.find(({ inUso }) => !inUso)!
   expect(await Utente.setCartaCredito(phone, other.id)).toEqual(fine)
   expect([...(await Cliente.loadCollection(phone, {}))][0]!.StripeCardID).toBe(other.id)
