@@ -17,11 +17,22 @@ export interface AppEdition {
   readonly androidKey?: string | null
 }
 
+/** What the app gets when the user opens the message. Installed apps know it by these names. */
+export interface AppNotifica {
+  /** The key of the campaign or the order. */
+  readonly id: string | null
+  readonly title: string
+  readonly body: string
+  /** The kind of link, one of `vlTipoCollegamento`, and where it leads. */
+  readonly tipoNotifica?: number | null
+  readonly linkNotifica?: string | null
+  readonly imgNotifica?: string
+}
+
 export interface Push {
   readonly title: string
   readonly body: string
-  /** What the app gets when the user opens the message. */
-  readonly payload: Record<string, unknown>
+  readonly payload: AppNotifica
 }
 
 const CHUNK = 100
@@ -42,7 +53,7 @@ export async function sendPush(
   { title, body, payload }: Push,
   tokens: readonly string[],
 ): Promise<void> {
-  const message = { topic, title, badge: 1, sound: 'true', body, payload }
+  const message = { topic, title, badge: 1, sound: 'true', body, payload: { ...payload } }
   for (let start = 0; start < tokens.length; start += CHUNK) {
     if (start > 0) await delay(PAUSE)
     const chunk = tokens.slice(start, start + CHUNK)

@@ -11,6 +11,7 @@ import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { Prodotto, ProdottoLingua } from '../catalogue/prodotto'
 import { duplicaProdotto } from '../catalogue/prodotto.cloud'
 import { News } from '../promotions/news'
+import { getNewsLingua } from '../promotions/publications.cloud'
 import { salva, elimina } from './saveView.cloud'
 import { Cliente } from '../accounts/cliente'
 import { Esercente } from '../accounts/esercente'
@@ -25,7 +26,6 @@ import {
 } from './negozioAdmin.cloud'
 import { Appl } from '../tenants/appl'
 import { addGestore, addLanguage } from '../tenants/applAdmin.cloud'
-import { textForUser } from '../base/texts'
 import {
   getCollCarrello,
   getCollCliente,
@@ -253,8 +253,8 @@ test('people and news of the app are listed page by page', async () => {
 test('news are checked, and take their texts and pictures along when they go', async () => {
   const news = new News(session, { IDApp: TENANT, DataInizio: new Date(9), DataFine: new Date(9), Tipo: 1 })
   news.inserted = true
-  const text = await textForUser(news.collTesto)
-  expect(await textForUser(news.collTesto)).toBe(text)
+  const text = await getNewsLingua(news)
+  expect(await getNewsLingua(news)).toBe(text)
   expect(await news.save()).toBe(false)
   expect([...news.columnsErrors]).toEqual([
     ['DataFine', 'Periodo non corretto'],

@@ -1,10 +1,11 @@
-// Deletes the texts of banners, news, offers and campaigns together with their records, and the pictures together with
-// the texts.
+// Banners, news, offers and campaigns with their texts: the text that somebody edits in his language, and what is deleted
+// together with a record or a text.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart, Collection, Document, DocumentClass } from '../../../runtime'
 import type { RecordKind } from '../../library/recordFiles'
 import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
+import { textForUser } from '../base/texts'
 import { Banner, BannerLingua } from './banner'
 import { News, NewsLingua } from './news'
 import { Notifica, NotificaLingua } from './notifica'
@@ -16,6 +17,22 @@ export const publicationRights: readonly CloudPart[] = [
   ...withTexts('Offerta', Offerta, OffertaLingua, 'IDOfferta'),
   ...withTexts('Notifica', Notifica, NotificaLingua, 'IDNotifica'),
 ]
+
+export function getBannerLingua({ collTesto }: Banner): Promise<BannerLingua> {
+  return textForUser(collTesto)
+}
+
+export function getNewsLingua({ collTesto }: News): Promise<NewsLingua> {
+  return textForUser(collTesto)
+}
+
+export function getOffertaLingua({ collTesto }: Offerta): Promise<OffertaLingua> {
+  return textForUser(collTesto)
+}
+
+export function getNotificaLingua({ collTesto }: Notifica): Promise<NotificaLingua> {
+  return textForUser(collTesto)
+}
 
 const PICTURES = ['Immagine', 'Immagine1', 'Immagine2']
 

@@ -22,6 +22,7 @@ import {
   title,
 } from '../../../runtime'
 import type { FoundPlace, MapPlace } from '../../../runtime'
+import { getAddressList } from '../../library/positions'
 import { translatorOf } from '../../library/translation'
 import { getIndirizzoFromLocation, Indirizzo, SENZA_NUMERO, addressText } from '../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../data/accounts/indirizzo'
@@ -187,8 +188,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     const input = search.field.filter ?? ''
     const question = { input, componentRestrictions: { country: 'it' }, types: ['address'] }
     const found = await this.patiently(shown.getPlacePredictions(question))
-    if (search.field.filter === input)
-      search.field.list = (found ?? []).map(({ description }) => ({ v: description, n: description }))
+    if (search.field.filter === input) search.field.list = getAddressList(found)
   }
 
   /** Looks up an address. False when there is none, which the user is told. */
