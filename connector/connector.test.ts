@@ -398,11 +398,12 @@ test('the connector asks only named addresses for the cloud', async () => {
   const opened = openSession({ offline: false })
   near.serve(opened.application)
   const fs = new RemoteFS(opened.session, `${CONNECTOR_NAME}://any`)
-  const body = new Uint8Array([1, 2])
-  expect(await fs.url(origin).post({ body, responseType: 'arraybuffer' })).toMatchObject({
-    status: 200,
-    body: new Uint8Array([1, 2]),
-  })
+  const bytes = new Uint8Array([1, 2])
+  for (const body of [bytes, bytes.buffer])
+    expect(await fs.url(origin).post({ body, responseType: 'arraybuffer' })).toMatchObject({
+      status: 200,
+      body: bytes,
+    })
   for (const address of [near.url, `${origin}/away`])
     expect((await fs.url(address).get()).error?.message).toContain('may not be asked')
 })

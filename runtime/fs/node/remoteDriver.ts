@@ -3,7 +3,7 @@
 import { Buffer } from 'node:buffer'
 import { StringDecoder } from 'node:string_decoder'
 import { base64ToBuffer, bufferToBase64, toBytes } from '../../../common/buffers'
-import { isRecord } from '../../../common/values'
+import { isBuffer, isRecord } from '../../../common/values'
 import { AskedDriver } from '../askedDriver'
 import { Directory } from '../directory'
 import { selectedBytes } from '../driver'
@@ -136,7 +136,7 @@ interface RemoteResponse extends Omit<UrlResponse, 'error' | 'body'> {
 
 /** Bytes travel as a record. */
 export function toRecord(value: unknown): unknown {
-  return value instanceof Uint8Array ? { _t: 'buffer', data: bufferToBase64(value) } : value
+  return isBuffer(value) ? { _t: 'buffer', data: bufferToBase64(value) } : value
 }
 
 export function fromRecord(value: unknown): unknown {
