@@ -19,7 +19,15 @@ test('events of the calendar are found by their texts, and dates may be written 
       isPartOfSeries: true,
     })),
     // One time that somebody has changed by itself.
-    { id: '6', masterId: '7', title: 'Dentista', calendarId: 'c', isPartOfSeries: true },
+    {
+      id: '6',
+      masterId: '7',
+      title: 'Dentista',
+      startDate: 0,
+      endDate: 60_000,
+      calendarId: 'c',
+      isPartOfSeries: true,
+    },
   ]
   const { phone, app } = await open({
     CapacitorCalendar: {
@@ -74,6 +82,9 @@ test('events of the calendar are found by their texts, and dates may be written 
   await callPlugin(app, 'calendar', 'modifyEvent', longer)
   const changes = phone.asked.filter(({ call }) => call === 'CapacitorCalendar.modifyEvent').slice(1)
   expect(changes.map(({ options }) => options)).toEqual([{ id: '4', duration: 'P7200S', span: 1 }])
+  const later = { oldEvent: { title: 'Dentista' }, newEvent: { startDate: '2026-01-02 20:00' } }
+  await callPlugin(app, 'calendar', 'modifyEvent', later)
+  expect(phone.asked.at(-1)?.options).toMatchObject({ startDate: evening, endDate: evening + 60_000 })
   expect(await callPlugin(app, 'calendar', 'deleteEvent', { options: {} })).toHaveProperty('error')
   const all = { oldEvent: {}, newEvent: { title: 'Corso' } }
   expect(await callPlugin(app, 'calendar', 'modifyEvent', all)).toHaveProperty('error')

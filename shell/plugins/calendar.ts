@@ -137,8 +137,11 @@ export const calendar = ({ configuration, system }: Launcher): AdapterOf<'calend
           endDate: undefined,
           duration: lengthOf(start ?? event.startDate, end, event.isAllDay),
         }
+        // Of an event that is moved behind its end, the end goes along.
+        const isPast = start !== undefined && end === undefined && start > event.endDate && !isSeries(event)
+        const moved = isPast && { endDate: start + event.endDate - event.startDate }
         const span = isSeries(event) ? WITH_LATER_TIMES : ALONE
-        await Calendar.modifyEvent({ ...changes, ...length, id: event.id, span })
+        await Calendar.modifyEvent({ ...changes, ...length, ...moved, id: event.id, span })
       }
       return true
     },
