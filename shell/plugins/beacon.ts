@@ -11,6 +11,7 @@ import type { DeviceCall } from './deviceCall'
 
 interface Region {
   readonly identifier: unknown
+  /** As the app writes it. */
   readonly uuid: string
   /** Absent where all beacons with the id belong to the region. */
   readonly major?: number
@@ -186,7 +187,7 @@ function regionIn({ beacon: given }: Parameters): Region {
   const { identifier, uuid, major, minor } = asRecord(given)
   return {
     identifier,
-    uuid: plainText(uuid ?? '').toLowerCase(),
+    uuid: plainText(uuid ?? ''),
     ...(typeof major === 'number' && { major }),
     ...(typeof minor === 'number' && { minor }),
   }
@@ -194,12 +195,18 @@ function regionIn({ beacon: given }: Parameters): Region {
 
 /** Each app has a region once for each kind of watch. */
 function isSame(one: Watch, other: Watch): boolean {
-  const isRegion = one.region.uuid === other.region.uuid && one.region.identifier === other.region.identifier
+  const isRegion =
+    one.region.uuid.toLowerCase() === other.region.uuid.toLowerCase() &&
+    one.region.identifier === other.region.identifier
   return isRegion && one.kind === other.kind && one.call.app === other.call.app
 }
 
 function isIn({ uuid, major, minor }: Beacon, region: Region): boolean {
-  return uuid === region.uuid && (region.major ?? major) === major && (region.minor ?? minor) === minor
+  return (
+    uuid === region.uuid.toLowerCase() &&
+    (region.major ?? major) === major &&
+    (region.minor ?? minor) === minor
+  )
 }
 
 function readFrame(digits: string, rssi: number): Beacon | undefined {

@@ -95,7 +95,7 @@ test('an app hears when the phone comes to a beacon and which ones are near, unt
   }
   const heard = async (id: string): Promise<unknown> =>
     (await heardBy(app, 'device-beacon')).findLast((message) => message.id === id)?.content
-  await expect.poll(() => heard('onEnterRegion')).toMatchObject({ region: { identifier: 'door' } })
+  await expect.poll(() => heard('onEnterRegion')).toMatchObject({ region: { identifier: 'door', uuid } })
   const near = { uuid: uuid.toLowerCase(), major: 1, rssi: -60, tx: -59 }
   await expect
     .poll(() => heard('onBeaconRange'))
