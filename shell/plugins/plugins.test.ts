@@ -119,12 +119,19 @@ test('an app has databases, and hears at the end of a transaction what has faile
   await send("insert into notes values ('kept')")
   expect(await query('commit')).toEqual({ error: 'UNIQUE constraint failed: notes.text' })
 
+  await query('BEGIN')
+  await query('savepoint one')
+  await query("insert into notes values ('undone')")
+  await query('ROLLBACK TO one')
+  await query("insert into notes values ('later')")
+  expect(await query('COMMIT')).toHaveProperty('result')
+
   await phone.restart()
   const later = await smallAppIn(phone.page)
   const again = (await callPlugin(later, 'sqlite', 'openDatabase', { name: 'DBVyk' })) as { result: unknown }
   const parameters = { id: again.result, sql: 'select text from notes where text <> ?1', params: [''] }
   expect(await callPlugin(later, 'sqlite', 'query', parameters)).toMatchObject({
-    result: { rows: [{ text: 'kept' }] },
+    result: { rows: [{ text: 'kept' }, { text: 'later' }] },
   })
   expect(await callPlugin(later, 'sqlite', 'query', { id, sql: 'select 1' })).toEqual({
     error: 'database not open',

@@ -32,7 +32,8 @@ interface LogEntry {
 }
 
 const NOTHING: SqliteResult = { rows: [], affectedRows: 0 }
-const CONTROL = /^(begin|commit|rollback)/
+/** But not "rollback to" a savepoint, after which the transaction goes on. */
+const CONTROL = /^\s*(begin|commit|rollback)\b(?!.*\bto\b)/is
 const READING = /^\s*(select|explain)\b/i
 const NOT_OPEN = 'database not open'
 
@@ -151,7 +152,7 @@ export function sqlite(): AdapterOf<'sqlite'> {
 async function run(connection: Connection, sql: string, values: readonly unknown[]): Promise<SqliteResult> {
   const database = await connection.database
   const { error, isInTransaction } = connection
-  const control = CONTROL.exec(sql)?.[1]
+  const control = CONTROL.exec(sql)?.[1]?.toLowerCase()
   if (!control) return database.query(sql, values, READING.test(sql))
   if (isInTransaction === (control === 'begin')) return NOTHING
   if (control === 'begin') await database.begin()
