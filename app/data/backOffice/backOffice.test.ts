@@ -20,6 +20,7 @@ import { Negozio } from '../shops/negozio'
 import {
   addEsercente,
   checkRequiredFieldsNegozio,
+  checkTipoConsegna,
   creaTipoConsegna,
   setJsonTags,
   setScaglioneMinimo,
@@ -180,10 +181,15 @@ test('a shop begins switched off, is checked, gets its merchant, and takes its f
   expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
   expect([shop.Attivo, shop.jsnTags, shop.collTipoConsegna.length]).toEqual([false, '["nuovo"]', 3])
   const [kind] = shop.collTipoConsegna
-  await kind!.collScaglione.load()
-  kind!.collScaglione.insert({ IDNegozio: shop.Codice, AEuro: 20, Costo: 3.5 })
+  kind!.Attivo = true
+  expect([await checkTipoConsegna(shop), kind!.Attivo]).toEqual([true, true])
+  const tiers = kind!.collScaglione
+  const [cheap] = [3.5, 5].map((Costo) => tiers.insert({ IDNegozio: shop.Codice, AEuro: 20, Costo }))
   await setScaglioneMinimo(kind!)
   expect(kind!.TxtCostoMinimo).toBe('da € 3,50')
+  tiers.rows.find((tier) => tier?.Codice === cheap!.Codice)!.deleted = true
+  await setScaglioneMinimo(kind!)
+  expect(kind!.TxtCostoMinimo).toBe('da € 5,00')
   expect((await checkRequiredFieldsNegozio(shop)).Testo).toContain('Orari consegna<br>')
   expect((await addEsercente(shop)).Testo).toContain('manualmente')
   shop.Email = 'nuovo@x.test'

@@ -36,19 +36,20 @@ export function creaTipoConsegna(negozio: Negozio): void {
     negozio.collTipoConsegna.insert({ TipoConsegna })
 }
 
-/** Lists of shops show the lowest cost of a delivery. This stores it after the tiers have changed. */
+/** Lists of shops show the lowest cost of a delivery. This stores it, with all changes of the tiers. */
 export async function setScaglioneMinimo(tipo: NegozioTipoConsegna): Promise<void> {
+  // The tiers may have been changed before they were loaded. Their first load would undo that.
+  await store(tipo)
   const [amountTiers, distanceTiers] = await Promise.all([
     tipo.collScaglione.load(),
     tipo.collScaglioneDistanza.load(),
   ])
-  const isKept = ({ deleted }: Document): boolean => !deleted
-  const tariff = {
-    kind: tipo,
-    amountTiers: [...amountTiers].filter(isKept),
-    distanceTiers: [...distanceTiers].filter(isKept),
-  }
+  const tariff = { kind: tipo, amountTiers: [...amountTiers], distanceTiers: [...distanceTiers] }
   Object.assign(tipo, lowestCost(tariff))
+  await store(tipo)
+}
+
+async function store(tipo: NegozioTipoConsegna): Promise<void> {
   if (!(await tipo.save())) throw new Error(tipo.getDocErrors())
 }
 
@@ -60,8 +61,10 @@ export async function getConsegnaGratuita(negozio: Negozio): Promise<Esito> {
   return freeDelivery(tariff ?? { kind: null, amountTiers: [], distanceTiers: [] }, translatorOf(session))
 }
 
-export async function checkTipoConsegna(negozio: Negozio): Promise<boolean> {
-  return [...(await negozio.collTipoConsegna.load())].some(({ Attivo }) => Attivo)
+export async function checkTipoConsegna({ collTipoConsegna }: Negozio): Promise<boolean> {
+  // What somebody is changing counts as it is.
+  if (collTipoConsegna.length === 0) await collTipoConsegna.load({ reload: true })
+  return [...collTipoConsegna].some(({ Attivo }) => Attivo)
 }
 
 /** Whether the shop takes orders now. The answer is also stored in its record. */
