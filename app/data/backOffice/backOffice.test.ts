@@ -26,6 +26,7 @@ import {
   setScaglioneMinimo,
 } from './negozioAdmin.cloud'
 import { Appl } from '../tenants/appl'
+import { AppTesto } from '../tenants/appTesto'
 import { addGestore, addLanguage } from '../tenants/applAdmin.cloud'
 import {
   getCollCarrello,
@@ -148,6 +149,16 @@ test('a text that goes leaves the files that the other languages still show', as
   product.deleted = true
   expect([await product.save(), product.getDocErrors()]).toEqual([true, ''])
   await expect.poll(left).toEqual([false, false, false])
+})
+
+test('the picture with which people share the app stays until no language shows it', async () => {
+  const texts = [...(await AppTesto.loadCollection(session, { IDApp: TENANT }))]
+  const picture = await file('App', texts[0]!.ImgCondividi!)
+  for (const [index, text] of texts.entries()) {
+    text.deleted = true
+    expect([await text.save(), text.getDocErrors()]).toEqual([true, ''])
+    await expect.poll(() => picture.exists()).toBe(index < texts.length - 1)
+  }
 })
 
 test('a shop begins switched off, is checked, gets its merchant, and takes its files along when it goes', async () => {

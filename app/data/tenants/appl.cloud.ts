@@ -3,7 +3,7 @@
 import { isNull } from '../../../common/values'
 import { cloudPart } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
-import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
 import { pageOf } from '../base/queries'
 import { inCircle } from '../shops/nearby.cloud'
 import { Appl } from './appl'
@@ -22,7 +22,10 @@ import {
 /** The app's own texts, with a picture to share. */
 export const appTesto = cloudPart(AppTesto, {
   load: 'everybody',
-  onSave: (testo, phase) => deleteFiles(testo, phase, 'Appl', testo.IDApp, [testo.ImgCondividi]),
+  async onSave(testo, phase) {
+    if (phase === 'afterSave' && isGoing(testo))
+      deleteFiles(testo, phase, 'Appl', testo.IDApp, await filesOnlyIn(testo, 'IDApp', ['ImgCondividi']))
+  },
 })
 
 export const appl = cloudPart(Appl, {
