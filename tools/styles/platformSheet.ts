@@ -36,6 +36,8 @@ const OUR_WORDS: ReadonlyMap<string, string> = new Map([
   ['[icon-only]', '.button-icon-only'],
   ['[icon-start]', '.button-icon-left'],
   ['[icon-end]', '.button-icon-right'],
+  ['.bar-button-icon-start', '.bar-button-icon-left'],
+  ['.bar-button-icon-end', '.bar-button-icon-right'],
 ])
 
 /** Most selectors of the kit begin with the app's node, its direction or the platform. */
