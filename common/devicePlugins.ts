@@ -7,6 +7,8 @@ export interface PluginOperations {
   readonly sent: Readonly<Record<string, readonly string[]>>
   /** Answered operations that can't run while another call of the plugin waits. They are refused with these texts. */
   readonly busy?: Readonly<Record<string, string>>
+  /** Operations with what the device keeps for its user. The guests of a shared session have no part in them. */
+  readonly personal?: readonly string[]
 }
 
 export const PLUGINS = {
@@ -48,6 +50,7 @@ export const PLUGINS = {
       cancelAll: [],
       setBadge: ['count'],
     },
+    personal: ['hasPermission', 'register'],
   },
   statusBar: {
     answered: {},
@@ -191,6 +194,7 @@ export const PLUGINS = {
       save: ['key', 'password'],
     },
     sent: {},
+    personal: ['verify', 'has', 'delete', 'save'],
   },
   speech: {
     answered: {
@@ -214,6 +218,7 @@ export const PLUGINS = {
       displayDataSaverMenu: [],
     },
     sent: { show: [], store: ['key', 'value'] },
+    personal: ['fetch', 'store'],
   },
   ble: {
     answered: {
@@ -312,5 +317,6 @@ export const APP_MANAGER = {
 export const LS_COOKIES = {
   answered: { getCookies: [] },
   sent: { setCookie: ['name', 'value', 'exdays'] },
+  personal: ['getCookies', 'setCookie'],
   busy: { getCookies: 'error: you are already reading the cookies' },
 } as const satisfies PluginOperations

@@ -141,6 +141,9 @@ export type MessageToApp =
   | Message<'firstLook', { launcher: string }>
   | Message<'watchdogRequest'>
 
+/** In place of a client's id: all renderers of the session's owner. */
+export const OWNER = 'owner'
+
 export type MessageToHost =
   /** Commands for all renderers of the session, or with `cide` for the client `cidr` alone. */
   | Message<'processRequest', { sid: string; cidr?: string; cide?: boolean; content: ClientCommand[] }>

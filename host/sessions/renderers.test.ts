@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { OWNER } from '../../common/hostProtocol'
 import type { MessageToApp } from '../../common/hostProtocol'
 import { FakeSocket } from '../../test/support/fakeSocket'
 import { Renderers } from './renderers'
@@ -39,7 +40,14 @@ function startRenderers() {
     socket.emit('asid', ids)
     return { socket, sid: ids.sid }
   }
-  return { renderers, worker, ended, open }
+  const invite = (sid: string): FakeSocket => {
+    renderers.addToken(sid, 'link')
+    const guest = new FakeSocket()
+    renderers.accept(guest.asSocket(), 'b2', '10.0.0.2', {})
+    guest.emit('asid', renderers.admit('b2', sid, 'link'))
+    return guest
+  }
+  return { renderers, worker, ended, open, invite }
 }
 
 test('of thousands of sessions that browsers have left, the oldest end', async () => {
@@ -72,20 +80,34 @@ test('one network can fill its own room alone, and whoever leaves makes place', 
 })
 
 test('a browser that begins anew without end is cut, and nobody else who is shown the session', async () => {
-  const { renderers, worker, open } = startRenderers()
+  const { worker, open, invite } = startRenderers()
   const send = vi.spyOn(worker, 'send')
   const { socket, sid } = open('10.0.0.1')
   for (let i = 0; i < 100; i++) socket.emit('appmsg', { events: [{ id: 'onStart' }] })
   await vi.advanceTimersByTimeAsync(0)
   expect(socket.connected).toBe(false)
   expect(send).toHaveBeenCalledTimes(10)
-  renderers.addToken(sid, 'link')
-  const guest = new FakeSocket()
-  renderers.accept(guest.asSocket(), 'b2', '10.0.0.2', {})
-  guest.emit('asid', renderers.admit('b2', sid, 'link'))
+  const guest = invite(sid)
   guest.emit('appmsg', { events: [{ id: 'onStart' }] })
   await vi.advanceTimersByTimeAsync(0)
   expect(guest.connected).toBe(true)
+})
+
+test('guests get what all see, and nothing that is for the owner', async () => {
+  const { renderers, open, invite } = startRenderers()
+  const { socket: owner, sid } = open('10.0.0.1')
+  await vi.advanceTimersByTimeAsync(0)
+  const heard: unknown[] = []
+  for (const [name, socket] of Object.entries({ owner, guest: invite(sid) }))
+    socket.on('appmsg', ({ content }) => heard.push([name, content]))
+  await vi.advanceTimersByTimeAsync(0)
+  renderers.deliver(sid, OWNER, 'cookie')
+  renderers.deliver(sid, undefined, 'screen')
+  expect(heard).toEqual([
+    ['owner', 'cookie'],
+    ['owner', 'screen'],
+    ['guest', 'screen'],
+  ])
 })
 
 test('only the host gives a session another purpose than the app, whatever a browser says in its cookie', async () => {

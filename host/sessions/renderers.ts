@@ -1,7 +1,7 @@
 // Browsers that show a session which runs here on the server. Several of them can share one session: its owner, and
 // guests who came with a token that the application gave out.
 
-import { msgTypeMap } from '../../common/hostProtocol'
+import { msgTypeMap, OWNER } from '../../common/hostProtocol'
 import type { Socket } from 'socket.io'
 import { generateUID36 } from '../../common/ids'
 import { networkOf } from '../../common/networks'
@@ -51,6 +51,8 @@ interface OnlineSession {
   browsers: Map<string, Budget>
   /** The browsers' sockets, each under an id of its own: a duplicated tab has the same client id as the first. */
   connections: Map<string, Socket>
+  /** Those of the owner. */
+  owners: Set<string>
   /** A browser's start has reached the application, so that it knows the session. */
   started: boolean
   ending?: NodeJS.Timeout
@@ -129,12 +131,12 @@ export class Renderers {
     })
   }
 
-  /** Commands of a session for all its browsers, or for the one named by `cidr`. */
+  /** Commands of a session for all its browsers, or for those named by `cidr`. */
   deliver(sid: string, cidr: string | undefined, commands: unknown): void {
     const session = this.sessions.get(sid)
     if (!session) return
-    const receivers = cidr ? [session.connections.get(cidr)] : session.connections.values()
-    for (const socket of receivers) socket?.emit('appmsg', { content: commands })
+    for (const id of receivers(session, cidr))
+      session.connections.get(id)?.emit('appmsg', { content: commands })
   }
 
   addToken(sid: string, token: string): void {
@@ -214,6 +216,7 @@ export class Renderers {
     this.abandoned.delete(sid)
     const id = generateUID36()
     session.connections.set(id, socket)
+    if (isOwner) session.owners.add(id)
     const starts = session.browsers.get(browser) ?? new Budget(STARTS.most, STARTS.perSecond)
     session.browsers.set(browser, starts)
     return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond), starts }
@@ -236,6 +239,7 @@ export class Renderers {
       guests: new Map(),
       browsers: new Map(),
       connections: new Map(),
+      owners: new Set(),
       started: false,
     })
   }
@@ -253,6 +257,7 @@ export class Renderers {
 
   private leave({ sid, id }: Connection): void {
     const session = this.sessions.get(sid)
+    session?.owners.delete(id)
     if (!session?.connections.delete(id) || session.connections.size > 0) return
     session.ending = setTimeout(() => this.end(sid), ABANDONED_AFTER)
     this.abandoned.add(sid)
@@ -264,6 +269,11 @@ export class Renderers {
     this.sessions.get(sid)?.worker.send({ type: msgTypeMap.deleteChildAppSession, sid })
     this.ended(sid)
   }
+}
+
+function receivers({ connections, owners }: OnlineSession, cidr: string | undefined): Iterable<string> {
+  if (cidr === OWNER) return owners
+  return cidr ? [cidr] : connections.keys()
 }
 
 function mayStart({ starts }: Connection): boolean {

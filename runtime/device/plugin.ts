@@ -1,7 +1,7 @@
 // The session's side of one device plugin: its operations become calls to the device, the device's answers settle
 // them, and its events reach the handlers that the app sets ("onPosition").
 
-import type { ClientEvent } from '../../common/protocol'
+import type { ClientCommand, ClientEvent } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
 import type { Device } from './device'
@@ -72,12 +72,18 @@ export class DevicePlugin {
     return new Promise((resolve, reject) => {
       const cbId = this.device.gencb(resolve, reject)
       this.latestCall = cbId
-      this.device.session.sendCommands([{ obj: this.id, id: method, cbId, cnt: parameters }])
+      this.deliver({ obj: this.id, id: method, cbId, cnt: parameters })
     })
   }
 
   protected sendToDevice(method: string, parameters: unknown): void {
-    this.device.session.sendCommands([{ obj: this.id, id: method, cnt: parameters }])
+    this.deliver({ obj: this.id, id: method, cnt: parameters })
+  }
+
+  private deliver(call: ClientCommand): void {
+    const { session } = this.device
+    if (this.operations.personal?.includes(call.id)) session.sendToOwner([call])
+    else session.sendCommands([call])
   }
 
   /**

@@ -38,4 +38,6 @@ export interface Session {
   langCode: string | undefined
   getParameter(name: string): string | undefined
   sendCommands(commands: readonly ClientCommand[]): void
+  /** The same, but guests of a shared session don't get them. */
+  sendToOwner(commands: readonly ClientCommand[]): void
 }

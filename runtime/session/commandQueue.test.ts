@@ -29,6 +29,19 @@ test('each change of the receiver begins a new message', async () => {
   ])
 })
 
+test('cookies, and what a device keeps for its user, are for the owner of the session alone', async () => {
+  const { session, sent, toHost } = openSession({ offline: false })
+  session.setCookie('login', 'key')
+  session.device.preferences.store('colour', 'red')
+  session.device.notification.beep(1)
+  await sent()
+  const receivers = toHost.map((message) => message.type === 'pr' && [message.cidr, message.content.length])
+  expect(receivers).toEqual([
+    ['owner', 2],
+    [undefined, 1],
+  ])
+})
+
 test('without a renderer the commands wait for one', async () => {
   const { application, session, sent } = openSession()
   const { proxy } = session

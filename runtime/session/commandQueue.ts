@@ -1,7 +1,7 @@
 // Sends commands to the renderers. They are collected during a turn and leave together on the next one, in few large
 // lists.
 
-import { msgTypeMap } from '../../common/hostProtocol'
+import { msgTypeMap, OWNER } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
 import { transCmdMap } from '../../common/protocol'
 import { nextTurn } from '../../common/turns'
@@ -54,6 +54,11 @@ export class CommandQueue {
   /** What `send` queues goes to this client alone. */
   forOne(client: string | undefined, send: () => void): void {
     this.along({ cidr: client, cide: true }, send)
+  }
+
+  /** What `send` queues goes to the session's owner, and to no guest. */
+  forOwner(send: () => void): void {
+    this.along({ cidr: OWNER, cide: true }, send)
   }
 
   private along(way: ClientRoute, send: () => void): void {

@@ -232,6 +232,11 @@ export class Session {
     this.queue.add(commands, isMethod)
   }
 
+  /** For what the guests of a shared session must not get. */
+  sendToOwner(commands: readonly ClientCommand[]): void {
+    this.queue.forOwner(() => this.sendCommands(commands))
+  }
+
   alert(text: unknown): void {
     const message = messageText(text)
     if (this.device.isInsideShell()) inBackground(this, () => this.device.notification.alert(message))
@@ -291,7 +296,7 @@ export class Session {
     else this.cookies[name] = value
     const cookie = { name, value, options }
     if (this.servesPhone && options.isSent) this.sync?.sendToProxy('cookie', cookie)
-    else this.sendCommands([{ id: 'setCookie', cnt: cookie }])
+    else this.sendToOwner([{ id: 'setCookie', cnt: cookie }])
   }
 
   /** Must be called when the network is back. */
