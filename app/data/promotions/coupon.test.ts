@@ -1,4 +1,4 @@
-// Which coupons a customer sees.
+// Which coupons and rewards a customer sees.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
@@ -7,7 +7,9 @@ import { installTown } from '../../../test/support/borgochiaro'
 import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import type { Session } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
+import { Appl } from '../tenants/appl'
 import { VCoupon } from './coupon'
+import { VPremio } from './premio'
 
 let cloud: AppCloud
 
@@ -43,4 +45,20 @@ test('everybody sees what is for all today, a customer also his own, and nobody 
   const page = Array.from(await VCoupon.getMyCoupon(phone, 2, 1), ({ Codice }) => Codice)
   expect(page).toEqual(all.slice(1, 3))
   await expect(VCoupon.loadCollection(guest, {})).rejects.toThrow()
+})
+
+test('a reward can be chosen on each whole day of its period', async () => {
+  const { phone } = await cloud.connect({ launcher })
+  phone.appAttiva = [...(await Appl.loadCollection(phone, {}))][0]!
+  const midnight = startOfDay()
+  const offered = async (column: string, minutes: number): Promise<boolean> => {
+    const moment = midnight.clone().add(minutes, 'minutes').toISOString()
+    await cloud.sql.query(
+      `update "Premio" set "DataDa" = now() - interval '9 days', "DataA" = now() + interval '9 days'`,
+    )
+    await cloud.sql.query(`update "Premio" set "${column}" = $1`, [moment])
+    return (await VPremio.offered(phone)).length > 0
+  }
+  expect([await offered('DataDa', 0), await offered('DataDa', 1)]).toEqual([true, false])
+  expect([await offered('DataA', 0), await offered('DataA', -1)]).toEqual([true, false])
 })

@@ -33,7 +33,8 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
     const today = formatData(new Date(), ISO_DAY)
     const template = {
       IDApp: `=${session.appAttiva?.Codice ?? ''}`,
-      DataDa: `:${today}`,
+      // One that begins in the course of the day can be chosen from tomorrow on.
+      DataDa: `:${today} 00:00`,
       DataA: `${today}:`,
     }
     const order = { useQBE: true, orderBy: 'Punti, Descrizione, Codice' }
