@@ -9,7 +9,7 @@ import { TENANT } from '../../../tools/town/tenant'
 import type { Session } from '../../../runtime'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { Prodotto, ProdottoLingua } from '../catalogue/prodotto'
-import { duplicaProdotto } from '../catalogue/prodotto.cloud'
+import { duplicaProdotto, getProdLingua } from '../catalogue/prodotto.cloud'
 import { News } from '../promotions/news'
 import { getNewsLingua } from '../promotions/publications.cloud'
 import { salva, elimina } from './saveView.cloud'
@@ -146,6 +146,7 @@ test('a text that goes leaves the files that the other languages still show', as
   expect([await english.save(), english.getDocErrors()]).toEqual([true, ''])
   await expect.poll(left).toEqual([false, true, true])
   const product = (await Prodotto.loadByKey(session, { Codice: String(text!.IDProdotto) }))!
+  ;(await getProdLingua(product)).Descrizione = ''
   product.deleted = true
   expect([await product.save(), product.getDocErrors()]).toEqual([true, ''])
   await expect.poll(left).toEqual([false, false, false])
@@ -208,6 +209,9 @@ test('a shop begins switched off, is checked, gets its merchant, and takes its f
   expect((await addEsercente(shop)).Testo).toBe("Esiste già un utente con questa email per quest'app")
 
   const gone = (await Negozio.loadByKey(session, { Codice: shop.Codice }))!
+  // Its texts aren't complete, as those of an active shop have to be.
+  gone.Attivo = true
+  await gone.collTesto.load()
   gone.deleted = true
   expect([await gone.save(), gone.getDocErrors()]).toEqual([true, ''])
   await expect.poll(() => Promise.all(pictures.map((picture) => picture.exists()))).toEqual([false, false])

@@ -28,7 +28,7 @@ const LONGEST_NAME = 80
 
 export class ProdottoLingua extends inUserLanguage(dataClass(tables.ProdottoLingua)) {
   override onValidate(reason: ValidationReason): void {
-    if (reason === 'save' && !this.deleted)
+    if (reason === 'save' && !this.isDeleted())
       requireColumns(this, ['Sottotitolo', 'DescrizioneSintetica', 'Descrizione'])
   }
 

@@ -35,7 +35,7 @@ export class News extends dataClass(tables.News, {
 
 export class NewsLingua extends inUserLanguage(dataClass(tables.NewsLingua)) {
   override onValidate(reason: ValidationReason): void {
-    if (reason === 'save' && !this.deleted) requireColumns(this, ['Titolo', 'Descrizione', 'Immagine1'])
+    if (reason === 'save' && !this.isDeleted()) requireColumns(this, ['Titolo', 'Descrizione', 'Immagine1'])
   }
 }
 

@@ -46,7 +46,7 @@ export async function followShop(negozio: Negozio, phase: SavePhase): Promise<vo
 export const negozioLingua = cloudPart(NegozioLingua, {
   load: 'everybody',
   async onValidate(testo, reason) {
-    if (reason !== 'save' || testo.deleted || !(await shopOf(testo))?.Attivo) return
+    if (reason !== 'save' || testo.isDeleted() || !(await shopOf(testo))?.Attivo) return
     for (const [column, text] of errorsOfTexts(testo, translatorOf(testo.app))) testo.setError(text, column)
   },
   async onSave(testo, phase) {
