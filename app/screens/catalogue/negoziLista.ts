@@ -10,6 +10,7 @@ import { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
 import type { ShopFilter } from '../../data/tenants/appl'
 import { typed } from '../../mail/markup'
+import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
@@ -115,7 +116,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
     showPicture(cntImage, this.app, 'Negozio', shop.Immagine1)
     card.style = { opacity: isLater ? '0.5' : '1' }
     showDeliveryKinds(cntInfoConsegna, shop.TipiConsegna)
-    cntImage.onClick = () => this.actions.open('Negozio', { obj: shop })
+    cntImage.onClick = () => this.actions.leave(() => Main.openShop(this.app, shop))
   }
 
   /** Shows only shops whose names contain the typed text. */

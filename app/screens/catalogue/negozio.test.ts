@@ -15,7 +15,10 @@ import { vlTipoCollegamento } from '../../valueLists/app'
 import { Main } from '../navigation/main'
 import { followLink } from '../shared/followLink'
 import { EmptyPage } from '../shared/templates'
+import { NegoziLista } from './negoziLista'
 import { Negozio } from './negozio'
+
+type Cards = NegoziLista['page']['content']['mainContent']['tplNegozio'][]
 
 let cloud: AppCloud
 
@@ -28,13 +31,13 @@ beforeAll(async () => {
 afterAll(() => cloud.close())
 afterEach(() => void vi.restoreAllMocks())
 
-test('a link to it leads back to the first screen, and one to another shop opens that', async () => {
+test('a link to it and its card in a list lead back to the first screen, and a link to another shop opens that', async () => {
   const { phone } = await signIn(cloud)
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   const shops = [...(await Shop.loadCollection(phone, {}, { orderBy: 'Nome' }))]
   const follow = ({ Codice: Link }: Shop): Promise<void> =>
     followLink(phone, { Tipo: vlTipoCollegamento.Negozio, Link })
-  for (const screen of [Main, EmptyPage])
+  for (const screen of [Main, EmptyPage, NegoziLista])
     phone.application.classes.register(screen.designs.at(-1)!.name, screen)
   const { stack } = Main.of(phone)!
   const open = (): unknown => stack.views.map(({ className }) => className)
@@ -43,6 +46,12 @@ test('a link to it leads back to the first screen, and one to another shop opens
   stack.push('EmptyPage', {})
   await expect.poll(open).toEqual(['Negozio', 'EmptyPage'])
   await follow(shops[0]!)
+  await expect.poll(open).toEqual(['Negozio'])
+  stack.push('NegoziLista', {})
+  const cards = (): Cards => (stack.top as NegoziLista).page.content.mainContent.elements as Cards
+  await expect.poll(() => stack.top?.className === 'NegoziLista' && cards().length).toBeGreaterThan(1)
+  const { cntImage } = cards()[0]!
+  await cntImage.onClick!({}, cntImage)
   await expect.poll(open).toEqual(['Negozio'])
   // As the page of a placed order does.
   stack.push('EmptyPage', { remove: true })
