@@ -59,10 +59,15 @@ test('a customer changes his profile; what he leaves unsaved is forgotten', asyn
   header.navbar.handleEvent({ id: 'onBackButton', content: {} })
   expect([cliente.IndirizzoGeo, cliente.Username]).toEqual([before, 'ada'])
 
+  const { Cognome: surname, Telefono: phoneNumber } = content.form
+  const led = [surname, phoneNumber].map(({ item }) => vi.spyOn(item.field, 'focus'))
+  const timesLed = (): number[] => led.map(({ mock }) => mock.calls.length)
   Object.assign(cliente, { Cognome: '', Telefono: ' ' })
   expect(await save()).toEqual([expect.stringContaining('Verificare i dati inseriti')])
+  expect(timesLed()).toEqual([1, 0])
   cliente.Cognome = 'Verdi'
   expect(await save()).toEqual(['Inserire il numero di telefono'])
+  expect(timesLed()).toEqual([1, 1])
   expect(await stored()).toMatchObject({ Cognome })
 
   Object.assign(cliente, { Telefono: '333', IDLingua: 'ENG' })

@@ -61,7 +61,10 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
     this.fields.edit(cliente)
     middle.form.IndirizzoGeo.item.onClick = () => record.openMap(app, actions, cliente)
     middle.bntSalva.onClick = () =>
-      actions.run(() => save(this, cliente, isBlank(cliente.Telefono ?? '') ? record.SENZA_TELEFONO.t : ''))
+      actions.run(async () => {
+        const missing = isBlank(cliente.Telefono ?? '') ? record.SENZA_TELEFONO.t : ''
+        if (!(await save(this, cliente, missing))) this.fields.correct(missing ? 'Telefono' : undefined)
+      })
     // Changes that weren't saved are dropped. Otherwise the checkout would use them.
     top.navbar.onBackButton = () => {
       if (!record.isOnItsWay(cliente)) cliente.restoreOriginal()
@@ -107,15 +110,18 @@ export class MieiDatiEse extends screenOf('MieiDatiEse', {
     const esercente = app.esercente!
     const actions = new Actions(app)
     this.fields.edit(esercente)
-    bntSalva.onClick = () => actions.run(() => save(this, esercente))
+    bntSalva.onClick = () =>
+      actions.run(async () => {
+        if (!(await save(this, esercente))) this.fields.correct()
+      })
     await new Actions(app).fill(this.page.content, () => record.offerLanguages(app, form.IDLingua))
   }
 }
 
 /** `missing`: a further message, about something that this form requires. */
-async function save(form: MieiDatiCli | MieiDatiEse, profile: Profile, missing = ''): Promise<void> {
+async function save(form: MieiDatiCli | MieiDatiEse, profile: Profile, missing = ''): Promise<boolean> {
   const { app: session } = form
-  if (!(await record.saveRecord(session, profile, missing))) return
+  if (!(await record.saveRecord(session, profile, missing))) return false
   const { IDLingua } = profile
   if (IDLingua && IDLingua !== session.utente?.IDLinguaApp) {
     const language = await whileSaving(session, ATTENDI, () =>
@@ -127,4 +133,5 @@ async function save(form: MieiDatiCli | MieiDatiEse, profile: Profile, missing =
   }
   // He may have gone back meanwhile, and write in the same form again.
   if (form.isOpen) Main.leave(session, session.esercente ? 'MieiDatiEse' : 'MieiDatiCli')
+  return true
 }

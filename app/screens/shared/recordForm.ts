@@ -79,9 +79,9 @@ export class RecordForm<D extends Document, Name extends string> {
     this.records.document = record
   }
 
-  /** Leads the user to what he must correct: this field, or else the first one with an error. */
-  correct(name?: string): void {
-    const wrong = this.names.find((each) => (name ? each === name : this.records.document?.getError(each)))
+  /** Leads the user to what he must correct: the first field with an error, or else this one. */
+  correct(name?: Name): void {
+    const wrong = this.names.find((each) => this.records.document?.getError(each)) ?? name
     if (wrong) this.form[wrong].item.field.focus()
   }
 
