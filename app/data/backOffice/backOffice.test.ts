@@ -11,6 +11,7 @@ import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { Prodotto, ProdottoLingua } from '../catalogue/prodotto'
 import { duplicaProdotto, getProdLingua } from '../catalogue/prodotto.cloud'
 import { News } from '../promotions/news'
+import { Offerta } from '../promotions/offerta'
 import { getNewsLingua } from '../promotions/publications.cloud'
 import { salva, elimina } from './saveView.cloud'
 import { Cliente } from '../accounts/cliente'
@@ -150,6 +151,22 @@ test('a text that goes leaves the files that the other languages still show', as
   product.deleted = true
   expect([await product.save(), product.getDocErrors()]).toEqual([true, ''])
   await expect.poll(left).toEqual([false, false, false])
+})
+
+test('a copy of last year’s offer keeps its picture when that one is deleted', async () => {
+  const [offer] = await Offerta.loadCollection(session, {})
+  const [text] = await offer!.collDelTesto.load()
+  const picture = await file('Offerta', text!.Immagine!)
+  const copy = offer!.duplicate()
+  expect([await copy.save(), copy.getDocErrors()]).toEqual([true, ''])
+  for (const [each, isLeft] of [
+    [offer!, true],
+    [copy, false],
+  ] as const) {
+    each.deleted = true
+    expect([await each.save(), each.getDocErrors()]).toEqual([true, ''])
+    await expect.poll(() => picture.exists()).toBe(isLeft)
+  }
 })
 
 test('the picture with which people share the app stays until no language shows it', async () => {

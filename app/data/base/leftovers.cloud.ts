@@ -22,19 +22,19 @@ export function deleteFiles(
 }
 
 /**
- * The files that only this text names. Those of the record's other texts stay, because one picture may serve all languages.
- * `by`: the column with the record's key.
+ * The files that only this text names. One picture may serve all languages, and a copy of the record shows it, too.
+ * `columns`: those that the class lacks don't matter.
  */
-export async function filesOnlyIn(
-  text: Document,
-  by: string,
-  columns: readonly string[],
-): Promise<(string | null)[]> {
-  const namesIn = (each: Document): (string | null)[] =>
-    columns.map((column) => each.getColumn(column) as string | null)
-  const others = await text.class.loadCollection(text.app, { [by]: text.getColumn(by) })
-  const kept = new Set([...others].flatMap(namesIn))
-  return namesIn(text).filter((name) => !kept.has(name))
+export async function filesOnlyIn(text: Document, columns: readonly string[]): Promise<string[]> {
+  const own = columns.filter((column) => text.schema.columns.has(column))
+  const namesIn = (each: Document): string[] =>
+    own.flatMap((column) => (each.getColumn(column) as string | null) || [])
+  const names = namesIn(text)
+  const kept = new Set<string>()
+  for (const column of names.length > 0 ? own : [])
+    for (const other of await text.class.loadCollection(text.app, { [column]: names }))
+      for (const name of namesIn(other)) kept.add(name)
+  return names.filter((name) => !kept.has(name))
 }
 
 /**

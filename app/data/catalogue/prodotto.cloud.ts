@@ -24,7 +24,7 @@ export const prodottoLingua = cloudPart(ProdottoLingua, {
     const { app: session, parent, IDProdotto } = text
     const owner = parent instanceof Prodotto ? parent : await Prodotto.loadByKey(session, IDProdotto)
     const idApp = owner && (await idAppOf(session, owner))
-    deleteFiles(text, phase, 'Prodotto', idApp, await filesOnlyIn(text, 'IDProdotto', FILES))
+    deleteFiles(text, phase, 'Prodotto', idApp, await filesOnlyIn(text, FILES))
   },
 })
 

@@ -60,7 +60,7 @@ function withTexts<M extends Master>(
           parent instanceof MasterClass
             ? parent
             : await MasterClass.loadByKey(session, text.getColumn(by) as string | null)
-        deleteFiles(text, phase, kind, master?.IDApp, await filesOnlyIn(text, by, PICTURES))
+        deleteFiles(text, phase, kind, master?.IDApp, await filesOnlyIn(text, PICTURES))
       },
     }),
   ]

@@ -51,7 +51,7 @@ export const negozioLingua = cloudPart(NegozioLingua, {
   },
   async onSave(testo, phase) {
     if (phase !== 'afterSave' || !isGoing(testo) || !testo.LinkPdf) return
-    const names = await filesOnlyIn(testo, 'IDNegozio', ['LinkPdf'])
+    const names = await filesOnlyIn(testo, ['LinkPdf'])
     deleteFiles(testo, phase, 'Negozio', (await shopOf(testo))?.IDApp, names)
   },
 })

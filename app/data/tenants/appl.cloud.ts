@@ -24,7 +24,7 @@ export const appTesto = cloudPart(AppTesto, {
   load: 'everybody',
   async onSave(testo, phase) {
     if (phase === 'afterSave' && isGoing(testo))
-      deleteFiles(testo, phase, 'Appl', testo.IDApp, await filesOnlyIn(testo, 'IDApp', ['ImgCondividi']))
+      deleteFiles(testo, phase, 'Appl', testo.IDApp, await filesOnlyIn(testo, ['ImgCondividi']))
   },
 })
 
