@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { base64ToBuffer, bufferToHex, stringToBuffer } from '../../common/buffers'
 import * as Crypt from './crypt'
 
@@ -51,4 +51,10 @@ test('digests are those that other programs compute', async () => {
   expect(await Crypt.hashPassword('password', 'salt')).toBe(hash.toString('base64'))
   expect(await Crypt.hashPassword('password', 'salt', 'hex')).toBe(hash.toString('hex').toUpperCase())
   expect(Crypt.createSalt('hex')).toMatch(/^[0-9A-F]{32}$/)
+})
+
+test('whoever opens an app without https, as from a phone in the own network, reads what it lacks there', async () => {
+  vi.stubGlobal('crypto', {})
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await expect(Crypt.computeHash('abc')).rejects.toThrow('https')
 })

@@ -45,12 +45,12 @@ const AES = { name: 'AES-CBC', length: 256 } as const
 const RSA = { name: 'RSA-OAEP', hash: 'SHA-1' } as const
 
 export async function generateKey(): Promise<string> {
-  const password = await crypto.subtle.generateKey(AES, true, ['encrypt', 'decrypt'])
+  const password = await subtle().generateKey(AES, true, ['encrypt', 'decrypt'])
   return exportKey({ iv: crypto.getRandomValues(new Uint8Array(VECTOR_BYTES)), password })
 }
 
 export async function exportKey(key: KeyRecord): Promise<string> {
-  const password = new Uint8Array(await crypto.subtle.exportKey('raw', key.password))
+  const password = new Uint8Array(await subtle().exportKey('raw', key.password))
   const bytes = new Uint8Array(key.iv.length + password.length)
   bytes.set(key.iv)
   bytes.set(password, key.iv.length)
@@ -63,7 +63,7 @@ export async function importKey(keyText: string): Promise<KeyRecord> {
   const password = bytes.slice(VECTOR_BYTES)
   return {
     iv: bytes.slice(0, VECTOR_BYTES),
-    password: await crypto.subtle.importKey('raw', password, AES, true, ['encrypt', 'decrypt']),
+    password: await subtle().importKey('raw', password, AES, true, ['encrypt', 'decrypt']),
   }
 }
 
@@ -81,7 +81,7 @@ export async function encrypt(
 ): Promise<string | Uint8Array> {
   const { iv, password } = await adaptedKey(key)
   if (isMissing(data)) throw new Error('No data to encrypt')
-  const cipher = await crypto.subtle.encrypt({ name: AES.name, iv }, password, plainBytes(data))
+  const cipher = await subtle().encrypt({ name: AES.name, iv }, password, plainBytes(data))
   return options.output === 'buffer' ? new Uint8Array(cipher) : bufferToBase64(cipher)
 }
 
@@ -99,18 +99,15 @@ export async function decrypt(
 ): Promise<string | Uint8Array> {
   const { iv, password } = await adaptedKey(key)
   if (isMissing(data)) throw new Error('No data to decrypt')
-  return plainOutput(
-    await crypto.subtle.decrypt({ name: AES.name, iv }, password, cipherBytes(data)),
-    options,
-  )
+  return plainOutput(await subtle().decrypt({ name: AES.name, iv }, password, cipherBytes(data)), options)
 }
 
 export async function generateKeyPair(): Promise<KeyPair> {
   const algorithm = { ...RSA, modulusLength: 2048, publicExponent: Uint8Array.of(1, 0, 1) }
-  const { privateKey, publicKey } = await crypto.subtle.generateKey(algorithm, true, ['encrypt', 'decrypt'])
+  const { privateKey, publicKey } = await subtle().generateKey(algorithm, true, ['encrypt', 'decrypt'])
   return {
-    privateKey: pem('PRIVATE KEY', await crypto.subtle.exportKey('pkcs8', privateKey)),
-    publicKey: pem('PUBLIC KEY', await crypto.subtle.exportKey('spki', publicKey)),
+    privateKey: pem('PRIVATE KEY', await subtle().exportKey('pkcs8', privateKey)),
+    publicKey: pem('PUBLIC KEY', await subtle().exportKey('spki', publicKey)),
   }
 }
 
@@ -120,8 +117,8 @@ export async function publicEncrypt(
   options: CipherOptions = {},
 ): Promise<string | Uint8Array> {
   if (!publicKey) throw new Error('Invalid public key')
-  const key = await crypto.subtle.importKey('spki', pemToBuffer(publicKey), RSA, false, ['encrypt'])
-  const cipher = await crypto.subtle.encrypt(RSA, key, plainBytes(data))
+  const key = await subtle().importKey('spki', pemToBuffer(publicKey), RSA, false, ['encrypt'])
+  const cipher = await subtle().encrypt(RSA, key, plainBytes(data))
   return options.output === 'buffer' ? new Uint8Array(cipher) : bufferToBase64(cipher)
 }
 
@@ -131,8 +128,8 @@ export async function privateDecrypt(
   options: CipherOptions = {},
 ): Promise<string | Uint8Array> {
   if (!privateKey) throw new Error('Invalid private key')
-  const key = await crypto.subtle.importKey('pkcs8', pemToBuffer(privateKey), RSA, false, ['decrypt'])
-  return plainOutput(await crypto.subtle.decrypt(RSA, key, cipherBytes(data)), options)
+  const key = await subtle().importKey('pkcs8', pemToBuffer(privateKey), RSA, false, ['decrypt'])
+  return plainOutput(await subtle().decrypt(RSA, key, cipherBytes(data)), options)
 }
 
 /** The DER bytes between the marker lines. */
@@ -147,7 +144,7 @@ function pemToBuffer(pemText: string): Uint8Array<ArrayBuffer> {
  */
 export async function computeHash(value: unknown): Promise<string> {
   const text = typeof value === 'string' ? value : JSON.stringify(value)
-  return bufferToHex(await crypto.subtle.digest('SHA-256', stringToBuffer(text)))
+  return bufferToHex(await subtle().digest('SHA-256', stringToBuffer(text)))
 }
 
 /** HMAC of the password. The key is the salt's text itself, which isn't decoded. "hex" gives capitals. */
@@ -157,12 +154,18 @@ export async function hashPassword(
   format: 'base64' | 'hex' = 'base64',
 ): Promise<string> {
   const algorithm = { name: 'HMAC', hash: 'SHA-256' }
-  const key = await crypto.subtle.importKey('raw', stringToBuffer(salt), algorithm, false, ['sign'])
-  return textForm(await crypto.subtle.sign('HMAC', key, stringToBuffer(password)), format)
+  const key = await subtle().importKey('raw', stringToBuffer(salt), algorithm, false, ['sign'])
+  return textForm(await subtle().sign('HMAC', key, stringToBuffer(password)), format)
 }
 
 export function createSalt(format: 'base64' | 'hex' = 'base64'): string {
   return textForm(crypto.getRandomValues(new Uint8Array(16)), format)
+}
+
+function subtle(): SubtleCrypto {
+  const { subtle: engine } = crypto as { subtle?: SubtleCrypto }
+  if (!engine) throw new Error('Browsers have no ciphers and digests for pages without https')
+  return engine
 }
 
 /**
