@@ -223,6 +223,14 @@ describe('transfers', () => {
   })
 })
 
+test('a request on the cloud ends with the failure of whoever follows it', async () => {
+  const url = fs.url(`${server.origin}/file`)
+  url.onDownloadProgress = () => {
+    throw new Error('No such bar')
+  }
+  expect((await url.get()).error?.message).toBe('No such bar')
+})
+
 test('a redirect to another host loses the login', async () => {
   const other = await startTestServer()
   const authentication = { username: 'u', password: 'p' }

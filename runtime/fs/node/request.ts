@@ -178,7 +178,8 @@ async function sendBody(
   const report = (): void => {
     if (sent === reported) return
     reported = sent
-    if (onProgress(sent, body.length) === false) stop.abort(new Error('upload stopped'))
+    const end = endBy(onProgress, sent, body.length, 'upload stopped')
+    if (end) stop.abort(end)
   }
   const counter = new Transform({
     transform(piece: Uint8Array, _encoding, done) {
@@ -226,6 +227,15 @@ function answeredText(bytes: Uint8Array, contentType?: string): string {
   return decoder.encoding === 'windows-1252' ? withSignsOfWindows(text) : text
 }
 
+/** Why the transfer ends, if it does. A failure of the handler would otherwise end the process. */
+function endBy(onProgress: ProgressHandler, bytes: number, total: number, reason: string): Error | null {
+  try {
+    return onProgress(bytes, total) === false ? new Error(reason) : null
+  } catch (error) {
+    return toErrorAnswer(error).error!
+  }
+}
+
 /** The decompressed body. Each piece that arrives is reported. */
 function decoded(answer: IncomingMessage, hasBody: boolean, onProgress: ProgressHandler): Readable {
   const total = Number(answer.headers['content-length'] ?? 0)
@@ -236,8 +246,7 @@ function decoded(answer: IncomingMessage, hasBody: boolean, onProgress: Progress
     transform(piece: Uint8Array, _encoding, done) {
       received += piece.length
       // The answer may be complete already. So the reader is told, and not only the connection.
-      if (onProgress(received, total) === false) done(new Error('download stopped'))
-      else done(null, piece)
+      done(endBy(onProgress, received, total, 'download stopped'), piece)
     },
     flush: (done) => done(null, coding && received === 0 ? coding.encode('') : undefined),
   })
