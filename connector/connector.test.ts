@@ -350,6 +350,8 @@ test('files are read, written, listed and packed as near ones', async () => {
   await fs.directory('new').remove()
   expect(await fs.directory('new').exists()).toBe(false)
 
+  expect(await fs.file('today.csv/wine').exists()).toBe(false)
+
   await copy.put(fs.file('old/copy'))
   const broken = Object.assign(fs.file('today.csv'), { read: () => Promise.reject(new Error('cut')) })
   await expect(broken.put(fs.file('old/copy'))).rejects.toThrow('cut')

@@ -54,9 +54,18 @@ export function onePlace(folder: string, isReadOnly: boolean): Places {
 
 /** Where the path really leads. Of what doesn't exist yet, the folders above it tell. */
 function realPath(path: string): string {
-  // A link to nothing would let a new file appear at its other end.
-  const isThere = lstatSync(path, { throwIfNoEntry: false }) !== undefined
-  return isThere ? realpathSync(path) : realPath(dirname(path))
+  return isThere(path) ? realpathSync(path) : realPath(dirname(path))
+}
+
+/** So is a link to nothing: it would let a new file appear at its other end. */
+function isThere(path: string): boolean {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false }) !== undefined
+  } catch (error) {
+    // Below a file is nothing.
+    if ((error as NodeJS.ErrnoException).code === 'ENOTDIR') return false
+    throw error
+  }
 }
 
 function typeRoot(appRoot: string, type: LocationType): string {
