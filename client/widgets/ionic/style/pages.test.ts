@@ -160,6 +160,13 @@ test('on an iPhone, a title is in the middle of its bar, but never under the but
   expect(WIDTH - title![2]!).toBeLessThanOrEqual(button![0]!)
 })
 
+test('a bar at the bottom has room for its title', async () => {
+  const bar = { class: 'IonToolbar', id: 'bar', children: [{ class: 'IonTitle', innerText: 'Totale' }] }
+  const footer = { class: 'IonFooter', children: [bar] }
+  const page = await openStyled([{ class: 'IonPage', children: [{ class: 'IonContent' }, footer] }])
+  expect((await page.locator('#bar').boundingBox())?.height).toBe(44)
+})
+
 test('the cells of a row stand at the height that it says', async () => {
   const children = [{ class: 'IonCol', id: 'cell', innerText: 'Pizza' }]
   const page = await openStyled([{ class: 'IonRow', id: 'row', style: { height: '200px' }, children }])
