@@ -2,6 +2,7 @@
 // can live in one page, each below its own root node.
 
 import type { ClientObject } from './commands/clientObject'
+import { ComingWidget } from './element/comingWidget'
 import { MainFrame } from './mainFrame'
 import type { ApplicationChannel, ClientDevice, SharedCall, ViewEditor } from './ports'
 import { attachWindowEvents } from './input/windowEvents'
@@ -33,7 +34,7 @@ export interface ClientOptions {
 const REQUIREMENT_TIMEOUT = 20_000
 
 export class Client {
-  readonly widgets = new WidgetRegistry()
+  readonly widgets = new WidgetRegistry(ComingWidget)
   /** Elements, views and the other objects that commands address, by id. */
   readonly eleMap = new Map<string, ClientObject>()
   readonly root: HTMLElement

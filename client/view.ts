@@ -58,7 +58,7 @@ export class View implements ClientObject {
     if (isViewDescription(description))
       return buildChild(new View(this.client, description, parent), description, parent)
     const name = description.class ?? description.c
-    const Widget = this.client.widgets.get(name)
+    const Widget = this.client.widgets.classFor(name)
     if (!Widget) throw new Error(`Class ${name} not found`)
     return buildChild(new Widget(description, parent, view), description, parent)
   }

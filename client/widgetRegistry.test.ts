@@ -49,3 +49,23 @@ test('a set is installed once, however many of its widgets a screen has', async 
   })
   expect(installs).toBe(1)
 })
+
+test('a script that the network holds back costs only its widget, which comes later with all that the app has set', async () => {
+  const page = await openRendererPage(browser)
+  const shown = await page.evaluate(async () => {
+    const { client, run } = kit.startClient({ requirementTimeout: 20 })
+    let bring = (_set: WidgetSet): void => undefined
+    client.widgets.registerLater(['Late'], () => new Promise((resolve) => (bring = resolve)))
+    const late = { id: 'late', c: 'Late', tag: 'output', title: 'first' }
+    run([{ id: 'openView', cnt: { id: 'view', elements: [late, { id: 'other', c: 'Box', tag: 'hr' }] } }])
+    const until = async (selector: string): Promise<string> => {
+      while (!document.querySelector(selector)) await new Promise((resolve) => setTimeout(resolve))
+      return Array.from(client.root.children, ({ localName, id }) => `${localName} ${id}`).join()
+    }
+    const before = await until('hr')
+    run([{ obj: 'late', id: 'updateElement', cnt: { title: 'second' } }])
+    bring(({ widgets }) => widgets.register('Late', widgets.get('Box')!))
+    return [before, await until('output[title=second]')]
+  })
+  expect(shown).toEqual(['div late,hr other', 'output late,hr other'])
+})
