@@ -87,6 +87,20 @@ test('a keyboard takes the form of an address away only where both have no room'
   expect(seen).toEqual([false, false, true])
 })
 
+test('whoever is led to a field at the upper edge sees its caption, too', async () => {
+  const [top, caption] = await page.evaluate(() => {
+    const main = document.querySelector('main')!
+    const field = '<div class="form-field"><span>Telefono</span><p style="padding: 12px"><input></p></div>'
+    main.innerHTML = `<div style="height: 200px; overflow: auto">${field}<p style="height: 999px"></p></div>`
+    const place = main.firstElementChild!
+    const input = main.querySelector('input')!
+    place.scrollTop = input.offsetTop - (place as HTMLElement).offsetTop + 5
+    input.focus()
+    return [place, main.querySelector('span')!].map((node) => node.getBoundingClientRect().top)
+  })
+  expect(caption).toBeGreaterThanOrEqual(top!)
+})
+
 test('a name without blanks leaves its buttons on the screen', async () => {
   const [room, needed] = await page.evaluate(() => {
     const main = document.querySelector('main')!
