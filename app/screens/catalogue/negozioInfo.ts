@@ -64,7 +64,10 @@ const tiers = (name: string) =>
         children: {
           tplScaglione: box({
             className: 'd-flex justify-content-between py-1',
-            children: { txtScaglione: text({ type: 'span' }), txtCosto: text({ type: 'span' }) },
+            children: {
+              txtScaglione: text({ type: 'span' }),
+              txtCosto: text({ type: 'span', className: 'text-nowrap pl-2' }),
+            },
           }),
         },
       }),
