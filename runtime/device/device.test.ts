@@ -140,6 +140,15 @@ test('keys for web push are a pair in the form that browsers take', async () => 
   expect(await sent()).toEqual([])
 })
 
+test('what the user has answered is taken back where others see the session, and nothing else', async () => {
+  open(false)
+  const seen = device.notification.alert('Salvato')
+  const [call] = await sent()
+  device.notification.handleEvent({ id: 'alertCB', content: { cbId: call?.cbId } })
+  await seen
+  expect(await sent()).toEqual([{ id: 'closePopup', cnt: call?.cbId }])
+})
+
 test('events reach the handlers that the app has set, and nothing else', async () => {
   const clicks: unknown[] = []
   device.notification.onClick = (notification) => clicks.push(notification)

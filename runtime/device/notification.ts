@@ -2,6 +2,7 @@
 
 import { bufferToBase64 } from '../../common/buffers'
 import type { ClientEvent } from '../../common/protocol'
+import { asRecord } from '../../common/values'
 import { DevicePlugin } from './plugin'
 
 /** The keys by which a browser recognises who may write to it. */
@@ -12,6 +13,7 @@ export interface VapidKeys {
   privateKey: string
 }
 
+const QUESTIONS: ReadonlySet<string> = new Set(['alertCB', 'confirmCB', 'promptCB'])
 const KEY_PAIR = { name: 'ECDH', namedCurve: 'P-256' }
 const NOBODY = 'mailto:nobody@example.org'
 
@@ -19,10 +21,10 @@ export class Notification extends DevicePlugin {
   override handleEvent(event: ClientEvent): unknown {
     const result = super.handleEvent(event)
     const { session } = this.device
-    // The user has answered the alert in one renderer; others of the session may still show it. A phone has no others, and
-    // would take back what is asked there.
-    if (event.id === 'alertCB' && !session.application.isOffline())
-      session.sendCommands([{ id: 'closePopup' }])
+    const { cbId } = asRecord(event.content)
+    // The user has answered in one renderer; others of the session may still show the question. A phone has no others.
+    if (QUESTIONS.has(event.id) && cbId && !session.application.isOffline())
+      session.sendCommands([{ id: 'closePopup', cnt: cbId }])
     return result
   }
 

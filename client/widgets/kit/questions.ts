@@ -136,7 +136,7 @@ export function installQuestions(
 
 /** Who leaves such a question has pressed its last button. */
 function askForDevice(client: Client, look: QuestionLook): AskDevice {
-  return ({ message, title, labels, text }, tell) => {
+  return ({ message, title, labels, text, cbId }, tell) => {
     let written = ''
     const buttons = labels.map((label, at): QuestionButton => ({
       text: label,
@@ -147,7 +147,7 @@ function askForDevice(client: Client, look: QuestionLook): AskDevice {
     }))
     const field = text === undefined ? {} : { value: text }
     const lines = create('div', 'lines', message)
-    ask(client, look, { title, text: lines, buttons, ...field }, (button = labels.length) =>
+    ask(client, look, { title, text: lines, buttons, cbId, ...field }, (button = labels.length) =>
       tell(Number(button), written),
     )
   }

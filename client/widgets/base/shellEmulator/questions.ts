@@ -9,6 +9,8 @@ export interface DeviceQuestion {
   readonly labels: readonly string[]
   /** What stands in the field. Without it there is none. */
   readonly text?: string
+  /** By this id the session takes it back, when somebody has answered elsewhere. */
+  readonly cbId?: string | undefined
 }
 
 /** `button`: the number of the pressed one, from 1. */

@@ -105,14 +105,14 @@ export class Notification {
 
   /** False when no set of widgets is there. */
   private ask(
-    { params: { message, title } }: PluginRequest,
+    { params: { message, title }, cbId }: PluginRequest,
     labels: unknown,
     tell: (button: number, text: string) => void,
     text?: string,
   ): boolean {
     const ask = deviceQuestions.get(this.emulator.client)
     const given = Array.isArray(labels) && labels.length > 0 ? labels.map(plainText) : ['OK', 'Cancel']
-    const question = { message: plainText(message ?? ''), title: plainText(title ?? ''), labels: given }
+    const question = { message: plainText(message ?? ''), title: plainText(title ?? ''), labels: given, cbId }
     ask?.({ ...question, ...(text !== undefined && { text }) }, tell)
     return ask !== undefined
   }
