@@ -50,7 +50,7 @@ test('a set is installed once, however many of its widgets a screen has', async 
   expect(installs).toBe(1)
 })
 
-test('a script that the network holds back costs only its widget, which comes later with all that the app has set', async () => {
+test('a script that the network holds back costs only its widget, which comes later and does what it was told', async () => {
   const page = await openRendererPage(browser)
   const shown = await page.evaluate(async () => {
     const { client, run } = kit.startClient({ requirementTimeout: 20 })
@@ -63,9 +63,12 @@ test('a script that the network holds back costs only its widget, which comes la
       return Array.from(client.root.children, ({ localName, id }) => `${localName} ${id}`).join()
     }
     const before = await until('hr')
-    run([{ obj: 'late', id: 'updateElement', cnt: { title: 'second' } }])
+    run([
+      { obj: 'late', id: 'updateElement', cnt: { title: 'second' } },
+      { obj: 'late', id: 'setAttribute', cnt: { params: ['lang', 'it'] } },
+    ])
     bring(({ widgets }) => widgets.register('Late', widgets.get('Box')!))
-    return [before, await until('output[title=second]')]
+    return [before, await until('output[title=second][lang=it]')]
   })
   expect(shown).toEqual(['div late,hr other', 'output late,hr other'])
 })

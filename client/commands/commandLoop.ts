@@ -10,6 +10,7 @@ import { holdPlace } from '../browser/heldPlace'
 import { callOperation } from './clientObject'
 import type { ClientObject } from './clientObject'
 import { CommandCache } from './commandCache'
+import { ComingWidget } from '../element/comingWidget'
 import { Element } from '../element/element'
 import { loggedArgument } from './masking'
 import { expandCommand } from './nameExpansion'
@@ -105,6 +106,8 @@ export class CommandLoop {
     const target = obj ? client.eleMap.get(obj) : undefined
     if (!obj) {
       client.mainFrame.runAppCommand(id, cnt)
+    } else if (target instanceof ComingWidget) {
+      target.take(id, (object) => runOperation(object, command))
     } else if (target && target !== client.mainFrame.device) {
       runOperation(target, command)
     } else if (obj.startsWith('device-')) {

@@ -1,44 +1,45 @@
 // Stands in the place of a widget whose script the network holds back. So people can use the rest of the page, and the
 // widget comes as soon as its script does.
 
-import type { ElementDescription, PropertySet } from './description'
+import type { ClientObject } from '../commands/clientObject'
+import type { ElementDescription } from './description'
 import { Element } from './element'
 
+/** What the place itself can show. */
+const OWN: ReadonlySet<string> = new Set(['updateElement', 'insertBefore', 'removeChild'])
+
 export class ComingWidget extends Element {
-  /** What the app has set so far, in its order. */
-  private readonly given: PropertySet[] = []
+  private readonly kept: ((target: ClientObject) => void)[] = []
 
   override build(description: ElementDescription): void {
     super.build(description)
-    const { client } = this
-    const name = description.class ?? description.c ?? ''
-    client.widgets.load(client, name).then(
-      () => this.giveWay(),
-      (error: unknown) => console.error(`The widget ${name} can't be shown:`, error),
-    )
+    this.giveWay(description).catch((error: unknown) => console.error('A late widget is missing:', error))
   }
 
   protected override createNode(): HTMLElement {
     return document.createElement('div')
   }
 
-  override takeProperties(given: PropertySet): void {
-    super.takeProperties(given)
-    this.given.push(given)
+  /** Keeps a command for the widget. `run`: runs it with the one or the other. */
+  take(command: string, run: (target: ClientObject) => void): void {
+    if (OWN.has(command)) run(this)
+    this.kept.push(run)
   }
 
-  private giveWay(): void {
+  private async giveWay(description: ElementDescription): Promise<void> {
     const { client, parent, id } = this
+    const name = description.class ?? description.c ?? ''
+    await client.widgets.load(client, name)
+    if (!client.widgets.get(name)) throw new Error(`Class ${name} not found`)
     // One with children stays, since the widget would only know them as they were at first.
     if (client.eleMap.get(id) !== this || this.ne() > 0) return
     const siblings = parent.elements!
     const next = siblings[siblings.indexOf(this) + 1]
-    const [description, ...changes] = this.given
     this.close(true)
     parent.elements = siblings.filter((sibling) => sibling !== this)
     // The files that it names were asked for with the page.
-    const child = { ...description, id, req: undefined }
+    const child = { ...description, req: undefined }
     const widget = parent.insertBefore({ child, sib: next?.id ?? null })
-    for (const change of changes) if (widget instanceof Element) widget.takeProperties(change)
+    for (const run of this.kept) run(widget!)
   }
 }
