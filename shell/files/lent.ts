@@ -19,18 +19,34 @@ export async function readLent(name: string, app: LauncherApp): Promise<Blob | u
   return ELSEWHERE.test(name) ? undefined : new AppFiles(app).read({ path: name })
 }
 
-/** Gives the place of a copy in the phone's cache: other apps may read files from there alone. */
-export async function lendFile(name: string, app: LauncherApp): Promise<string> {
+/**
+ * Gives the place of a copy in the phone's cache: other apps may read files from there alone. `index`: among those that are lent
+ * together, which may have the same name.
+ */
+export async function lendFile(name: string, index: number, app: LauncherApp): Promise<string> {
   const files = new AppFiles(app)
-  const title = name.split(/[?#]/)[0]!.replace(/^.*\//, '') || 'file'
-  const copy = { path: `lent/${title}`, type: 'temp' }
-  const content = await readLent(name, app)
+  const copy = { path: `lent/${index}/${titleOf(name)}`, type: 'temp' }
+  // The phone's requests know no such addresses.
+  const content = name.startsWith('data:') ? await (await fetch(name)).blob() : await readLent(name, app)
   if (content) await files.store(copy, new Uint8Array(await content.arrayBuffer()))
   else {
     const { status, error } = await requestForApp(files, name, 'DOWNLOAD', { _file: copy })
     if (status !== 200) throw new Error(error ?? `The server answered ${status}`)
   }
   return (await Filesystem.getUri(placeOf(app.name, copy))).uri
+}
+
+/** Other apps tell by its ending what the file is. */
+function titleOf(name: string): string {
+  const [, type] = /^data:\w+\/(\w+)/.exec(name) ?? []
+  if (type) return `file.${type}`
+  if (name.startsWith(fileAddress('/'))) return lastSegment(decodeURIComponent(new URL(name).pathname))
+  // Where an app names its own file, "#" and "?" are signs as others.
+  return lastSegment(ELSEWHERE.test(name) ? name.split(/[?#]/)[0]! : name)
+}
+
+function lastSegment(path: string): string {
+  return path.replace(/^.*\//, '') || 'file'
 }
 
 /** Whether the address is that of a file in the app's own folders. */

@@ -1,7 +1,8 @@
 // Adapters that the launcher of this app doesn't offer. A phone answers as its plugins do.
 
-import { copyFile, readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
 import { callPlugin, heardBy, smallAppIn } from '../../test/support/launcherPages'
@@ -224,14 +225,25 @@ test('other apps of the phone get copies of the files that an app shares', async
   const { text, files } = options as { text: string; files: [string] }
   expect([text, await readFile(new URL(files[0]), 'utf8')]).toEqual(['Ciao', 'pizza'])
   expect(files[0]).toContain('/CACHE/')
+  const folder = join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK')
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, 'Ordine #12.pdf'), 'bread')
+  const own = ['Ordine #12.pdf', ...['Y2FrZQ==', 'd2luZQ=='].map((data) => `data:image/png;base64,${data}`)]
+  await callPlugin(app, 'socialSharing', 'shareWithOptions', { options: { message: 'Ciao', files: own } })
+  const lent = (phone.asked.at(-1)!.options as { files: string[] }).files.map((uri) => fileURLToPath(uri))
+  expect(lent.map((path) => basename(path))).toEqual(['Ordine #12.pdf', 'file.png', 'file.png'])
+  expect(await Promise.all(lent.map((path) => readFile(path, 'utf8')))).toEqual(['bread', 'cake', 'wine'])
   const closed = await callPlugin(app, 'socialSharing', 'shareWithOptions', { options: { message: 'Addio' } })
   expect(closed).toEqual({ result: { completed: false, app: '' } })
   const mail = { options: { message: 'Addio', fileList: [url] } }
   expect(await callPlugin(app, 'socialSharing', 'shareViaEmail', mail)).toEqual({ result: false })
 
   // An address may name any file of the phone.
-  const own = join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK')
-  for (const path of [`${own}/../shop/diary`, `${own}/..%2Fshop/diary`, `${phone.files}/diary?/fs/VYK/`]) {
+  for (const path of [
+    `${folder}/../shop/diary`,
+    `${folder}/..%2Fshop/diary`,
+    `${phone.files}/diary?/fs/VYK/`,
+  ]) {
     const named = { options: { files: [new URL(`/_capacitor_file_${path}`, pages().address).href] } }
     expect(await callPlugin(app, 'socialSharing', 'shareWithOptions', named)).toEqual({
       error: 'Invalid path',

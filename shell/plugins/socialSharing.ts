@@ -71,7 +71,9 @@ async function share(
   const given = Object.entries(content).filter(([, value]) => value)
   const shared = {
     ...Object.fromEntries(given),
-    ...(lent.length > 0 && { files: await Promise.all(lent.map((name) => lendFile(name, app))) }),
+    ...(lent.length > 0 && {
+      files: await Promise.all(lent.map((name, index) => lendFile(name, index, app))),
+    }),
   }
   try {
     const { activityType = '' } = await Share.share(shared)
