@@ -56,6 +56,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   override onBuild(): void {
     const { viewcontainer } = this.split.page.content
     this.stack = new NavigationStack(this.app, viewcontainer)
+    this.stack.onDialog = () => this.hideMenu()
     viewcontainer.addAnimation({ trigger: 'change', type: 'parallax', easing: 'ease', duration: 350 })
     viewcontainer.onBack = () => this.goBack()
     viewcontainer.onEdgeSwipe = ({ side }) => this.edgeSwipe(side)

@@ -135,6 +135,16 @@ test.for([{ popup: true }, { popup: false }])(
   },
 )
 
+test('an entry of the menu may open a dialog, which the menu doesn’t cover', async () => {
+  const frame = openFrame()
+  frame.stack.push('First', {})
+  await names(frame)
+  frame.showMenu()
+  frame.stack.push('Second', { popup: true })
+  await names(frame)
+  expect(frame.split.menu.visible).toBe(false)
+})
+
 test('a screen that closes itself while it opens is never on the stack', async () => {
   const frame = openFrame()
   for (const name of ['First', 'Hasty']) frame.stack.push(name, {})

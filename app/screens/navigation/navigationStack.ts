@@ -25,6 +25,8 @@ export class NavigationStack {
   private readonly waiting: (() => Promise<void> | void)[] = []
   private isMoving = false
   private readonly awaitsFirst: (() => void)[] = []
+  /** Called before a screen opens in a dialog. The page below stays as it is. */
+  onDialog?: () => void
   /** Called when the user leaves a screen. */
   private readonly leavers = new Map<View, Set<() => void>>()
 
@@ -134,8 +136,10 @@ export class NavigationStack {
     const isAnimated = animate && this.length > 0 && !this.app.device.showsFirstLook
     this.entries = [...this.entries, { name, options, view, isDialog, isAnimated }]
     if (this.length > 1) this.app.historyPush({})
-    if (isDialog) view.show({ modal: true, ...options, mode: 'popup' })
-    else {
+    if (isDialog) {
+      this.onDialog?.()
+      view.show({ modal: true, ...options, mode: 'popup' })
+    } else {
       this.pages.appendChild(view)
       this.showTop(isAnimated)
     }

@@ -114,6 +114,23 @@ test.each(['alert', 'actionsheet'])('an %s has all its buttons, however many', a
   for (const name of buttons) await expect.poll(() => canBeSeen(name)).toBe(true)
 })
 
+test('a screen that a menu opens in a dialog lies over the menu', async () => {
+  const menu = { class: 'IonMenu', visible: true, children: [{ class: 'IonLabel', innerText: 'Voce' }] }
+  const page = await openStyled([
+    { class: 'IonSplitPane', when: 'never', children: [menu, { class: 'Container' }] },
+  ])
+  await page.getByText('Voce').waitFor()
+  const elements = [{ class: 'IonLabel', innerText: 'Dentro' }]
+  await run(page, 'openView', { id: 'screen', options: { mode: 'popup', modal: true }, elements })
+  // What lies below a dialog is inert, and the browser doesn't find it.
+  const top = (): Promise<boolean> =>
+    page.evaluate(() => {
+      for (const node of document.querySelectorAll<HTMLElement>('[inert]')) node.inert = false
+      return Boolean(document.elementFromPoint(20, 300)?.closest('ion-modal'))
+    })
+  await expect.poll(top).toBe(true)
+})
+
 test('a box points to its element, with a whisker of the wanted size', async () => {
   const page = await openStyled([{ class: 'IonButton', id: 'opener', label: 'Apri' }])
   const sizes: unknown[] = []
