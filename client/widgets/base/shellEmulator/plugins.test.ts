@@ -106,6 +106,25 @@ test('the camera takes a picture, and reads the code that it sees', async () => 
   expect(picture!.size).toBeGreaterThan(1000)
 })
 
+test('a picture is still taken after a text was dropped in its place', async () => {
+  const page = await openDevice()
+  await page.evaluate(() => {
+    const cnt = { options: { sourceType: 'photolibrary' } }
+    kit.device.processRequest({ obj: 'device-camera', id: 'getPicture', cnt })
+  })
+  const zone = page.locator('#getPicture-dropzone')
+  for (const name of ['', 'pizza.png']) {
+    const dataTransfer = await page.evaluateHandle((picture) => {
+      const dropped = new DataTransfer()
+      if (picture) dropped.items.add(new File(['x'], picture))
+      else dropped.setData('text/plain', 'pizza')
+      return dropped
+    }, name)
+    await zone.dispatchEvent('drop', { dataTransfer })
+  }
+  await expect.poll(() => page.evaluate(() => kit.uploaded)).toMatchObject([{ name: 'pizza.png' }])
+})
+
 test('the first calls of a plugin are done in their order, whatever the network does with its script', async () => {
   const page = await openDevice()
   await page.evaluate(() => {

@@ -83,9 +83,11 @@ async function choosePicture(): Promise<File | undefined> {
       drag.preventDefault()
       zone.classList.toggle('over', event === 'dragenter' || event === 'dragover')
     })
-  const chosen = new Promise<File | undefined>((resolve) => {
-    input.addEventListener('change', () => resolve(input.files?.[0]))
-    zone.addEventListener('drop', ({ dataTransfer }) => resolve(dataTransfer?.files[0]))
+  const chosen = new Promise<File>((resolve) => {
+    // Somebody may drop a text.
+    const take = (files?: FileList | null): void => files?.[0] && resolve(files[0])
+    input.addEventListener('change', () => take(input.files))
+    zone.addEventListener('drop', ({ dataTransfer }) => take(dataTransfer?.files))
   })
   return Promise.race([chosen.finally(() => dialog.close()), closed.then(() => undefined)])
 }
