@@ -41,6 +41,7 @@ export class Directory {
   /** Moves into the folder when the text ends with "/", renames within the parent otherwise. */
   async rename(target: string | Directory): Promise<void> {
     const moved = typeof target === 'string' ? this.fs.directory(this.renamedPath(target), this.type) : target
+    this.fs.mustOwn(moved)
     await this.fs.driver.renameObject(this, moved)
     this.path = moved.path
     this.type = moved.type

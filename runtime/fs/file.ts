@@ -184,6 +184,7 @@ export class File {
    */
   async rename(target: string | File | Directory): Promise<void> {
     const moved = this.renameTarget(target)
+    this.fs.mustOwn(moved)
     await this.fs.driver.renameObject(this, moved)
     this.path = moved.path
     this.type = moved.type

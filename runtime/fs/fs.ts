@@ -32,6 +32,12 @@ export class FS {
     return new Url(this, url)
   }
 
+  /** Another file system has other files under the same paths. */
+  mustOwn({ fs, path }: File | Directory): void {
+    if (fs.driver !== this.driver)
+      throw new Error(`${path} belongs to another file system, which only "put" reaches`)
+  }
+
   /** Must be called for each file that is made or moved here: a temporary one belongs to the session. */
   track(file: File): void {
     if (file.type === internalType.temp) this.tempFiles.add(file)

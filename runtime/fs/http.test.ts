@@ -231,6 +231,18 @@ test('a request on the cloud ends with the failure of whoever follows it', async
   expect((await url.get()).error?.message).toBe('No such bar')
 })
 
+test('a file of another file system is neither sent nor written here under its path', async () => {
+  const other = new FS(new NodeDriver({ rootPath: join(root, 'other'), publicUrl: '' }))
+  const [file, far] = [fs.file('bill.txt'), other.file('bill.txt')]
+  await file.writeContent(new Uint8Array([1]))
+  const url = fs.url(`${server.origin}/file`)
+  for (const { error } of [await url.upload(far), await url.download(far)])
+    expect(error?.message).toContain('another file system')
+  await expect(file.rename(far)).rejects.toThrow('another file system')
+  await expect(fs.directory('').rename(other.directory('all'))).rejects.toThrow('another file system')
+  expect(await file.length()).toBe(1)
+})
+
 test('a redirect to another host loses the login', async () => {
   const other = await startTestServer()
   const authentication = { username: 'u', password: 'p' }

@@ -51,8 +51,7 @@ export class Url {
     const target = file ?? this.fs.file(this.fs.driver.tempFileName(), internalType.temp)
     // The session knows the file before the transfer begins, so that a broken one is deleted, too.
     this.fs.track(target)
-    const transfer: TransferOptions = { ...options, file: target }
-    const answer = await this.fs.driver.httpRequest(this, 'DOWNLOAD', transfer)
+    const answer = await this.transfer('DOWNLOAD', { ...options, file: target })
     if (!bringsFile(answer.status)) return answer
     await target.renewPublicUrl()
     return { ...answer, file: target }
@@ -60,7 +59,15 @@ export class Url {
 
   async upload(file: File | null | undefined, options: UrlRequestOptions = {}): Promise<UrlResponse> {
     if (!file) return toErrorAnswer('file missing')
-    const transfer: TransferOptions = { ...options, file }
-    return this.fs.driver.httpRequest(this, 'UPLOAD', transfer)
+    return this.transfer('UPLOAD', { ...options, file })
+  }
+
+  private async transfer(method: string, options: TransferOptions): Promise<UrlResponse> {
+    try {
+      this.fs.mustOwn(options.file)
+      return await this.fs.driver.httpRequest(this, method, options)
+    } catch (error) {
+      return toErrorAnswer(error)
+    }
   }
 }
