@@ -257,7 +257,9 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   async validate(options: ValidationOptions = {}): Promise<boolean> {
-    const answers = await allDone([...this], (document) => document.validate(options))
+    // What is new below a deleted document is never stored, so it needn't be complete.
+    const stored = [...this].filter(({ inserted }) => !(inserted && this.parent?.deleted))
+    const answers = await allDone(stored, (document) => document.validate(options))
     return answers.every(Boolean)
   }
 

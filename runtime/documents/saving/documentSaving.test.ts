@@ -117,6 +117,15 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       expect(await names()).toEqual(['Da Gino'])
     })
 
+    test('go although somebody has begun a child that isn’t complete', async () => {
+      const shop = newShop('Da Gino')
+      await shop.save()
+      shop.tags.insert()
+      expect(await shop.save()).toBe(false)
+      shop.deleted = true
+      expect([await shop.save(), await names()]).toEqual([true, []])
+    })
+
     test('go with their children, which go first', async () => {
       const shop = newShop('Da Gino')
       const tag = shop.tags.insert({ Text: 'pizza' })
