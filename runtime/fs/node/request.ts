@@ -227,7 +227,7 @@ function answeredText(bytes: Uint8Array, contentType?: string): string {
   return decoder.encoding === 'windows-1252' ? withSignsOfWindows(text) : text
 }
 
-/** Why the transfer ends, if it does. A failure of the handler would otherwise end the process. */
+/** Why the transfer ends, if it does. After a failure of the handler it would otherwise never end. */
 function endBy(onProgress: ProgressHandler, bytes: number, total: number, reason: string): Error | null {
   try {
     return onProgress(bytes, total) === false ? new Error(reason) : null
