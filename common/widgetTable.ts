@@ -272,6 +272,7 @@ export const mobileWidgets = {
       value: chosen,
     },
     reports: { value: 'input', errorText: 'input' },
+    shows: 'value',
     events: {
       onChange: told<PageEvent>(),
       /** The user has pulled the list down. The list shows that it is loading until `refreshCompleted`. */
@@ -336,8 +337,8 @@ export const mobileWidgets = {
       color: colour,
     },
   },
-  IonAvatar: { tag: 'ion-avatar', properties: { src: { own: 'text' } } },
-  IonThumbnail: { tag: 'ion-thumbnail', properties: { src: { own: 'text' } } },
+  IonAvatar: { tag: 'ion-avatar', properties: { src: { own: 'text' } }, shows: 'src' },
+  IonThumbnail: { tag: 'ion-thumbnail', properties: { src: { own: 'text' } }, shows: 'src' },
 
   // --- Cards ---
   IonCard: { tag: 'ion-card' },
