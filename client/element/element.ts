@@ -20,7 +20,7 @@ import { checkError, closePopup, drawErrorPopup, setError } from './errors'
 import type { ServerError } from './errors'
 import { attachEvents, saveEvent } from './events'
 import type { SavedEvent } from './events'
-import { activate, blur, claimsKey, focus } from './focus'
+import { activate, blur, claimsKey, focus, giveFocus } from './focus'
 import type { FocusRetry } from './focus'
 import { makeReachable, pressByKey } from './keyPresses'
 import { enableKeyEvent } from './keys'
@@ -316,6 +316,11 @@ export abstract class Element implements ClientObject {
 
   focus(): void {
     focus(this)
+  }
+
+  /** For a tap of the user, during which a phone opens its keyboard. */
+  focusAtOnce(): void {
+    giveFocus(this)
   }
 
   blur(): void {

@@ -76,7 +76,7 @@ function canTakeFocus({ client, domObj }: Element): boolean {
   return isInPlace(domObj, client.root)
 }
 
-function giveFocus(element: Element): void {
+export function giveFocus(element: Element): void {
   const { domObj } = element
   const focused = document.activeElement
   // On a phone this closes the keyboard, even when the new node can't take the focus.

@@ -1,7 +1,7 @@
 // A button with a label, an icon or both.
 
 import { plainText } from '../../../common/texts'
-import { declareProperties } from '../../widget'
+import { declareProperties, Element } from '../../widget'
 import type { PropertySet, PropertyTable, SavedEvent } from '../../widget'
 import { Button } from '../base/button'
 import { setCommandKey } from '../base/commandKey'
@@ -139,7 +139,6 @@ export class IonButton extends Button {
 
   private focusField(): void {
     const field = this.fieldToFocus && this.client.eleMap.get(this.fieldToFocus)
-    // The focus must be set during the tap itself. Otherwise a phone doesn't open its keyboard.
-    if (field && 'domObj' in field) (field.domObj as HTMLElement).focus()
+    if (field instanceof Element) field.focusAtOnce()
   }
 }

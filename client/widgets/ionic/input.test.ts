@@ -78,6 +78,15 @@ test('the text of a row names its field, also if it comes later', async () => {
     await insert(page, name, { class: 'IonLabel', id: `${name}Text`, innerText: `Il ${name}` })
     expect(await page.getByRole(role, { name: `Il ${name}` }).count()).toBe(1)
   }
+  // A button can lead to each of them.
+  await insert(page, 'view', { class: 'IonButton', id: 'next', label: 'Avanti' })
+  for (const [name, role] of Object.entries(fields)) {
+    await update(page, 'next', { for: name })
+    await page.getByText('Avanti').click()
+    expect(
+      await page.getByRole(role, { name: `Il ${name}` }).evaluate((node) => node === document.activeElement),
+    ).toBe(true)
+  }
 })
 
 test('an error of the application side is read out with the field until its value changes', async () => {
