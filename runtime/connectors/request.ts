@@ -121,6 +121,11 @@ async function send(
   }
 }
 
+/** A value for an address or a form. A text that was cut in the middle of an emoji ends with the sign for what can't be read. */
+export function encodeText(text: string): string {
+  return encodeURIComponent(Buffer.from(text).toString())
+}
+
 export function logFailure(
   cloud: Cloud,
   service: string,

@@ -63,8 +63,8 @@ afterEach(() => {
   }
 })
 
-const smsTo = (to: string, account = SMS_ACCOUNT): Promise<string> =>
-  sendSms(cloud, account, { to, from: SMS_SENDER, text: 'Totale: €7,50\nCiao' })
+const smsTo = (to: string, account = SMS_ACCOUNT, text = 'Totale: €7,50\nCiao'): Promise<string> =>
+  sendSms(cloud, account, { to, from: SMS_SENDER, text })
 
 test('an SMS is a form, encoded as the service has it', async () => {
   expect(await smsTo('+393331234567')).toBe('201')
@@ -75,6 +75,12 @@ test('an SMS is a form, encoded as the service has it', async () => {
     'content-type': 'application/x-www-form-urlencoded',
   })
   expect(String(body)).toBe('To=%2B393331234567&From=%2B390000000001&Body=Totale%3A%20%E2%82%AC7%2C50%0ACiao')
+})
+
+test('a text that an app has cut in the middle of an emoji leaves all the same', async () => {
+  const text = 'Ciao 🍕'.slice(0, 6)
+  expect(await smsTo('+393331234567', SMS_ACCOUNT, text)).toBe('201')
+  expect(await translate(cloud, text, 'en')).toBe('[en] Ciao \uFFFD')
 })
 
 test('an SMS that is refused says why', async () => {

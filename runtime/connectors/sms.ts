@@ -1,7 +1,7 @@
 // Text messages through the SMS service.
 
 import { isRecord } from '../../common/values'
-import { askService, servicesOf } from './request'
+import { askService, encodeText, servicesOf } from './request'
 import type { Cloud } from './request'
 
 const TIME_LIMIT = 10_000
@@ -45,5 +45,5 @@ function messagesOf(cloud: Cloud, account: string): string {
 }
 
 function formOf({ to, from, text }: Sms): string {
-  return `To=${encodeURIComponent(to)}&From=${encodeURIComponent(from)}&Body=${encodeURIComponent(text)}`
+  return `To=${encodeText(to)}&From=${encodeText(from)}&Body=${encodeText(text)}`
 }

@@ -1,7 +1,7 @@
 // Machine translation of short texts.
 
 import { isRecord } from '../../common/values'
-import { askService, servicesOf } from './request'
+import { askService, encodeText, servicesOf } from './request'
 import type { Cloud } from './request'
 
 const TIME_LIMIT = 10_000
@@ -10,7 +10,7 @@ const TIME_LIMIT = 10_000
 export async function translate(cloud: Cloud, text: string, language: string): Promise<string> {
   const { translateUrl, translateKey } = servicesOf(cloud)
   const query = Object.entries({ q: text, target: language, key: translateKey })
-    .map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+    .map(([name, value]) => `${name}=${encodeText(value)}`)
     .join('&')
   const address = `${translateUrl}/language/translate/v2?${query}`
   const { status, json } = await askService(cloud, 'Translation', address, { limit: TIME_LIMIT })
