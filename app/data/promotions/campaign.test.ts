@@ -11,7 +11,7 @@ import type { MessageServices } from '../../../tools/standIns/messages'
 import { inOwnSession } from '../../../runtime/application/serverSessions'
 import { vlDestinatarioNotifica } from '../../valueLists/app'
 import { generaNotifica } from './campaign.cloud'
-import { VNotifica } from './notifica'
+import { Notifica, VNotifica } from './notifica'
 
 const outbox = new Outbox()
 let running: MessageServices
@@ -52,10 +52,14 @@ test('a campaign reaches all devices of its town, or those of users, or of users
   expect(await reached(Loggati)).toEqual(['ada:1', 'gino:1'])
   expect(await reached(Carrello)).toEqual(['ada:1'])
   expect(await reached(Tutti, 'gcm-mine:1')).toEqual(['mine:1'])
-  const { rows: sent } = await cloud.sql.query('select "Inviata" from "Notifica" where "Codice" = $1', [
-    Codice,
-  ])
-  expect(sent).toEqual([{ Inviata: true }])
+  await inOwnSession(application, async (session) => {
+    const sent = (await Notifica.loadByKey(session, { Codice }))!
+    const states = [sent, sent.duplicate()].map(({ Inviata, DataInviata }) => [Inviata, DataInviata !== null])
+    expect(states).toEqual([
+      [true, true],
+      [false, false],
+    ])
+  })
 })
 
 test('whoever opens the message reads the campaign in his language, or else in the town’s', async () => {

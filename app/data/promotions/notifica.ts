@@ -12,7 +12,7 @@ export class Notifica extends dataClass(tables.Notifica, {
 }) {
   override onInserting(): void {
     // A copy of a campaign has not been sent. The flag changes once more when it is stored.
-    if (this.inserted) this.Inviata = false
+    if (this.inserted) Object.assign(this, { Inviata: false, DataInviata: null })
   }
 }
 
