@@ -140,10 +140,13 @@ test('keys for web push are a pair in the form that browsers take', async () => 
   expect(await sent()).toEqual([])
 })
 
-test('what the user has answered is taken back where others see the session, and nothing else', async () => {
+test('a question stands in each page of a session on the cloud until it is answered in one', async () => {
   open(false)
   const seen = device.notification.alert('Salvato')
   const [call] = await sent()
+  // The page is loaded again.
+  device.askAgain()
+  expect(await sent()).toEqual([call])
   device.notification.handleEvent({ id: 'alertCB', content: { cbId: call?.cbId } })
   await seen
   expect(await sent()).toEqual([{ id: 'closePopup', cnt: call?.cbId }])

@@ -10,7 +10,7 @@ import { NotSupportedError, SessionEndedError } from '../errors/exceptions'
 import type { Session } from './session'
 import { Camera } from './camera'
 import { LSCookies } from './lscookies'
-import { Notification } from './notification'
+import { Notification, QUESTIONS } from './notification'
 import { Pdf } from './pdf'
 import { DevicePlugin, errorText } from './plugin'
 import type { Operations, Plugins } from './plugin'
@@ -41,6 +41,7 @@ export interface Viewport {
 }
 
 interface WaitingCall {
+  command: ClientCommand
   resolve(result: unknown): void
   reject(error: Error): void
 }
@@ -212,10 +213,17 @@ export class Device extends DeviceFields {
   }
 
   /** Keeps a call until its answer comes; gives the id that the answer must carry. */
-  gencb(resolve: WaitingCall['resolve'], reject: WaitingCall['reject']): string {
+  gencb(call: ClientCommand, resolve: WaitingCall['resolve'], reject: WaitingCall['reject']): string {
     const cbId = generateUID24()
-    this.cbmap.set(cbId, { resolve, reject })
+    this.cbmap.set(cbId, { command: { ...call, cbId }, resolve, reject })
     return cbId
+  }
+
+  /** A page that was loaded again, or that has joined, doesn't show yet what the user is asked. */
+  askAgain(): void {
+    for (const { command } of this.cbmap.values())
+      if (command.obj === this.notification.id && QUESTIONS.has(command.id))
+        this.session.sendCommands([command])
   }
 
   /** Settles the call that the answer belongs to, once. */

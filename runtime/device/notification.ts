@@ -5,6 +5,8 @@ import type { ClientEvent } from '../../common/protocol'
 import { asRecord } from '../../common/values'
 import { DevicePlugin } from './plugin'
 
+export const QUESTIONS: ReadonlySet<string> = new Set(['alert', 'confirm', 'prompt'])
+
 /** The keys by which a browser recognises who may write to it. */
 export interface VapidKeys {
   /** Contact of the sender, a "mailto:" address. */
@@ -13,7 +15,6 @@ export interface VapidKeys {
   privateKey: string
 }
 
-const QUESTIONS: ReadonlySet<string> = new Set(['alertCB', 'confirmCB', 'promptCB'])
 const KEY_PAIR = { name: 'ECDH', namedCurve: 'P-256' }
 const NOBODY = 'mailto:nobody@example.org'
 
@@ -23,7 +24,7 @@ export class Notification extends DevicePlugin {
     const { session } = this.device
     const { cbId } = asRecord(event.content)
     // The user has answered in one renderer; others of the session may still show the question. A phone has no others.
-    if (QUESTIONS.has(event.id) && cbId && !session.application.isOffline())
+    if (QUESTIONS.has(event.id.replace(/CB$/, '')) && cbId && !session.application.isOffline())
       session.sendCommands([{ id: 'closePopup', cnt: cbId }])
     return result
   }

@@ -70,9 +70,10 @@ export class DevicePlugin {
     const refusal = this.latestCall && this.operations.busy?.[method]
     if (refusal) return Promise.reject(new Error(refusal))
     return new Promise((resolve, reject) => {
-      const cbId = this.device.gencb(resolve, reject)
+      const call = { obj: this.id, id: method, cnt: parameters }
+      const cbId = this.device.gencb(call, resolve, reject)
       this.latestCall = cbId
-      this.deliver({ obj: this.id, id: method, cbId, cnt: parameters })
+      this.deliver({ ...call, cbId })
     })
   }
 

@@ -41,6 +41,7 @@ function showAgain(session: Session): void {
   // The browser's history gets an entry for the app. Without one, going back would lead to a blank page.
   session.historyPush({})
   session.questions.askAgain()
+  session.device.askAgain()
   if (session.feedback.enabled) session.feedback.tellRenderer()
 }
 
