@@ -50,6 +50,7 @@ export class NewsLista extends screenOf('NewsLista', {
   override onBuild(): void {
     this.news = listOn(this, VNews, this.page.content.tplNews, (news, card) => {
       showPicture(card.image, this.app, 'News', news.Immagine1)
+      card.image.visible = Boolean(news.Immagine1)
       card.cntTesti.txtTitolo.innerText = news.Titolo ?? ''
       card.cntTesti.txtDesc.innerText = news.Sottotitolo ?? ''
       card.onClick = () => this.actions.open('NewsDettaglio', { news })
@@ -94,6 +95,7 @@ export class NewsDettaglio extends screenOf('NewsDettaglio', {
     const { picture, InfoProdotto } = this.page.content
     const actions = new Actions(this.app)
     showPicture(picture, this.app, 'News', news.Immagine1)
+    picture.visible = Boolean(news.Immagine1)
     InfoProdotto.txtNome.innerText = news.Titolo ?? ''
     InfoProdotto.txtSottotitolo.innerText = news.Sottotitolo ?? ''
     InfoProdotto.txtDescrizione.innerText = news.Descrizione ?? ''

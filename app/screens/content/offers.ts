@@ -52,6 +52,7 @@ export class OfferteLista extends screenOf('OfferteLista', {
   override onBuild(): void {
     this.offerte = listOn(this, VOfferta, this.page.content.tplOfferta, (offerta, { image, cntTesti }) => {
       showPicture(image, this.app, 'Offerta', offerta.Immagine)
+      image.visible = Boolean(offerta.Immagine)
       cntTesti.txtTitolo.innerText = offerta.Titolo ?? ''
       cntTesti.cntRow1.txtDesc.innerText = offerta.Descrizione ?? ''
       cntTesti.cntRow1.txtData.innerText = formatData(offerta.DataInizio!, 'DD MMM', this.app.langCode)
