@@ -89,6 +89,14 @@ test.each([
     ],
     '.input-wrapper',
   ],
+  [
+    'the text beside a button',
+    [
+      { class: 'IonLabel', innerText: 'Data' },
+      { class: 'IonButton', label: LONG },
+    ],
+    '.input-wrapper',
+  ],
 ])('a long text leaves room for %s', async (_, elements, part) => {
   const page = await openStyled([{ class: 'IonItem', children: [elements].flat() }])
   const [left, , right] = (await edges(page, part)) as [number, number, number]
