@@ -12,7 +12,9 @@ export async function moveFiles(session: Session, objFile: File, pathFile: strin
   const target = session.fs.file(names.filter(Boolean).join('/'))
   // Otherwise a file that is there already would be removed.
   if (target.type === objFile.type && target.path === objFile.path) return
-  await objFile.put(target)
+  // Phones have no other way, and no large files.
+  if (session.runsLocally()) await target.writeContent(await objFile.readContent())
+  else await objFile.put(target)
   await objFile.remove()
 }
 

@@ -86,6 +86,19 @@ test('a file is moved into a folder, and stays when it is there already', async 
   expect([await file.exists(), await readdir(join(root, 'files/archivio'))]).toEqual([false, ['1.pdf']])
 })
 
+test('phones move files, too, though theirs can’t be put elsewhere', async () => {
+  const driver = new NodeDriver({ rootPath: root, publicUrl: '' })
+  driver.put = () => Promise.reject(new Error('Method not supported'))
+  const { session: phone } = openSession({ register: (application) => (application.fileDriver = driver) })
+  const photo = phone.fs.file('1.png')
+  await photo.writeContent(Uint8Array.of(7))
+  await moveFiles(phone, photo, 'foto')
+  expect([await photo.exists(), await phone.fs.file('foto/1.png').readContent()]).toEqual([
+    false,
+    Uint8Array.of(7),
+  ])
+})
+
 test.each([
   ['vyk002', "d'Angelo (1).jpg", 'filesApp/vyk002/Prodotto/d%27Angelo%20%281%29.jpg'],
   ['vyk002', '../../vyk003/Negozio/logo.png', 'filesApp/vyk002/Prodotto/logo.png'],
