@@ -42,10 +42,14 @@ export class View implements ClientObject {
 
   build(description: ViewDescription): void {
     if (!this.parent && description.options?.mode === 'popup') this.buildDialog(description)
-    for (const entry of description.elements ?? []) this.createFirstChild(entry)
-    this.dialog?.positionElement()
-    // The whole view is in place, so enter animations can begin.
-    for (const child of this.elements) showAfterStart(child)
+    try {
+      for (const entry of description.elements ?? []) this.createFirstChild(entry)
+    } finally {
+      // Also when something has failed: nobody could leave a dialog that he doesn't see.
+      this.dialog?.positionElement()
+      // The whole view is in place, so enter animations can begin.
+      for (const child of this.elements) showAfterStart(child)
+    }
     this.tellPreview(this.id)
   }
 

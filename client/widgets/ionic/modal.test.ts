@@ -87,3 +87,10 @@ test('a page that takes steps back itself gets them, and one that must be answer
   expect(await events()).toEqual([])
   await close()
 })
+
+test('one whose content fails shows what there is of it, since nothing below it can be tapped', async () => {
+  const inside = { class: 'IonButton', id: 'inside', label: 'Dentro' }
+  await open({ modal: true }, [inside, { class: 'IonButton', id: 'odd', exception: 'odd' }])
+  await page.getByRole('dialog', { name: 'Dentro' }).waitFor()
+  await close()
+})
