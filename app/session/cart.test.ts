@@ -275,4 +275,10 @@ test('a cart holds the products of one shop, which takes orders', async () => {
     expect(await addToCarrello(phone, pizza, one)).toEqual(refusal)
     await cloud.sql.query(open, [first!.IDNegozio])
   }
+
+  await addToCarrello(phone, pizza, one)
+  // As if the shop had been deleted.
+  await cloud.sql.query('update "Carrello" set "IDNegozio" = gen_random_uuid()')
+  await restoreCart(phone)
+  expect(phone.carrello!.length).toBe(0)
 })

@@ -33,12 +33,14 @@ export function refusalWhileClosed(session: Session, { DataAl }: ClosedPeriod): 
   return translatorOf(session)(CHIUSO_FINO_A, { data })
 }
 
-/** The shop, if it takes no orders now. */
+/** The shop, if it takes no orders now. One that no longer exists is only a key, and counts as switched off. */
 export async function findClosedShop(session: Session, Codice: string | null): Promise<Negozio | undefined> {
   // The key is enough to find its closures, so a slow network is waited for once.
-  const [shop, closure] = await Promise.all([
+  const known = new Negozio(session, { Codice })
+  const [found, closure] = await Promise.all([
     Negozio.loadByKey(session, { Codice }),
-    closureOn(session, new Negozio(session, { Codice })),
+    closureOn(session, known),
   ])
-  return shop && (!shop.Attivo || closure) ? shop : undefined
+  const shop = found ?? known
+  return !shop.Attivo || closure ? shop : undefined
 }
