@@ -78,9 +78,17 @@ test('rows that come before the service are drawn, and a tap names one', async (
   const newer = [{ chart: { title: 'Ordini' } }, [['Giorno', 'Pizze'], data[1]]]
   const drawn = page.getByText(`Bar ${JSON.stringify(newer)}`)
   await drawn.waitFor()
+  // Without names and a type it has the usual ones.
+  await update(page, 'chart', { material: false, seriesNames: null, type: null })
+  const usual = page.getByText(`LineChart ${JSON.stringify([{ title: 'Ordini' }, data])}`)
+  await usual.waitFor()
   // The last row leaves.
   await update(page, 'chart', { data: { pos: 0 } })
-  await drawn.waitFor({ state: 'detached' })
+  await usual.waitFor({ state: 'detached' })
+  const hours = { columns: ['Ora', 'Ordini'], data: [['19:30:00', 5]], schema: { Ora: { dt: 'ti' } } }
+  await update(page, 'chart', { data: hours })
+  const time = await page.evaluate(() => new Date(1970, 0, 1, 19, 30).toJSON())
+  await page.getByText(`[["Ora","Ordini"],["${time}",5]]`).waitFor()
 })
 
 test('without a service the app is told', async () => {

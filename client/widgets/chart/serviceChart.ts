@@ -3,6 +3,7 @@
 import { chartWidgets } from '../../../common/widgets/chart'
 import { CHART_SERVICE_VERSION } from '../../../common/widgets/chartTypes'
 import { plainText } from '../../../common/texts'
+import { withoutNulls } from '../kit/component'
 import { givenRecord } from '../kit/givenRecord'
 import type { Rows } from '../kit/rows'
 import { vendorScript } from '../kit/vendorScript'
@@ -95,7 +96,7 @@ class Drawing {
   }
 
   change(changes: Settings): true {
-    this.settings = { ...this.settings, ...changes }
+    this.settings = withoutNulls({ ...this.settings, ...changes })
     this.draw()
     return true
   }
@@ -168,9 +169,12 @@ const serviceOf = (): Service => (window as unknown as { google: Service }).goog
 
 function tableOf({ columns, kinds, rows }: Rows, names: readonly string[] = []): unknown[][] {
   const heads = columns.map((name, at) => names[at] ?? name)
-  const isDate = kinds.map((kind) => DATES.has(kind ?? ''))
-  return [
-    heads,
-    ...rows.map((row) => row.map((value, at) => (isDate[at] && value ? new Date(plainText(value)) : value))),
-  ]
+  return [heads, ...rows.map((row) => row.map((value, at) => (value ? valueOf(value, kinds[at]) : value)))]
+}
+
+/** The service knows no times without a day. */
+function valueOf(value: unknown, kind = ''): unknown {
+  if (!DATES.has(kind)) return value
+  const text = plainText(value)
+  return new Date(kind === 'ti' && /^\d\d:/.test(text) ? `1970-01-01T${text}` : text)
 }

@@ -138,7 +138,7 @@ export class WrappedComponent<Component, Settings extends object> {
 }
 
 /** Null takes a setting away. */
-function withoutNulls<Settings extends object>(settings: Settings): Settings {
+export function withoutNulls<Settings extends object>(settings: Settings): Settings {
   return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== null)) as Settings
 }
 
