@@ -111,8 +111,8 @@ export class SeenTaps {
 
   private isTapMeant(event: MouseEvent): boolean {
     const { clientX: x, clientY: y, timeStamp: time, target } = event
-    // Clicks by code have no place, and those of keys have been checked already.
-    if ((x === 0 && y === 0) || !this.isOwn(target)) return true
+    // Clicks by code have no place, or none at all, and those of keys have been checked already.
+    if ((!x && !y) || !this.isOwn(target)) return true
     const [place, thing] = [{ x, y }, target.closest(THING)]
     const isSeries = (earlier: Place | undefined): boolean => {
       if (!earlier) return false

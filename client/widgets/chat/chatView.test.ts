@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import { insert, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type { Element } from '../../widget'
 import type { Fixture } from '../base/widgets.fixture'
 
@@ -75,8 +75,16 @@ test('the program reads what it may read, never a password, and changes nothing 
   expect(await page.locator('#nome').inputValue()).toBe('Ada')
   expect(await told(page)).toContain('chat onMessage')
   await update(page, 'chat', { DOMAccess: 'rw' })
-  await ask(page, 'nome.value=Eva')
-  await expect.poll(() => page.locator('#nome').inputValue()).toBe('Eva')
+  await ask(page, 'nome.value=Eva (casa)')
+  await expect.poll(() => page.locator('#nome').inputValue()).toBe('Eva (casa)')
+})
+
+test("the program taps the app's buttons", async () => {
+  const page = await open('rw')
+  await insert(page, 'place', { class: 'Button', id: 'invia', name: 'invia', events: ['onClick'] })
+  await told(page)
+  await ask(page, 'invia.click()', 'invia.click()')
+  await expect.poll(() => told(page)).toEqual(['invia onClick', 'invia onClick', 'chat onMessage'])
 })
 
 test('without a right nothing is read', async () => {

@@ -16,7 +16,10 @@ export function runOperation(client: Client, description: string, access: string
   const operation = path.pop() ?? ''
   const element = path.length > 0 ? findByPath(client, path) : undefined
   if (!element) return undefined
-  const [name = '', value = ''] = operation.split(/[=(]/).map((part) => part.trim())
+  // A value may have brackets.
+  const [name = '', value = ''] = operation
+    .split(operation.includes('=') ? '=' : '(')
+    .map((part) => part.trim())
   if (/[=(]/.test(operation)) {
     if (access === 'rw') element.setProperty({ propName: name, propValue: valueOf(value) })
     return undefined
