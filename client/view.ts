@@ -75,7 +75,7 @@ export class View implements ClientObject {
     const child = known < 0 ? this.createElement(description, this, this) : elements.splice(known, 1)[0]!
     const position = placeChild(elements, child, entry.sib)
     // The nodes of a new child are at the end already. Those of a child that moves there must follow.
-    if (position < 0 && known >= 0)
+    if (position < 0 && known >= 0 && known < elements.length - 1)
       moveNodes(() => child.rootNodes().forEach((node) => this.appendChildObject(child, node)))
     return child
   }

@@ -156,7 +156,7 @@ test('whoever types in a row that moves goes on where he was', async () => {
   const row = (id: string): object => ({
     id,
     c: 'Box',
-    children: [{ id: `${id}-name`, c: 'Box', tag: 'input', value: 'Ada' }],
+    children: [{ id: `${id}-name`, c: 'Box', tag: 'input', value: 'Ada', events: ['onFocus'] }],
   })
   const page = await open([{ id: 'list', c: 'Box', children: ['a', 'b', 'c'].map(row) }])
   await page.locator('#b-name').focus()
@@ -167,6 +167,11 @@ test('whoever types in a row that moves goes on where he was', async () => {
   }
   await page.keyboard.type('x')
   expect(await page.locator('#b-name').inputValue()).toBe('xxxAda')
+  await sent(page)
+  // An app may bring to the front what gets the focus. That mustn't give it the focus again, and so on for ever.
+  await run(page, 'list', 'insertBefore', { child: { id: 'b' } })
+  await run(page, 'list', 'insertBefore', { child: { id: 'c' }, sib: 'b' })
+  expect(await names(page)).toEqual([])
 })
 
 test('a text that is set takes the place of the old one, never that of the children', async () => {

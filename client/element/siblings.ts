@@ -14,12 +14,17 @@ export function placeChild(children: TreeNode[], child: TreeNode, sib: string | 
   }
   // A view without elements has no node. The next sibling with a node shows the place.
   const reference = firstNode(children, position)
-  if (reference?.isConnected) moveNodes(() => reference.before(...child.rootNodes()))
+  const nodes = child.rootNodes()
+  if (reference?.isConnected && nodes.at(-1)?.nextSibling !== reference)
+    moveNodes(() => reference.before(...nodes))
   children.splice(position, 0, child)
   return position
 }
 
-/** Browsers take the focus from a field that is moved, and its user couldn't go on typing. */
+/**
+ * Browsers take the focus from a field that is moved, and its user couldn't go on typing. The application hears that it has
+ * lost the focus and got it again, so what is in its place already mustn't move.
+ */
 export function moveNodes(move: () => void): void {
   const { activeElement: focused } = document
   move()

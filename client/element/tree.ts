@@ -28,7 +28,7 @@ export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | un
     known < 0 ? view.createElement(startingHidden(description), parent, view) : children.splice(known, 1)[0]!
   const position = placeChild(children, child, entry.sib)
   // The nodes of a new child are at the end already. Those of a child that moves there must follow.
-  if (position < 0 && known >= 0)
+  if (position < 0 && known >= 0 && known < children.length - 1)
     moveNodes(() => child.rootNodes().forEach((node) => parent.appendChildObject(child, node)))
   if (position >= 0 || known >= 0) parent.onPositionChildObject(children.indexOf(child))
   client.editor?.onInsertChild(parent)
