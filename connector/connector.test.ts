@@ -352,6 +352,11 @@ test('files are read, written, listed and packed as near ones', async () => {
 
   expect(await fs.file('today.csv/wine').exists()).toBe(false)
 
+  // Callers often name the folder anew for each file.
+  const same = new RemoteFS(session, `${CONNECTOR_NAME}://prices`)
+  await copy.rename(same.file('old/moved'))
+  await copy.rename('large')
+
   await copy.put(fs.file('old/copy'))
   const broken = Object.assign(fs.file('today.csv'), { read: () => Promise.reject(new Error('cut')) })
   await expect(broken.put(fs.file('old/copy'))).rejects.toThrow('cut')

@@ -15,7 +15,7 @@ export class RemoteFS extends FS {
    */
   constructor(app: Session, root: string, key?: string) {
     const { ask } = openPlace(app, 'RemoteFS', root, key)
-    super(new RemoteDriver((cmd, args) => ask((fs) => ({ cmd, fs, args }))))
+    super(new RemoteDriver((cmd, args) => ask((fs) => ({ cmd, fs, args })), root))
   }
 }
 

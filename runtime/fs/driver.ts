@@ -15,6 +15,8 @@ export interface FoundEntry {
 
 export interface FileDriver {
   readonly name: string
+  /** The folder elsewhere whose files these are. Each driver of the same one reaches them. */
+  readonly place?: string
   /** The address, or null when somebody else must be asked for it with `askFilePublicUrl`. */
   getFilePublicUrl(file: File): string | null
   askFilePublicUrl(file: File): Promise<string | null>

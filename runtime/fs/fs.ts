@@ -34,8 +34,9 @@ export class FS {
 
   /** Another file system has other files under the same paths. */
   mustOwn({ fs, path }: File | Directory): void {
-    if (fs.driver !== this.driver)
-      throw new Error(`${path} belongs to another file system, which only "put" reaches`)
+    const { place } = this.driver
+    const isSame = fs.driver === this.driver || (place !== undefined && fs.driver.place === place)
+    if (!isSame) throw new Error(`${path} belongs to another file system, which only "put" reaches`)
   }
 
   /** Must be called for each file that is made or moved here: a temporary one belongs to the session. */

@@ -23,7 +23,10 @@ export class RemoteDriver extends AskedDriver {
   readonly name = 'remotefs'
   private readonly stopped = new WeakSet<File>()
 
-  constructor(private readonly askFolder: AskFolder) {
+  constructor(
+    private readonly askFolder: AskFolder,
+    readonly place?: string,
+  ) {
     super()
   }
 
