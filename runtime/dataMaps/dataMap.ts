@@ -492,6 +492,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     this.isClosed = false
     this.app.eleMap.set(this.id, this)
     this.clientRefs.followAgain()
+    // Its first load may still wait until somebody can see the list.
+    this.refreshData()
     if (this.elements.length === 0) return
     // The lists inside its rows have closed for good. A row gets new ones together with its element.
     for (const row of this.uiRows) {

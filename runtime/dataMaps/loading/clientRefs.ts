@@ -83,7 +83,7 @@ export class ClientRefs {
     this.references = undefined
   }
 
-  /** Watches the values as before, and loads again when one has changed meanwhile. */
+  /** Watches the values as before. The map needs another load when one has changed meanwhile. */
   followAgain(): void {
     const before = this.references
     if (!before) return
@@ -91,7 +91,6 @@ export class ClientRefs {
     this.attach()
     for (const [path, { value }] of this.references ?? [])
       if (!compareValues(value, before.get(path)?.value)) this.map.needReload = true
-    this.map.refreshData()
   }
 
   detach(): void {

@@ -532,6 +532,8 @@ test('a map that refers to the screen loads when it is seen and whenever the val
   shops.startAutoload()
   await until(() => details.loaded)
   expect([shops.loaded, details.count]).toEqual([false, 0])
+  await view.close()
+  view.show()
   page.list.visible = true
   const show = (name: string) => until(() => details.row?.getColumn('Nome') === name)
   await show('shop 000')
