@@ -27,14 +27,21 @@ export function deleteFiles(
  */
 export async function filesOnlyIn(text: Document, columns: readonly string[]): Promise<string[]> {
   const own = columns.filter((column) => text.schema.columns.has(column))
-  const namesIn = (each: Document): string[] =>
-    own.flatMap((column) => (each.getColumn(column) as string | null) || [])
-  const names = namesIn(text)
-  const kept = new Set<string>()
-  for (const column of names.length > 0 ? own : [])
-    for (const other of await text.class.loadCollection(text.app, { [column]: names }))
-      for (const name of namesIn(other)) kept.add(name)
-  return names.filter((name) => !kept.has(name))
+  const names: string[] = []
+  for (const column of own) {
+    const name = text.getColumn(column) as string | null
+    if (name && !(await isNamed(text, own, name))) names.push(name)
+  }
+  return names
+}
+
+/** One row is enough to know: thousands of texts may show the same picture. */
+async function isNamed(text: Document, columns: readonly string[], name: string): Promise<boolean> {
+  for (const column of columns) {
+    const others = await text.class.loadCollection(text.app, { [column]: name }, { maxRows: 1 })
+    if (others.length > 0) return true
+  }
+  return false
 }
 
 /**
