@@ -2,7 +2,9 @@
 // addresses. All else stays as it is, for the programs that read the same cookies.
 
 export function toCookie(text: string): string {
-  return text.replace(/[^ -:<-~]+|%(?=[\da-f]{2})/gi, encodeURIComponent)
+  // Half an emoji, where an app has cut its text, can't travel.
+  const whole = text.replace(/\p{Surrogate}/gu, '\uFFFD')
+  return whole.replace(/[^ -:<-~]+|%(?=[\da-f]{2})/gi, encodeURIComponent)
 }
 
 export function fromCookie(cookie: string): string {
