@@ -31,7 +31,9 @@ export function processAppMessage(application: Application, received: ClientMess
   }
   const [first] = message.content
   // Later messages still carry the cookies of the start. The app may have changed them since, so they are ignored.
-  if (!first || isStart(first)) takeCookies(session, first?.cookies ?? message.cookies)
+  // Those of a guest's browser say nothing of the session's owner.
+  if (message.master !== false && (!first || isStart(first)))
+    takeCookies(session, first?.cookies ?? message.cookies)
   session.dttobj.beginRequest(message.content)
   if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
   if (isRest || request?.asked) session.answersRequests = true

@@ -82,15 +82,16 @@ describe('a start', () => {
     expect(session).toMatchObject({ starts: 1 })
   })
 
-  test('of a guest tells it what it may do, and the first renderer that it is the owner', async () => {
+  test('of a guest tells it what it may do, and the first renderer that it is the owner, whose cookies stay', async () => {
     test1 = open(false)
     const { session, sent, toHost } = test1
     session.onConnectingClient = (settings: ClientSettings) => void (settings.clientRole = 'rw')
-    send(start, { cid: 'c1' })
+    send(start, { cid: 'c1', master: true, cookies: { login: 'owner' } })
     await sent()
     toHost.length = 0
-    send(start, { cid: 'c2' })
+    send(start, { cid: 'c2', master: false, cookies: { login: 'guest' } })
     await sent()
+    expect(session.cookies).toEqual({ login: 'owner' })
     const settings = expect.objectContaining({ clientRole: 'rw' }) as unknown
     expect(toHost.slice(0, 2)).toMatchObject([
       { cidr: 'c2', content: [{ id: 'setClientProperties', cnt: { client: 'guest', settings } }] },
