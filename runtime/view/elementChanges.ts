@@ -48,8 +48,7 @@ export class ElementChanges {
 
   private handOver(): void {
     this.turns--
-    // The app may have changed them in a timer of its own, of which nobody else knows.
-    this.session.application.observer.markObservers()
+    this.session.application.observer.markForElements()
     let room = MOST_ELEMENTS
     for (const [element, change] of this.changed) {
       if (room-- === 0) break

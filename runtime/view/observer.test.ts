@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { turnEnded } from '../../common/turns'
+import { nextTurn, turnEnded } from '../../common/turns'
 import type { ObserverCallback } from './observer'
 import { Observer } from './observer'
 
@@ -51,4 +51,22 @@ test('an announcement reaches the watchers of that object at once, past a failin
   observer.deleteObservers(row)
   observer.getNotifier(row).notify({ name: 'Nome' })
   expect(second).toHaveBeenCalledTimes(1)
+})
+
+test('a property with a new value at each look is not compared without an end', async () => {
+  const observer = new Observer(() => undefined)
+  const heard = callback()
+  observer.observe(
+    {
+      get lines() {
+        return []
+      },
+    },
+    heard,
+  )
+  // What it changes on the screen is compared, too.
+  heard.mockImplementation(() => nextTurn(() => observer.markForElements()))
+  observer.markObservers()
+  for (let turn = 0; turn < 200; turn++) await turnEnded()
+  expect(heard.mock.calls.length).toBeLessThan(100)
 })

@@ -30,12 +30,19 @@ interface Registration {
   known: Map<string, unknown>
 }
 
+/**
+ * What watchers change is compared, too, so many times in a row. A watched property with a new value at each look would keep
+ * that going for good.
+ */
+const MOST_ECHOES = 50
+
 /** Changes of these properties don't matter to anybody who shows the object. */
 const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid', 'rownum'])
 
 export class Observer {
   private readonly observers = new Map<ObservedObject, Registration[]>()
   private marked = false
+  private echoes = 0
 
   /** `handleException` gets the failure of a callback. The other callbacks are still called. */
   constructor(private readonly handleException: ExceptionHandler) {}
@@ -76,17 +83,31 @@ export class Observer {
 
   /** Called wherever an answer from outside arrives. The objects are compared once the app has handled it. */
   markObservers(): void {
+    this.echoes = 0
+    this.mark()
+  }
+
+  /** Elements have changed: by a timer of the app, of which nobody else knows, or by a watcher. */
+  markForElements(): void {
+    if (this.echoes++ < MOST_ECHOES) this.mark()
+  }
+
+  private mark(): void {
     if (this.marked || this.observers.size === 0) return
     this.marked = true
     nextTurn(() => this.observeObservers())
   }
 
   private observeObservers(): void {
+    let isCalm = true
     for (const [object, registrations] of this.observers)
       for (const { callback, known } of registrations) {
         const changes = takeChanges(object, known)
-        if (changes.length > 0) this.tell(callback, changes)
+        if (changes.length === 0) continue
+        isCalm = false
+        this.tell(callback, changes)
       }
+    if (isCalm) this.echoes = 0
     // Changes that the callbacks make are found after the next piece of work.
     this.marked = false
   }
