@@ -38,6 +38,14 @@ test('a colour that the app sets is not told', async () => {
   expect(await told(page)).toEqual([])
 })
 
+test('a panel that stands in the page comes back when the app opens its field again', async () => {
+  const page = await open({ class: 'ColorPicker', inline: true, disabled: true })
+  const panel = page.locator('.color-picker-obj')
+  await panel.waitFor({ state: 'attached' })
+  await update(page, 'field', { disabled: false })
+  await panel.waitFor()
+})
+
 test('a picker on a tab that nobody has opened yet answers with its colour', async () => {
   const picker = { class: 'ColorPicker', id: 'field', value: '#123456' }
   const tab = { class: 'Container', id: 'tab', visible: false, children: [picker] }

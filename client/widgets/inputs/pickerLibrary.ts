@@ -25,6 +25,7 @@ const texts = {
 
 export class Picker {
   private readonly picker: Pickr
+  private readonly isInline: boolean
   /** The app sets the colour, which the library tells like the user's own change. */
   private isSetting = false
 
@@ -37,6 +38,7 @@ export class Picker {
     node.replaceChildren(el)
     const isFull = type === 'full'
     const isInline = inline === true
+    this.isInline = isInline
     this.picker = new Pickr({
       el,
       theme: theme ?? 'monolith',
@@ -79,7 +81,12 @@ export class Picker {
 
   change({ disabled, value, ...others }: PickerSettings): boolean {
     if (Object.keys(others).length > 0) return false
-    if (disabled !== undefined) this.picker[disabled ? 'disable' : 'enable']()
+    if (disabled) this.picker.disable()
+    else if (disabled !== undefined) {
+      this.picker.enable()
+      // The library has hidden the panel, and nobody could open it.
+      if (this.isInline) this.picker.show()
+    }
     // A row without a colour doesn't keep that of the row before.
     if (value !== undefined) this.show(value || FIRST)
     return true
