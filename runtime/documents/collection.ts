@@ -413,9 +413,11 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   /** The rows that stood for the other collection's documents have let go of them. */
   protected override reopen(): void {
     super.reopen()
-    const { innerCollection } = this
+    const { innerCollection, document } = this
     this.setCollection(undefined)
     this.setCollection(innerCollection)
+    const current = this.uiRows.findIndex((row) => row?.document === document)
+    if (current > 0) this.setPosition(current)
   }
 
   // --- JSON and copies ---

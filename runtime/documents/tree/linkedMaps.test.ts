@@ -195,11 +195,12 @@ describe('a list that shows the documents of another', () => {
 
   test('lets go of them', () => {
     const [document] = cart.rows
+    screen.position = 1
     screen.close()
     cart.add({ Text: 'd' })
     expect([screen.length, document?.uiProps.refDocuments]).toEqual([3, []])
     screen.setIsOpen(true)
-    expect(shown(screen)).toEqual(['b', 'a', 'c', 'd'])
+    expect([shown(screen), screen.row?.Text]).toEqual([['b', 'a', 'c', 'd'], 'a'])
     screen.close()
     screen = new Collection(town.session, Tag)
     screen.document = document!
