@@ -226,12 +226,19 @@ test('a shop begins switched off, is checked, gets its merchant, and takes its f
   expect((await addEsercente(shop)).Testo).toBe("Esiste già un utente con questa email per quest'app")
 
   const gone = (await Negozio.loadByKey(session, { Codice: shop.Codice }))!
+  const copy = gone.duplicate()
+  copy.Email = 'altro@x.test'
+  expect([await copy.save(), copy.getDocErrors()]).toEqual([true, ''])
   // Its texts aren't complete, as those of an active shop have to be.
   gone.Attivo = true
   await gone.collTesto.load()
   gone.deleted = true
   expect([await gone.save(), gone.getDocErrors()]).toEqual([true, ''])
-  await expect.poll(() => Promise.all(pictures.map((picture) => picture.exists()))).toEqual([false, false])
+  const left = (): Promise<boolean[]> => Promise.all(pictures.map((picture) => picture.exists()))
+  await expect.poll(left).toEqual([true, false])
+  copy.deleted = true
+  expect([await copy.save(), copy.getDocErrors()]).toEqual([true, ''])
+  await expect.poll(left).toEqual([false, false])
 })
 
 test('a new app gets the next code, its languages and a manager; a module that ends takes along what it switched on', async () => {

@@ -13,6 +13,7 @@ import { errorsOfShop, errorsOfTexts } from './shopChecks'
 import { Negozio } from './negozio'
 import { NegozioLingua } from './negozioLingua'
 
+const PICTURES = ['Immagine1', 'Immagine2', 'Immagine3']
 const EMAIL_DELL_APP = { t: "Impossibile utilizzare la mail generale dell'app come email del negozio" }
 
 export async function validateShop(negozio: Negozio, reason: ValidationReason): Promise<void> {
@@ -37,9 +38,9 @@ async function isOfOtherMerchant({ app: session, IDApp, Codice }: Negozio, Email
 }
 
 export async function followShop(negozio: Negozio, phase: SavePhase): Promise<void> {
-  const { IDApp, Immagine1, Immagine2, Immagine3 } = negozio
   await deleteTexts(negozio, phase, negozio.collDelTesto)
-  deleteFiles(negozio, phase, 'Negozio', IDApp, [Immagine1, Immagine2, Immagine3])
+  if (phase !== 'afterSave' || !isGoing(negozio)) return
+  deleteFiles(negozio, phase, 'Negozio', negozio.IDApp, await filesOnlyIn(negozio, PICTURES))
 }
 
 /** An active shop must have complete texts. */
