@@ -70,3 +70,15 @@ test('a property with a new value at each look is not compared without an end', 
   for (let turn = 0; turn < 200; turn++) await turnEnded()
   expect(heard.mock.calls.length).toBeLessThan(100)
 })
+
+test('a timer of the app is followed for as long as it runs', async () => {
+  const observer = new Observer(() => undefined)
+  const clock = { seconds: 0 }
+  const heard = callback()
+  observer.observe(clock, heard)
+  for (clock.seconds = 1; clock.seconds <= 100; clock.seconds++) {
+    observer.markForElements()
+    for (let turn = 0; turn < 3; turn++) await turnEnded()
+  }
+  expect(heard).toHaveBeenCalledTimes(100)
+})

@@ -42,6 +42,7 @@ const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid',
 export class Observer {
   private readonly observers = new Map<ObservedObject, Registration[]>()
   private marked = false
+  /** Rounds that have followed each other without a pause, each with changes. */
   private echoes = 0
 
   /** `handleException` gets the failure of a callback. The other callbacks are still called. */
@@ -83,33 +84,33 @@ export class Observer {
 
   /** Called wherever an answer from outside arrives. The objects are compared once the app has handled it. */
   markObservers(): void {
-    this.echoes = 0
-    this.mark()
-  }
-
-  /** Elements have changed: by a timer of the app, of which nobody else knows, or by a watcher. */
-  markForElements(): void {
-    if (this.echoes++ < MOST_ECHOES) this.mark()
-  }
-
-  private mark(): void {
     if (this.marked || this.observers.size === 0) return
     this.marked = true
     nextTurn(() => this.observeObservers())
   }
 
+  /** Elements have changed: by a timer of the app, of which nobody else knows, or by a watcher. */
+  markForElements(): void {
+    if (this.echoes < MOST_ECHOES) this.markObservers()
+  }
+
   private observeObservers(): void {
-    let isCalm = true
+    let hasTold = false
     for (const [object, registrations] of this.observers)
       for (const { callback, known } of registrations) {
         const changes = takeChanges(object, known)
         if (changes.length === 0) continue
-        isCalm = false
+        hasTold = true
         this.tell(callback, changes)
       }
-    if (isCalm) this.echoes = 0
     // Changes that the callbacks make are found after the next piece of work.
     this.marked = false
+    this.echoes = hasTold ? this.echoes + 1 : 0
+    // Elements that they have changed ask for the next round before this.
+    if (hasTold)
+      nextTurn(() => {
+        if (!this.marked) this.echoes = 0
+      })
   }
 
   private tell(callback: ObserverCallback, changes: ObjectChange[]): void {
