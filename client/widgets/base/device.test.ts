@@ -42,6 +42,22 @@ async function startDevice(page: Page | Frame, options: FixtureOptions = {}): Pr
   await page.evaluate((given) => kit.start(given), options)
 }
 
+/** Calls a plugin, and waits for its answer among what the device reports on its own, as its battery. */
+function answerTo(page: Page, obj: string, id: string, cnt?: object): Promise<unknown> {
+  return page.evaluate(
+    async ([plugin, method, params]) => {
+      kit.sent.length = 0
+      kit.device.processRequest({ obj: plugin, id: method, cnt: params, cbId: 'c' })
+      for (;;) {
+        const answer = kit.sent.find((message) => message.id === `${method}CB`)
+        if (answer) return answer.content
+        await new Promise((resolve) => setTimeout(resolve, 5))
+      }
+    },
+    [obj, id, cnt] as const,
+  )
+}
+
 /** A phone's page inside a page of the given origin, which notes the messages that reach it. */
 async function openFramed(origin: string, options: FixtureOptions): Promise<{ shell: Page; app: Frame }> {
   const shell = await openPage(origin, PHONE)
@@ -209,13 +225,7 @@ describe('the emulator of the shell', () => {
   test('tells where the device is, if its user agrees', async () => {
     const page = await openPage(appServer.origin)
     await startDevice(page)
-    const ask = (): Promise<unknown> =>
-      page.evaluate(async () => {
-        kit.sent.length = 0
-        kit.device.processRequest({ obj: 'device-geolocation', id: 'getCurrentPosition', cbId: 'c' })
-        while (kit.sent.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
-        return kit.sent[0]!.content
-      })
+    const ask = (): Promise<unknown> => answerTo(page, 'device-geolocation', 'getCurrentPosition')
     expect(await ask()).toEqual({ error: 'User denied the request for Geolocation.', cbId: 'c' })
     await page.context().grantPermissions(['geolocation'])
     await page.context().setGeolocation({ latitude: 44.5, longitude: 10.5 })
@@ -225,16 +235,7 @@ describe('the emulator of the shell', () => {
   test('hands on what the social network says', async () => {
     const page = await openPage(appServer.origin)
     await startDevice(page)
-    const call = (id: string, cnt: object): Promise<unknown> =>
-      page.evaluate(
-        async ([method, params]) => {
-          kit.sent.length = 0
-          kit.device.processRequest({ obj: 'device-facebook', id: method, cnt: params, cbId: 'c' })
-          while (kit.sent.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
-          return kit.sent[0]!.content
-        },
-        [id, cnt] as const,
-      )
+    const call = (id: string, cnt: object): Promise<unknown> => answerTo(page, 'device-facebook', id, cnt)
     const useScript = (code: string): Promise<void> =>
       page.evaluate((src) => kit.start({ theme: { facebookScriptUrl: src } }), `data:text/javascript,${code}`)
     await useScript('')
