@@ -59,9 +59,15 @@ export abstract class Expressions extends Values {
     if (alias) text += ` ${this.quote(alias)}`
     // Columns go on naming the table as the definition does, so a renamed table gets its old name as alias.
     else if (this.getObjDMCode(expr) !== expr) text += ` ${this.quote(expr)}`
+    text += this.tableHint()
     if (!p) return text
     const [condition] = p
     return `${text} on ${p.length === 1 ? this.writeCondition(condition!) : this.createSqlList(p)}`
+  }
+
+  /** What the dialect says behind each table of a select, before the condition of its join. */
+  protected tableHint(): string {
+    return ''
   }
 
   /**

@@ -1,7 +1,7 @@
 // What SQL Server wants otherwise in its statements than other databases.
 
 import type { DataType } from '../../values/convert'
-import type { QueryObject, QueryToken, TableToken } from '../query'
+import type { QueryObject, QueryToken } from '../query'
 import { UtcCompiler } from '../sql/utcCompiler'
 import { SQL_SERVER } from './dialect'
 
@@ -37,9 +37,8 @@ export class SqlServerCompiler extends UtcCompiler {
     return super.createSqlExpression(expr ? { ...token, expr } : token, selected)
   }
 
-  protected override createSqlJoinExpression(table: TableToken): string {
-    const { locked } = this.compilation.queries.at(-1) ?? {}
-    return super.createSqlJoinExpression(table) + (locked ? ' with (updlock, rowlock)' : '')
+  protected override tableHint(): string {
+    return this.compilation.queries.at(-1)?.locked ? ' with (updlock, rowlock)' : ''
   }
 
   protected override lockRows(): string {

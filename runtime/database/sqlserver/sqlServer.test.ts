@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { stores } from '../../../test/support/databases'
-import { as, field, fn, op, set, sql, table, value } from '../query'
+import { as, field, fn, innerJoin, op, set, sql, table, value } from '../query'
 import type { Database } from '../database'
 
 const stock = {
@@ -42,6 +42,14 @@ test('a hand-written select keeps its order from page to page', async () => {
   const ordered = 'select [Name] from [Stock] order by lower([Name])'
   expect([await read(ordered), await database.countRows(ordered)]).toEqual([['b', 'c'], 3])
   expect(await read("select [Name] from [Stock] where [Name] <> ' order by '")).toHaveLength(2)
+})
+
+test('rows of joined tables are kept from others', async () => {
+  const database = await openStock()
+  await database.write({ type: 'i', table: 'Stock', select: [set('Name', value('a'))] })
+  const same = innerJoin(table('Stock', 'B'), op('=', field('Id', 'B'), field('Id', 'A')))
+  const from = [table('Stock', 'A'), same]
+  expect(await database.rows({ select: [field('Name', 'B')], from, locked: true })).toEqual([{ Name: 'a' }])
 })
 
 test('statements that only the real server would refuse, or answer with less', async () => {
