@@ -124,14 +124,20 @@ test('an app has databases, and hears at the end of a transaction what has faile
   await query("insert into notes values ('undone')")
   await query('ROLLBACK TO one')
   await query("insert into notes values ('later')")
-  expect(await query('COMMIT')).toHaveProperty('result')
+  expect(await query('END TRANSACTION')).toHaveProperty('result')
+
+  // Nobody ends this one.
+  await query('begin')
+  await query("insert into notes values ('given up')")
+  for (let user = 0; user < 2; user++) await ask('closeDatabase', { id })
+  await ask('query', { id: await open(), sql: "insert into notes values ('last')" })
 
   await phone.restart()
   const later = await smallAppIn(phone.page)
   const again = (await callPlugin(later, 'sqlite', 'openDatabase', { name: 'DBVyk' })) as { result: unknown }
   const parameters = { id: again.result, sql: 'select text from notes where text <> ?1', params: [''] }
   expect(await callPlugin(later, 'sqlite', 'query', parameters)).toMatchObject({
-    result: { rows: [{ text: 'kept' }, { text: 'later' }] },
+    result: { rows: [{ text: 'kept' }, { text: 'later' }, { text: 'last' }] },
   })
   expect(await callPlugin(later, 'sqlite', 'query', { id, sql: 'select 1' })).toEqual({
     error: 'database not open',

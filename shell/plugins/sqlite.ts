@@ -33,7 +33,7 @@ interface LogEntry {
 
 const NOTHING: SqliteResult = { rows: [], affectedRows: 0 }
 /** But not "rollback to" a savepoint, after which the transaction goes on. */
-const CONTROL = /^\s*(begin|commit|rollback)\b(?!.*\bto\b)/is
+const CONTROL = /^\s*(begin|commit|end|rollback)\b(?!.*\bto\b)/is
 const READING = /^\s*(select|explain)\b/i
 const NOT_OPEN = 'database not open'
 
@@ -80,6 +80,14 @@ export function sqlite(): AdapterOf<'sqlite'> {
     return connection
   }
 
+  /** What a transaction has written that nobody has ended is undone: everything later would wait for its end. */
+  const close = async (connection: Connection): Promise<void> => {
+    const database = await connection.database
+    await connection.last
+    if (connection.isInTransaction) await database.rollback()
+    await database.close()
+  }
+
   return {
     operations: {
       openDatabase: ({ name }, { app }) =>
@@ -101,8 +109,7 @@ export function sqlite(): AdapterOf<'sqlite'> {
           const connection = connectionOf(id, app)
           if (--connection.users > 0) return 'ok'
           connections.delete(plainText(id))
-          await connection.last
-          await (await connection.database).close()
+          await close(connection)
           return 'ok'
         }),
 
@@ -133,12 +140,6 @@ export function sqlite(): AdapterOf<'sqlite'> {
     },
 
     stopApp(app) {
-      const close = async (connection: Connection): Promise<void> => {
-        const database = await connection.database
-        await connection.last
-        if (connection.isInTransaction) await database.rollback()
-        await database.close()
-      }
       for (const [id, connection] of connections) {
         if (connection.app !== app) continue
         connections.delete(id)
@@ -157,11 +158,11 @@ async function run(connection: Connection, sql: string, values: readonly unknown
   if (isInTransaction === (control === 'begin')) return NOTHING
   if (control === 'begin') await database.begin()
   else {
-    await (control === 'commit' && !error ? database.commit() : database.rollback())
+    await (control === 'rollback' || error ? database.rollback() : database.commit())
     connection.error = undefined
   }
   connection.isInTransaction = control === 'begin'
-  if (control === 'commit' && error) throw new Error(error)
+  if (control !== 'rollback' && error) throw new Error(error)
   return NOTHING
 }
 
