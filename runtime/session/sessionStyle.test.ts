@@ -43,6 +43,9 @@ test('elements that name a colour of the theme follow it', async () => {
   await sent()
   session.updateTheme({ primary: 'red' })
   expect(await sent()).toContainEqual({ obj: id, id: 'updateElement', cnt: { style: { color: 'red' } } })
+  session.theme['primary'] = 'green'
+  session.updateTheme()
+  expect(await sent()).toContainEqual({ obj: id, id: 'updateElement', cnt: { style: { color: 'green' } } })
 })
 
 test('style names are those of the device, or short ones', () => {

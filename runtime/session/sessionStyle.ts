@@ -44,7 +44,7 @@ export function updateTheme(session: Session, entries?: Readonly<Record<string, 
   if (entries && Object.keys(entries).length === 0) return
   session.styleDefined = false
   session.defineStyle()
-  if (entries) renewStyles(session, entries)
+  renewStyles(session, entries ?? session.theme)
 }
 
 /** Elements whose own styles name these entries get the new values, too. */
