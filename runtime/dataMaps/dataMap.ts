@@ -185,6 +185,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   override bindData(): void {
     // Maps inside find their template in that of this map.
     this.onBind?.()
+    // Those that `onBuild` has inserted had no list yet.
+    for (const row of this.uiRows) row?.updateElement()
     for (const child of this.elements) child.bindData?.()
   }
 

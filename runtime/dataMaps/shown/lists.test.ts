@@ -273,6 +273,21 @@ test('a list that the app has filled itself ends with its last row', async () =>
   await view.close()
 })
 
+test('a list shows the rows that onBuild has inserted', async () => {
+  class Filled extends Shops {
+    override onBuild(): void {
+      super.onBuild()
+      for (const Nome of ['a', 'b', 'c']) this.shops.add({ Nome })
+    }
+  }
+  Shops.options = {}
+  const view = createView(Filled, store.session)
+  view.show()
+  await settled(view)
+  expect(titles(view)).toEqual(['a', 'b', 'c'])
+  await view.close()
+})
+
 test('a long list shows all its rows once the app wants no pages', async () => {
   const view = await open({ pageSize: 2 })
   const { shops, page } = view
