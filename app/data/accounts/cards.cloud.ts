@@ -65,7 +65,9 @@ async function keepCard(session: Session, paymentMethodId: string): Promise<Esit
 
 export function eliminaCarta(session: Session, paymentMethodId: string): Promise<Esito> {
   return changeCards(session, 'eliminaCarta', (stripe, cliente) =>
-    detach(stripe, cliente, ({ id }) => id === paymentMethodId),
+    detach(stripe, cliente, (card, cards) =>
+      cards.some((chosen) => chosen.id === paymentMethodId && isSameCard(card, chosen)),
+    ),
   )
 }
 
@@ -75,14 +77,18 @@ export function deleteOtherCreditCards(session: Session, cardId: string): Promis
   )
 }
 
-/** The stored cards, the newest first. */
+/** The stored cards, the newest first. One that was typed again is there once. */
 export async function carteSalvate(session: Session): Promise<SavedCards> {
   const carte: SavedCard[] = []
   const esito = await withCardService(session, 'carteSalvate', async (stripe, cliente) => {
-    for (const { id, card } of await cardsOf(stripe, cliente)) {
-      if (!card) continue
+    const cards = await cardsOf(stripe, cliente)
+    for (const method of cards) {
+      const { id, card } = method
+      const same = cards.filter((other) => isSameCard(other, method))
+      if (!card || same[0] !== method) continue
       const { brand, last4, exp_month, exp_year } = card
-      carte.push({ id, inUso: id === cliente.StripeCardID, card: { brand, last4, exp_month, exp_year } })
+      const inUso = same.some((typed) => typed.id === cliente.StripeCardID)
+      carte.push({ id, inUso, card: { brand, last4, exp_month, exp_year } })
     }
   })
   return { ...esito, carte }
@@ -133,8 +139,19 @@ async function createCustomer(stripe: Stripe, { Username, Email }: Cliente): Pro
   return id
 }
 
-async function detach(stripe: Stripe, cliente: Cliente, which: (card: Method) => boolean): Promise<void> {
-  for (const card of (await cardsOf(stripe, cliente)).filter(which)) {
+/** The service stores a card anew each time that somebody types its number. */
+function isSameCard(one: Method, other: Method): boolean {
+  const number = one.card?.fingerprint
+  return one.id === other.id || (Boolean(number) && number === other.card?.fingerprint)
+}
+
+async function detach(
+  stripe: Stripe,
+  cliente: Cliente,
+  which: (card: Method, cards: readonly Method[]) => boolean,
+): Promise<void> {
+  const cards = await cardsOf(stripe, cliente)
+  for (const card of cards.filter((stored) => which(stored, cards))) {
     await stripe.detachPaymentMethod(card.id)
     if (card.id === cliente.StripeCardID) cliente.StripeCardID = null
   }

@@ -91,8 +91,14 @@ test('a customer keeps cards, pays with the one he chose last and forgets the ot
     `update "Cliente" set "StripeCustomerID" = 'cus_earlier', "StripeCardID" = 'pm_earlier'`,
   )
   expect(await Utente.carteSalvate(phone)).toEqual({ ...fine, carte: [] })
-  expect(await Utente.setCartaCredito(phone, 'pm_card_visa')).toEqual(fine)
-  expect((await Utente.carteSalvate(phone)).carte).toHaveLength(1)
+  // A card that he types again stays one, and is forgotten as one.
+  for (const token of ['pm_card_mastercard', 'pm_card_visa', 'pm_card_visa'])
+    expect(await Utente.setCartaCredito(phone, token)).toEqual(fine)
+  const [typed, ...others] = (await Utente.carteSalvate(phone)).carte
+  expect(typed).toMatchObject({ inUso: true, card: { last4: '4242' } })
+  expect(others).toMatchObject([{ inUso: false, card: { last4: '4444' } }])
+  expect(await Utente.eliminaCarta(phone, typed!.id)).toEqual(fine)
+  expect((await Utente.carteSalvate(phone)).carte).toEqual(others)
   // Without its keys the town takes no cards, and nobody should type one in vain.
   await cloud.sql.query(`update "App" set "PublishableKey" = null, "PublishableKeyTest" = null`)
   const late = await signIn(cloud)

@@ -12,7 +12,10 @@ export interface PaymentMethod extends Pick<
   Stripe.PaymentMethod,
   'id' | 'object' | 'created' | 'livemode' | 'metadata' | 'type'
 > {
-  card: Pick<Stripe.PaymentMethod.Card, 'brand' | 'country' | 'exp_month' | 'exp_year' | 'funding' | 'last4'>
+  card: Pick<
+    Stripe.PaymentMethod.Card,
+    'brand' | 'country' | 'exp_month' | 'exp_year' | 'fingerprint' | 'funding' | 'last4'
+  >
   customer: string | null
 }
 

@@ -1,5 +1,6 @@
 // Customers of the card service and their cards.
 
+import { createHash } from 'node:crypto'
 import type { Account, Card, Customer, PaymentMethod } from './account'
 import { PAGE, listPage } from './lists'
 import { group, metadata, oneOf, required, text, whole } from './parameters'
@@ -140,7 +141,15 @@ function addCard(account: Account, { number, brand }: TestCard, exp_month: numbe
     type: 'card',
     metadata: {},
     customer: null,
-    card: { brand, country: 'US', funding: 'credit', last4: number.slice(-4), exp_month, exp_year },
+    card: {
+      brand,
+      country: 'US',
+      funding: 'credit',
+      last4: number.slice(-4),
+      exp_month,
+      exp_year,
+      fingerprint: createHash('sha256').update(number).digest('hex').slice(0, 16),
+    },
   }
   const card = { method, number, isSpent: false }
   account.cards.set(method.id, card)
