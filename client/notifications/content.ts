@@ -16,11 +16,16 @@ export interface NotificationAction {
 export interface NotificationContent extends NotificationAction {
   title?: string
   body?: string
+  /** What phones also call the text. */
+  text?: string
+  message?: string
   icon?: string
   image?: string
   actions?: (NotificationAction & { action: string; title: string })[]
   /** The page gets this back when the notification is clicked. */
   payload?: unknown
+  /** What phones also call it. */
+  data?: unknown
   /** Further options of the browser. */
   webOptions?: NotificationOptions
   /** The id of the call that has shown the notification. */

@@ -90,11 +90,21 @@ test('a push message is shown, and a click on it opens its address', async () =>
     }),
   )
   await devtools.send('ServiceWorker.enable')
-  const data = JSON.stringify({ title: 'Cena', body: 'È pronta', openURL: '/orders' })
+  const data = JSON.stringify({
+    title: 'Cena',
+    message: 'È pronta',
+    icon: '../resources/logo.jpg',
+    openURL: '?orders',
+  })
   const registrationId = await registered
   await devtools.send('ServiceWorker.deliverPushMessage', { origin: server.origin, registrationId, data })
   const names = await shownBy(worker)
   await expect.poll(names).toEqual(['Cena'])
+  const seen = await worker.evaluate(async () => {
+    const [{ body, icon }] = (await registration.getNotifications()) as [Notification]
+    return { body, icon }
+  })
+  expect(seen).toEqual({ body: 'È pronta', icon: `${server.origin}/resources/logo.jpg` })
   const opened = await worker.evaluate(async () => {
     const [notification] = await registration.getNotifications()
     // Browsers only open windows after a click of the user's own.
@@ -105,5 +115,5 @@ test('a push message is shown, and a click on it opens its address', async () =>
     dispatchEvent(new NotificationEvent('notificationclick', { notification }))
     return address
   })
-  expect(opened).toBe('/orders')
+  expect(opened).toBe(`${server.origin}/client/?orders`)
 })

@@ -33,6 +33,9 @@ declare const self: {
   ): void
 }
 
+/** Addresses are meant as the app's page means them, which lies above this script. */
+const onPage = (address: string): string => new URL(address, new URL('..', location.href)).href
+
 self.addEventListener('message', (event) => event.waitUntil(show(event.data)))
 self.addEventListener('push', (event) => {
   const text = event.data?.text() ?? ''
@@ -45,11 +48,11 @@ self.addEventListener('notificationclick', (event) => {
 self.addEventListener('notificationclose', (event) => event.waitUntil(answer(event.notification, 'closed')))
 
 function show(content: NotificationContent): Promise<void> {
-  const { title = '', body, icon, image, actions = [], webOptions } = content
+  const { title = '', text, message, icon, image, actions = [], webOptions } = content
   const options = {
-    body,
-    icon,
-    image,
+    body: content.body ?? text ?? message,
+    icon: icon && onPage(icon),
+    image: image && onPage(image),
     data: content,
     actions: actions.map(({ action, title: name }) => ({ action, title: name })),
   }
@@ -59,15 +62,15 @@ function show(content: NotificationContent): Promise<void> {
 async function answer({ title, body, tag, data }: Shown, action: string): Promise<void> {
   if (data?.reqId) {
     const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-    const result = { title, message: body, payload: data.payload ?? null, action, id: tag }
+    const result = { title, message: body, payload: data.payload ?? data.data ?? null, action, id: tag }
     // Only the page that has shown it knows the id. A page and its worker have the same origin, so none is named.
     // oxlint-disable-next-line unicorn/require-post-message-target-origin
     for (const page of pages) page.postMessage({ reqId: data.reqId, result })
   }
   if (action === 'closed' || !data) return
   const chosen = data.actions?.find((button) => button.action === action) ?? data
-  if (chosen.openURL) await self.clients.openWindow(chosen.openURL)
-  if (chosen.webRequestUrl) await ask(chosen.webRequestUrl, chosen.webRequestOpt)
+  if (chosen.openURL) await self.clients.openWindow(onPage(chosen.openURL))
+  if (chosen.webRequestUrl) await ask(onPage(chosen.webRequestUrl), chosen.webRequestOpt)
 }
 
 async function ask(url: string, options: NotificationAction['webRequestOpt'] = {}): Promise<void> {

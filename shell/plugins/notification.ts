@@ -147,9 +147,9 @@ function labels(given: unknown): string[] {
   return Array.isArray(given) && given.length > 0 ? given.map(plainText) : ['OK', CANCEL]
 }
 
-/** Apps say `text`, `at` and `data`. */
+/** Apps say `text`, `at` and `data`, or `body` and `payload` as in browsers. */
 function toPhone(given: unknown): LocalNotificationSchema {
-  const { id, title, text, body, at, data, trigger, ...others } = asRecord(given)
+  const { id, title, text, body, at, data, payload, trigger, ...others } = asRecord(given)
   const time = at ?? (isRecord(trigger) ? trigger.at : undefined)
   return {
     // Android asks its user for alarms to the minute with a page of its settings. What comes at once needs none.
@@ -158,11 +158,11 @@ function toPhone(given: unknown): LocalNotificationSchema {
     id: Number(id) || 0,
     title: plainText(title ?? ''),
     body: plainText(text ?? body ?? ''),
-    extra: data,
+    extra: data ?? payload,
     ...(time !== undefined && { schedule: { at: new Date(time as string | number | Date) } }),
   }
 }
 
 function toApp({ body, extra, ...others }: LocalNotificationSchema): object {
-  return { ...others, text: body, data: extra as unknown }
+  return { ...others, text: body, message: body, data: extra as unknown, payload: extra as unknown }
 }
