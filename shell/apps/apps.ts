@@ -37,6 +37,10 @@ export class Apps {
     return [...this.all.keys()]
   }
 
+  isAnyLoaded(): boolean {
+    return [...this.all.values()].some(({ isLoaded }) => isLoaded)
+  }
+
   listen(): void {
     addEventListener('message', (event) => this.receive(event))
     const listeners = [

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Browser } from 'playwright-core'
 import { launchBrowser } from '../../test/support/browser'
 import { callPlugin, heardBy, serveLauncher, smallAppIn } from '../../test/support/launcherPages'
@@ -70,4 +70,30 @@ test('an app hears of push messages that come and that are opened', async () => 
       { id: 'onClick', content: content(false) },
     ])
   await phone.close()
+})
+
+test('an app hears of a tap on its notification that has started the launcher', async () => {
+  const launcher = await serveLauncher({ rootApp: undefined })
+  onTestFinished(() => launcher.close())
+  await launcher.publish('1', { fields: { name: 'shop', root: false } })
+  const phone = await playPhone(browser, launcher.address, {
+    LocalNotifications: { requestPermissions: () => ({ display: 'granted' }), schedule: () => undefined },
+  })
+  onTestFinished(() => phone.close())
+  const apps = (): Promise<string | null> => phone.page.evaluate(() => localStorage.getItem('app-list'))
+  await expect.poll(apps).toContain('"installed":true')
+  const notification = { id: 7, title: 'Cena', body: 'È pronta', extra: { order: 7 } }
+  await phone.fire('LocalNotifications', 'localNotificationActionPerformed', { notification })
+  await phone.fire('App', 'appUrlOpen', { url: 'town://shop' })
+  const shop = await phone.app('shop')
+  const heard = { title: 'Cena', message: 'È pronta', payload: { order: 7 } }
+  await expect
+    .poll(() => heardBy(shop, 'device-notification'))
+    .toEqual([{ id: 'onClick', content: expect.objectContaining(heard) as object }])
+
+  // In the words of browsers, too.
+  const { message: body, ...others } = heard
+  await callPlugin(shop, 'notification', 'schedule', { notification: { ...others, body, id: 7 } })
+  const { options } = phone.asked.find(({ call }) => call === 'LocalNotifications.schedule')!
+  expect(options).toMatchObject({ notifications: [notification] })
 })

@@ -8,6 +8,7 @@ import { beep } from '../../common/device/beep'
 import { NO_OPERATION } from '../../common/device/refusals'
 import { plainText } from '../../common/texts'
 import { asRecord, isRecord } from '../../common/values'
+import type { AppMessage } from '../apps/app'
 import type { Launcher } from '../launcher/launcher'
 import type { AdapterOf } from './adapter'
 import type { DeviceCall } from './deviceCall'
@@ -44,11 +45,14 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
   const { androidPush = true } = (configuration.plugins.Notification ?? {}) as { androidPush?: boolean }
   /** Of the app that has registered last. */
   let registration: PluginListenerHandle[] = []
+  /** What came while no app was running, as when a tap on a notification has started the launcher. */
+  let earlier: AppMessage[] = []
 
   const tellAll = (event: string, shown: LocalNotificationSchema): void => {
     const state = document.hidden ? 'background' : 'foreground'
-    const content = { ...toApp(shown), state }
-    apps.send({ obj: 'device-notification', id: event, content })
+    const message = { obj: 'device-notification', id: event, content: { ...toApp(shown), state } }
+    if (apps.isAnyLoaded()) apps.send(message)
+    else earlier.push(message)
   }
 
   /** Resolves with the token under which the push service knows this phone. */
@@ -132,6 +136,10 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
       await LocalNotifications.addListener('localNotificationActionPerformed', (action) =>
         tellAll('onClick', action.notification),
       )
+    },
+    startApp(app) {
+      for (const message of earlier) app.send(message)
+      earlier = []
     },
   }
 }
