@@ -8,6 +8,7 @@ import { addIconFont } from '../kit/iconFont'
 import { installSet } from '../kit/set'
 import { addSheet } from '../../browser/sheet'
 import css from './bootstrap.kit.scss?inline'
+import mobilePage from './mobilePage.scss?inline'
 import { BSAlert, BSPanel, BSProgress, BSText } from './boxes'
 import { BSButton } from './button'
 import { BSCarousel } from './carousel'
@@ -21,6 +22,7 @@ import { installPopups, setPopover, setTooltip } from './popups'
 
 export function installBootstrap(client: Client): void {
   addSheet(css)
+  addSheet(mobilePage)
   addIconFont('Glyphicons Halflings', new URL(font, import.meta.url).href)
   installSet(
     client,
