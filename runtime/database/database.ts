@@ -102,30 +102,40 @@ export abstract class Database extends SchemaUpdate {
     return this.getRows(await this.write({ type: 'u', ...query })) as readonly RowOf<Token>[]
   }
 
-  /** Finds the rows first, since afterwards the conditions may no longer hold. Then it knows them by their keys. */
   private updateAndRead<Token extends QueryToken>({
     returning,
-    where = [],
     ...changes
   }: QueryObject & { readonly returning: Token[] }): Promise<readonly RowOf<Token>[]> {
-    const name = changes.table!
+    return this.transaction(async () => {
+      const where = await this.findForChange(changes)
+      if (!where) return []
+      await this.execute({ qry: { ...changes, type: 'u', where } })
+      return this.rows({ select: returning, from: [table(changes.table!)], where })
+    })
+  }
+
+  /**
+   * Finds the rows of an update or delete first, where its conditions may no longer hold after the first step. Gives conditions by
+   * their keys, or nothing without rows.
+   */
+  protected async findForChange({
+    table: name = '',
+    schema,
+    alias,
+    where = [],
+  }: QueryObject): Promise<QueryToken[] | undefined> {
     const keys = this.schema.tables
       .find((definition) => definition.name === name)
       ?.fields.filter(({ pk }) => pk)
     if (!keys?.length) throw new Error(`${name} has no primary key by which its changed rows could be found`)
-    const from = [table(name)]
-    return this.transaction(async () => {
-      const found = await this.rows({ select: keys.map((key) => field(key.name)), from, where, locked: true })
-      if (found.length === 0) return []
-      const these = op(
-        'or',
-        ...found.map((row) =>
-          op('and', ...keys.map((key) => op('=', field(key.name), value(row[key.name])))),
-        ),
-      )
-      await this.execute({ qry: { ...changes, type: 'u', where: [these] } })
-      return this.rows({ select: returning, from, where: [these] })
-    })
+    const select = keys.map((key) => field(key.name))
+    const from = [{ ...table(name, alias), ...(schema && { schema }) }]
+    const found = await this.rows({ select, from, where, locked: true })
+    if (found.length === 0) return undefined
+    const these = found.map((row) =>
+      op('and', ...keys.map((key) => op('=', field(key.name), value(row[key.name])))),
+    )
+    return [op('or', ...these)]
   }
 
   /** A data map that is still to be loaded. */

@@ -54,7 +54,7 @@ export function findChanges(before: Tables, after: Tables, ddl: Ddl): Changes {
 }
 
 export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[] {
-  const { tables, rebuilt, keys, indexes } = findChanges(before, after, ddl)
+  const { tables, rebuilt, keys, indexes } = findChanges(ddl.accepted(before), ddl.accepted(after), ddl)
   return [
     // Keys and indexes are dropped first and created last. The order of the tables then doesn't matter.
     ...keys.dropped.flatMap(({ table, part }) => ddl.dropKey(table, part)),

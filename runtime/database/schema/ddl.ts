@@ -55,6 +55,11 @@ export abstract class Ddl {
 
   constructor(protected readonly writer: SqlWriter) {}
 
+  /** The definition without what the database would refuse. */
+  accepted(tables: readonly TableDefinition[]): readonly TableDefinition[] {
+    return tables
+  }
+
   /** Whether the dialect can make the change only by building the table anew. */
   abstract mustRebuild(before: TableDefinition, table: TableDefinition): boolean
 

@@ -1,7 +1,8 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { stores } from '../../../test/support/databases'
-import { as, field, fn, innerJoin, op, set, sql, table, value } from '../query'
+import { as, field, fn, innerJoin, op, set, sql, subquery, table, value } from '../query'
 import type { Database } from '../database'
+import type { TableDefinition } from '../schema/definition'
 
 const stock = {
   id: 's',
@@ -29,6 +30,52 @@ test('a table that counts also takes rows with a key of their own', async () => 
     return (await database.write({ type: 'i', table: 'Stock', counter: 'Id', select })).insertId
   }
   expect([await insert(), await insert(7)]).toEqual([1, 7])
+})
+
+test('a delete reaches tables to which two ways lead, though the server refuses such keys', async () => {
+  const tables = Object.entries({
+    Shop: {},
+    Order: { Shop: 'c' },
+    Product: { Shop: 'c', Product: 'c' },
+    Line: { Order: 'c', Product: 'c', Shop: 'l' },
+  } as const).map(([name, owners]): TableDefinition => ({
+    id: name,
+    name,
+    fields: [
+      { id: 'Id', name: 'Id', datatype: 'i', pk: true },
+      ...Object.keys(owners).map((id) => ({ id, name: `Of${id}`, datatype: 'i' }) as const),
+    ],
+    fks: Object.entries(owners).map(([id, dr]) => ({ id, name: id, t: id, dr, refs: { [id]: 'Id' } })),
+  }))
+  const store = await stores['SQL Server']()
+  onTestFinished(() => store.close())
+  const database = store.open({ id: 'm', name: 'Shops', type: 'Shops', cs: true, tables })
+  const run = vi.spyOn(database, 'executeSQL')
+  await database.updateSchema()
+  const acting = run.mock.calls.flatMap(
+    ([text]) => /constraint \[(\w+)\][^]*on delete [cs]/.exec(text)?.[1] ?? [],
+  )
+  expect(acting).toEqual(['Order_Shop', 'Product_Shop', 'Line_Order'])
+
+  const rows: readonly (readonly [table: string, values: Record<string, number>])[] = [
+    ...[1, 2].map((Id) => ['Shop', { Id }] as const),
+    ...[1, 2].map((Id) => ['Order', { Id, OfShop: Id }] as const),
+    ...[1, 2].map((Id) => ['Product', { Id, OfShop: Id }] as const),
+    ['Line', { Id: 1, OfOrder: 2, OfProduct: 1 }],
+    ['Line', { Id: 2, OfOrder: 1, OfProduct: 2 }],
+    ['Line', { Id: 3, OfOrder: 2, OfProduct: 2, OfShop: 1 }],
+  ]
+  for (const [name, values] of rows) {
+    const select = Object.entries(values).map(([column, number]) => set(column, value(number)))
+    await database.write({ type: 'i', table: name, select })
+  }
+  // What goes first must not change which rows are meant.
+  const ordered = subquery({ type: 's', select: [field('OfProduct')], from: [table('Line')] })
+  const where = [op('=', field('Id'), value(1)), op('in', field('Id'), ordered)]
+  expect((await database.write({ type: 'd', table: 'Shop', where })).affectedRows).toBe(1)
+  const left = ['Id', 'OfShop'].map((name) => field(name))
+  expect(await database.rows({ select: left, from: [table('Line')] })).toEqual([{ Id: 3, OfShop: null }])
+  expect(await database.rows({ select: left, from: [table('Product')] })).toEqual([{ Id: 2, OfShop: 2 }])
 })
 
 test('a hand-written select keeps its order from page to page', async () => {

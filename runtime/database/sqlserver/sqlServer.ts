@@ -4,9 +4,11 @@ import { quoteString } from '../sql/sqlValues'
 import type { Session } from '../../session/session'
 import type { StatementResult } from '../driver'
 import type { OffsetPage } from '../execution'
+import type { QueryObject } from '../query'
 import { ServerDatabase } from '../server'
 import { SqlServerCompiler } from './compiler'
 import type { SqlServerOptions, SqlServerPools } from './connection'
+import { beforeDelete } from './secondWays'
 import { SqlServerDdl } from './sqlServerDdl'
 
 const CREATION = [
@@ -46,6 +48,19 @@ export abstract class SQLServer extends ServerDatabase<SqlServerOptions> {
     } finally {
       connection.release()
     }
+  }
+
+  /** The server doesn't reach all rows that go with others. */
+  override async write(query: QueryObject): Promise<StatementResult> {
+    const { tables } = this.schema
+    if (query.type !== 'd' || beforeDelete(query, tables).next().done) return super.write(query)
+    return this.transaction(async () => {
+      const where = await this.findForChange(query)
+      if (!where) return { rows: [], affectedRows: 0 }
+      const { alias: _, ...found } = { ...query, where }
+      for (const step of beforeDelete(found, tables)) await super.write(step)
+      return super.write(found)
+    })
   }
 
   protected override countingColumnsSQL(table: string, schema: string): string {

@@ -5,6 +5,7 @@ import { fieldById } from '../schema/definition'
 import type { FieldDefinition, ForeignKeyRule, IndexDefinition, TableDefinition } from '../schema/definition'
 import { InPlaceDdl } from '../schema/inPlaceDdl'
 import { quoteString } from '../sql/sqlValues'
+import { withoutSecondWays } from './secondWays'
 
 /** The longest text that can be part of a key, and the longest that isn't kept apart from its row. */
 const KEY_TEXT = 450
@@ -14,6 +15,10 @@ const ANY_TEXT = 'nvarchar(max)'
 export class SqlServerDdl extends InPlaceDdl {
   protected override readonly longestName = 128
   protected override readonly unindexedText = ANY_TEXT
+
+  override accepted(tables: readonly TableDefinition[]): readonly TableDefinition[] {
+    return withoutSecondWays(tables)
+  }
 
   override createTable(table: TableDefinition): string[] {
     const unique = table.fields.filter(({ uq }) => uq)
