@@ -1,5 +1,6 @@
 // SQL Server's statements that create and change tables.
 
+import { compare } from '../schema/comparison'
 import { integerType } from '../schema/ddl'
 import { fieldById } from '../schema/definition'
 import type { FieldDefinition, ForeignKeyRule, IndexDefinition, TableDefinition } from '../schema/definition'
@@ -25,6 +26,18 @@ export class SqlServerDdl extends InPlaceDdl {
     return [...super.createTable(table), ...unique.flatMap((field) => this.makeUnique(table, field))]
   }
 
+  /** A column keeps its name as long as the condition of a unique index has it. */
+  override changeTable(before: TableDefinition, table: TableDefinition): string[] {
+    const renamed = compare(before.fields, table.fields).kept.flatMap(([old, { name }]) =>
+      old.uq && old.name !== name ? old : [],
+    )
+    const fields = before.fields.map((field) => (renamed.includes(field) ? { ...field, uq: false } : field))
+    return [
+      ...renamed.map((field) => this.dropIndex(uniqueIndex(field), before)),
+      ...super.changeTable({ ...before, fields }, table),
+    ]
+  }
+
   override renameTable(from: string, to: string): string {
     return `exec sp_rename ${this.text(this.writer.quote(from))}, ${this.text(to)}`
   }
@@ -42,7 +55,7 @@ export class SqlServerDdl extends InPlaceDdl {
   }
 
   override indexedMeaning(field: FieldDefinition): string {
-    return ` ${this.dataType(field)}${this.nullability(field)}`
+    return this.typeOf(field) + (field.notn || field.pk ? '' : this.quote(field))
   }
 
   override dataType(field: FieldDefinition): string {
@@ -118,7 +131,7 @@ export class SqlServerDdl extends InPlaceDdl {
     if ((before.datatype === 'ai') !== (field.datatype === 'ai'))
       throw new Error(`SQL Server can't change whether ${table.name}.${field.name} counts by itself`)
     const [was, value] = [before, field].map((each) => this.defaultValue(each))
-    const isOther = this.indexedMeaning(before) !== this.indexedMeaning(field)
+    const isOther = this.typeOf(before) !== this.typeOf(field)
     const isSameUnique = before.uq === field.uq && before.id === field.id
     if (!isOther && was === value && isSameUnique) return []
     const column = this.quote(field)
@@ -126,9 +139,7 @@ export class SqlServerDdl extends InPlaceDdl {
     return [
       ...this.dropDependents(table, { ...before, name: field.name }),
       ...(field.notn && !before.notn ? [this.fillColumn(table, field)] : []),
-      ...(isOther
-        ? [`${alter} alter column ${column} ${this.dataType(field)}${this.nullability(field)}`]
-        : []),
+      ...(isOther ? [`${alter} alter column ${column}${this.typeOf(field)}`] : []),
       ...(value === undefined ? [] : [`${alter} add default ${value} for ${column}`]),
       ...(field.uq ? this.makeUnique(table, field) : []),
     ]
@@ -160,6 +171,10 @@ export class SqlServerDdl extends InPlaceDdl {
     return `declare @drop nvarchar(max) = N'';
 select @drop = ${start} + quotename(name) from ${source} and parent_object_id = object_id(${name});
 exec (@drop)`
+  }
+
+  private typeOf(field: FieldDefinition): string {
+    return ` ${this.dataType(field)}${this.nullability(field)}`
   }
 
   private nullability({ notn, pk }: FieldDefinition): string {

@@ -12,6 +12,9 @@ import { tdsServer } from './tdsServer'
 import type { Answer } from './tdsServer'
 
 const NAME = String.raw`(\[[^\]]*\]|\w+)`
+const RENAMED_COLUMN = RegExp(`^exec sp_rename N'${NAME}\\.${NAME}',`)
+/** What creates or drops an index, with its condition. */
+const INDEX = RegExp(`^(?:create unique|drop) index (?:if exists )?${NAME} on ${NAME}(?:.* where (.*))?$`)
 const TRANSLATIONS: readonly (readonly [RegExp, string])[] = [
   [
     RegExp(`^exec sp_rename N'${NAME}\\.${NAME}', N'(.*)', 'COLUMN'$`),
@@ -71,6 +74,8 @@ export async function createSqlServerDatabase(): Promise<TestDatabase> {
   )
   const connections = new WeakMap<object, H2Connection>()
   const locks = new NamedTurns()
+  /** The unique indexes with a condition, by their tables and names. */
+  const conditions = new Map<string, string>()
   const server = tdsServer(async (sql, parameters, socket) => {
     if (/^(?:set (?!identity)|SELECT 1;$)/.test(sql)) return []
     const connection = connections.get(socket) ?? connect(socket as Socket)
@@ -82,6 +87,13 @@ export async function createSqlServerDatabase(): Promise<TestDatabase> {
     await mustHaveForm('TSQL', sql)
     const [unknown] = (sql.includes('INFORMATION_SCHEMA') && UNKNOWN_COLUMN.exec(sql)) || []
     if (unknown) throw new Error(`Invalid column name: ${unknown}`)
+    const [, index, indexed, condition] = INDEX.exec(sql) ?? []
+    if (condition) conditions.set(`${indexed}.${index}`, condition)
+    else if (index) conditions.delete(`${indexed}.${index}`)
+    const [, owner, column = ''] = RENAMED_COLUMN.exec(sql) ?? []
+    for (const [name, text] of conditions)
+      if (name.startsWith(`${owner}.`) && text.includes(`${column} is not null`))
+        throw new Error(`${column} cannot be renamed because it participates in enforced dependencies`)
     if (hasIdleOrder(sql)) throw new Error('The ORDER BY clause is invalid in derived tables')
     if (sql.startsWith('select db_id')) return [{ rows: [{ id: 1 }], count: 1 }]
     if (sql.includes('applock')) return [await lock(sql, String(parameters[0]), socket)]
