@@ -11,6 +11,8 @@ import { ORACLE } from './dialect'
 
 /** The longest literal in characters, of which each may take four bytes, and the longest plain text. */
 const [LITERAL, LONGEST_TEXT] = [1000, 2000]
+/** These give one of their operands. */
+const CHOICES: ReadonlySet<unknown> = new Set(['if', 'coalesce', 'nullValue'])
 const FIRST_DAY = '1970-01-01'
 /** How the driver reads a column with a day and a time. */
 const DAY_AND_TIME = /^(\d{4}-\d\d-\d\d) (\d\d:\d\d:\d\d\.\d{3})$/
@@ -70,18 +72,23 @@ export class OracleCompiler extends Compiler {
     return super.createSqlExpression(typed.expr === 'if' ? this.withLikeTexts(typed) : typed, selected)
   }
 
-  /** Both results must be texts of the same kind: plain, or of any alphabet. */
+  /** Both results must be texts of the same kind: plain, of any alphabet, or of any length. */
   private withLikeTexts(token: QueryToken): QueryToken {
     const [condition, ...results] = token.p ?? []
-    if (!condition || !results.some((result) => this.isText(result))) return token
-    return { ...token, p: [condition, ...results.map((result) => fn('nationalText', result))] }
+    const longest = Math.max(...results.map((result) => this.longestText(result)))
+    if (!condition || longest < 0) return token
+    const kind = longest > LONGEST_TEXT ? 'longText' : 'nationalText'
+    return { ...token, p: [condition, ...results.map((result) => fn(kind, result))] }
   }
 
-  private isText(token: QueryToken): boolean {
+  /** The most letters that it can have; -1 when it is no text. */
+  private longestText(token: QueryToken): number {
+    const { expr, p = [], locVar, value: text = locVar } = token
+    if (CHOICES.has(expr)) return Math.max(...p.map((operand) => this.longestText(operand)))
     const column = this.findColumn(token)
-    return column
-      ? DATA_TYPE_CLASSES[column.datatype] === 'text'
-      : typeof (token.locVar ?? token.value) === 'string'
+    if (!column) return typeof text === 'string' ? text.length : -1
+    if (column.datatype === 'cl') return Infinity
+    return DATA_TYPE_CLASSES[column.datatype] === 'text' ? this.getFieldMaxLength(column) : -1
   }
 }
 

@@ -92,6 +92,7 @@ export const ORACLE: Dialect = {
       cot: '(1/TAN(@1))',
       exactText: 'TO_CHAR(@1)',
       nationalText: 'TO_NCHAR(@1)',
+      longText: 'TO_NCLOB(@1)',
       // The usual function refuses a plain text in place of one of any alphabet.
       coalesce: 'NVL(@1, @2)',
       left: 'SUBSTR(@1, 1, @2)',

@@ -100,6 +100,7 @@ test("a column of texts and a plain text can take each other's place", async () 
   const fields = [
     { id: 'n', name: 'Name', datatype: 'vc' },
     { id: 'p', name: 'Pieces', datatype: 'i' },
+    { id: 'a', name: 'About', datatype: 'cl' },
   ] as const
   const tables = [{ id: 't', name: 'Stock', fields }]
   const database = store.open({ id: 'm', name: 'Stock', type: 'Stock', cs: true, tables })
@@ -110,11 +111,12 @@ test("a column of texts and a plain text can take each other's place", async () 
     as(fn('coalesce', field('Name'), value('new')), 'name'),
     as(fn('if', isThere, value('many'), field('Name')), 'text'),
     as(fn('if', isThere, field('Pieces'), value(0)), 'pieces'),
+    as(fn('if', isThere, value('?'), fn('coalesce', field('About'), field('Name'))), 'about'),
   ]
   const query = { select, from: [table('Stock')] }
-  expect(await database.rows(query)).toEqual([{ name: 'new', text: 'many', pieces: 2 }])
+  expect(await database.rows(query)).toEqual([{ name: 'new', text: 'many', pieces: 2, about: '?' }])
   // Only the real server would refuse texts of two kinds.
   expect(database.createSqlStatement({ type: 's', ...query }, [])).toMatch(
-    /NVL\([^]*TO_NCHAR\('many'\) ELSE TO_NCHAR\("Name"\)/,
+    /NVL\([^]*TO_NCHAR\('many'\) ELSE TO_NCHAR\("Name"\)[^]*TO_NCLOB\('\?'\) ELSE TO_NCLOB\(NVL/,
   )
 })
