@@ -191,13 +191,12 @@ function isOwn(document: Document): boolean {
 
 /** The document, and all that is below it when some of that has changed, too. */
 function treeOf(document: Document, { childLevel = ALL_LEVELS }: DocumentSaveOptions): readonly Document[] {
-  const all = withDescendants(document, childLevel).filter((part) => part === document || !isLost(part))
-  return all.some((part) => part !== document && part.isModified(0)) ? all : [document]
-}
-
-/** New documents that were deleted again needn't be known to anybody. */
-function isLost(document: Document): boolean {
-  return document.inserted && document.deleted && childDocuments(document).every(isLost)
+  const isGoing = (one: Document | undefined): boolean =>
+    one !== undefined && (one.deleted || (one.inserted && one !== document && isGoing(one.parent)))
+  // New documents that are deleted again, or with the one above them, needn't be known to anybody.
+  const isLost = (one: Document): boolean => one.inserted && isGoing(one) && childDocuments(one).every(isLost)
+  const all = withDescendants(document, childLevel).filter((one) => one === document || !isLost(one))
+  return all.some((one) => one !== document && one.isModified(0)) ? all : [document]
 }
 
 function takeAnswer(tree: readonly Document[], answer: unknown): void {

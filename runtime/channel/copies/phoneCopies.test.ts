@@ -934,6 +934,7 @@ test('a document is saved with those below it, also without a network, and after
   const { cloudParts } = documentsOf(cloud)
   cloudParts.set('Test.Person', {
     ...cloudParts.get('Test.Person')!,
+    delete: 'everybody',
     onSave(saved, phase) {
       if (phase === 'beforeSave') seen.push((saved as Person).shops.length)
     },
@@ -945,6 +946,12 @@ test('a document is saved with those below it, also without a network, and after
     'Nedda',
     ['A', 'B'],
   ])
+
+  // What is new below a deleted document goes with it.
+  person.shops.insert(shop('C'))
+  person.deleted = true
+  expect([await person.save(), person.getDocErrors()]).toEqual([true, ''])
+  expect((await copiesOn(phone)).map(({ Name }) => Name!).toSorted()).toEqual(['A', 'B'])
   switchOff(phone)
 })
 
