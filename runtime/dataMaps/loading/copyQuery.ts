@@ -27,10 +27,14 @@ export function copyToken(token: QueryToken): QueryToken {
   return copy
 }
 
-/** What orders the query's rows by a selected column. In a union only the column's name in the result can do that. */
-export function orderOperand(selected: QueryToken, query: QueryObject | undefined): QueryToken {
+/**
+ * What orders the query's rows by a selected column. In a union only the column's name in the result can do that. None for a
+ * value that is the same in all rows: it orders nothing, and databases refuse it.
+ */
+export function orderOperand(selected: QueryToken, query: QueryObject | undefined): QueryToken | undefined {
   const { alias, ...operand } = copyToken(selected)
-  return query?.union ? { expr: alias ?? operand.expr! } : operand
+  if (query?.union) return { expr: alias ?? operand.expr! }
+  return 'locVar' in operand ? undefined : operand
 }
 
 function copyTable(table: TableToken): TableToken {

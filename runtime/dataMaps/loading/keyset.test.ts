@@ -180,11 +180,13 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
   test('a column that is the same in all rows has no part in the order', async () => {
     const { insert, shops } = store
     await insert({ Nome: 'a' }, { Nome: 'b' })
-    const map = shops({ dataPageSize: 1, dataPagingMode: offset }, ['Nome', 'Voto'])
-    map.query = { ...map.query, select: [field('Nome'), as(value(7), 'Voto')] }
-    await map.load()
-    while ((await map.loadNextPage()) > 0);
-    expect(map.length).toBe(2)
+    for (const orderBy of ['', 'Voto, Nome desc']) {
+      const map = shops({ dataPageSize: 1, dataPagingMode: offset, orderBy }, ['Nome', 'Voto'])
+      map.query = { ...map.query, select: [field('Nome'), as(value(7), 'Voto')] }
+      await map.load()
+      while ((await map.loadNextPage()) > 0);
+      expect(Array.from(map, (row) => row.getColumn('Nome'))).toEqual(orderBy ? ['b', 'a'] : ['a', 'b'])
+    }
   })
 
   test.each([

@@ -37,13 +37,7 @@ export function completeOrder(map: RowSet, query: QueryObject): void {
     : columns.filter((known) => known.isComparable())) {
     const token = map.getSelectToken(column.name)
     const operand = token && orderOperand(token, query)
-    // A fixed value orders nothing, and PostgreSQL refuses it.
-    if (
-      !operand ||
-      'locVar' in operand ||
-      order.some((known) => isSame(known, token) || isSame(known, operand))
-    )
-      continue
+    if (!operand || order.some((known) => isSame(known, token) || isSame(known, operand))) continue
     order.push(asc(operand))
   }
   if (order.length > 0) query.order = order

@@ -67,7 +67,7 @@ export function getSortConditions(map: RowSet, sortBy: readonly SortCriterion[])
     const token = map.getSelectToken(column)
     if (!token) return []
     const ordered = orderOperand(token, map.query)
-    tokens.push(isDescending ? desc(ordered) : asc(ordered))
+    if (ordered) tokens.push(isDescending ? desc(ordered) : asc(ordered))
   }
   return tokens
 }
