@@ -73,8 +73,9 @@ test('a film that takes the place of another one plays on, and none leaves nothi
       return [paused, readyState > 0]
     })
   await expect.poll(state).toEqual([false, true])
-  await update(page, 'film', { src: silence() })
+  await update(page, 'film', { seekTime: 5, src: silence() })
   await expect.poll(state).toEqual([false, true])
+  expect(await video.evaluate((node) => (node as HTMLVideoElement).currentTime)).toBeGreaterThanOrEqual(5)
   await update(page, 'film', { src: null })
   await expect.poll(state).toEqual([true, false])
 })

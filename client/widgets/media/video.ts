@@ -45,10 +45,11 @@ export class Video extends Element {
     this.purgeMyProp(props)
     for (const name of ['volume', 'muted'] as const)
       if (props[name] !== undefined) this.known[name] = props[name]
-    super.updateElement(
-      typeof props.src === 'string' ? { ...props, src: abs(this.client, props.src) } : props,
-    )
-    if (props.src !== undefined) this.followSource()
+    const { src, ...others } = props
+    const source = typeof src === 'string' ? abs(this.client, src) : src
+    // It comes first, since the place is one in the new film.
+    super.updateElement(src === undefined ? others : { src: source, ...others })
+    if (src !== undefined) this.followSource()
   }
 
   play(isPlaying: boolean): void {
