@@ -35,7 +35,7 @@ export function setProperty(element: Element, options: PropertyChangeOptions): v
   if (!domObj || !propName) return
   const events = [...(options.events ?? [])]
   if (`on${propName}` in domObj && domObj[`on${propName}` as 'onclick']) events.push(propName)
-  else if (SETTABLE.has(propName)) element.updateElement({ [propName]: propValue || '' })
+  else if (SETTABLE.has(propName)) element.enter(propName, propValue || '')
   else return
   for (const event of events) domObj.dispatchEvent(new Event(event, { bubbles: true, cancelable: true }))
 }

@@ -429,6 +429,11 @@ export abstract class Element implements ClientObject {
     setProperty(this, options)
   }
 
+  /** Takes a value as if the user had entered it. Fields that aren't those of the browser also tell it. */
+  enter(name: string, value: unknown): void {
+    this.updateElement({ [name]: value })
+  }
+
   getDefaultProp(): string {
     return getDefaultProp(this.domObj)
   }

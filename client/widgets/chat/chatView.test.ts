@@ -87,6 +87,29 @@ test("the program taps the app's buttons", async () => {
   await expect.poll(() => told(page)).toEqual(['invia onClick', 'invia onClick', 'chat onMessage'])
 })
 
+test('the app is told what the program enters in mobile fields', async () => {
+  const page = await open('rw')
+  const list = [{ v: '5', n: 'Pizze' }]
+  const entered = [
+    ['IonCheckbox', 'checked', true],
+    ['IonSelect', 'value', '5'],
+    ['IonAutoComplete', 'value', '5'],
+    ['IonRange', 'value', 7],
+    ['IonDateTime', 'value', ''],
+  ] as const
+  for (const [name] of entered)
+    await insert(page, 'place', { class: name, id: name, name, list, events: ['onChange'] })
+  // Some of them are loaded when they are first needed.
+  for (const tag of ['ion-range', 'ion-datetime']) await page.locator(tag).waitFor({ state: 'attached' })
+  await told(page)
+  await ask(page, ...entered.map(([name, property, value]) => `${name}.${property}=${value}`))
+  const news = entered.flatMap(([name, property, value]) => [
+    [`${name}.${property}`, value],
+    `${name} onChange`,
+  ])
+  await expect.poll(() => told(page)).toEqual(expect.arrayContaining(news))
+})
+
 test('without a right nothing is read', async () => {
   const page = await open()
   await ask(page, 'nome.value')

@@ -176,6 +176,10 @@ export class IonAutoComplete extends Element {
     super.close(firstLevel, triggerAnimation)
   }
 
+  override enter(name: string, value: unknown): void {
+    if (name === 'value' && this.takesInput) this.choose({ v: this.optionOf(value)?.v ?? value, n: '' })
+  }
+
   // --- What the user does ---
 
   private onType(): void {

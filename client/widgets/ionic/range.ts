@@ -114,6 +114,12 @@ export class IonRange extends Element {
     }
   }
 
+  override enter(name: string, value: unknown): void {
+    if (name !== 'value' || !this.takesInput) return
+    this.updateElement({ value })
+    this.tell(new Event('change'), 'onChange')
+  }
+
   // --- What the user does ---
 
   private press(event: PointerEvent): void {

@@ -118,6 +118,10 @@ export class IonSelect extends Element {
     this.checkError(true)
   }
 
+  override enter(name: string, value: unknown): void {
+    if (name === 'value') this.change(plainText(value))
+  }
+
   /** The user has changed the value. */
   private change(value: string): void {
     if (!this.takesInput) return

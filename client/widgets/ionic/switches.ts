@@ -109,6 +109,10 @@ abstract class Switch extends Element {
     this.cover.ariaChecked = isMixed ? 'mixed' : String(isOn)
   }
 
+  override enter(name: string, value: unknown): void {
+    if (name === 'checked' && this.takesInput) this.change(Boolean(value), new Event('change'))
+  }
+
   protected tap(event: Event): void {
     haptic(this.client)
     this.change(this.isOn !== true, event)

@@ -108,6 +108,10 @@ export class IonDateTime extends Element {
     input.value = maskedText(this, value?.format(format) ?? '')
   }
 
+  override enter(name: string, value: unknown): void {
+    if (name === 'value') this.change(readDate(value))
+  }
+
   /** The user has changed the value. */
   private change(value: Moment | undefined): void {
     if (!this.takesInput) return
