@@ -3,6 +3,7 @@
 import type { StyleRecord } from './description'
 import { readStyle, styleName } from './elementStyle'
 import { isInternal } from './internalProperties'
+import { leaveOthers } from './radioGroups'
 import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'
 
@@ -34,7 +35,7 @@ function wrap<T extends object>(inner: T, traps: ProxyHandler<T>): T {
 }
 
 const elementTraps: ProxyHandler<RemElem> = {
-  set(element, name, value: unknown) {
+  set(element, name, value: unknown, wrapper: RemElem) {
     if (name === 'style') {
       replaceStyle(element, value)
       return true
@@ -42,6 +43,7 @@ const elementTraps: ProxyHandler<RemElem> = {
     const old: unknown = Reflect.get(element, name)
     const isStored = Reflect.set(element, name, value)
     noteChange(element, name, old, value)
+    if (name === 'checked' && value === true) leaveOthers(wrapper)
     return isStored
   },
   deleteProperty(element, name) {

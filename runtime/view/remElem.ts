@@ -73,6 +73,9 @@ export class RemElem extends TreeNode {
     clientHeight: 'state',
   }
 
+  /** That of the widget's node, where it is always the same. */
+  static readonly tag?: string
+
   /** `element`: an element of this class. */
   static showingOf(_element: RemElem): Showing {
     return { property: 'innerText' }

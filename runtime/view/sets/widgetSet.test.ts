@@ -98,3 +98,26 @@ test('fields of the sets take what people enter, and nothing else', async () => 
     true,
   ])
 })
+
+test('of the radio buttons of a group, only the one that the app has chosen last is chosen', async () => {
+  const ways = () => {
+    const way = (checked: boolean) => bootstrap.input({ type: 'radio', radioGroup: 'pay', checked })
+    return bootstrap.form({ children: { cash: way(true), card: way(false) } })
+  }
+  const [{ first, second, size }] = await open(
+    screenOf('Payment', {
+      first: ways(),
+      second: ways(),
+      size: material.list({
+        children: {
+          usual: material.toggle({ type: 'radio', group: 'size', checked: true }),
+          large: material.toggle({ type: 'radio', group: 'size' }),
+        },
+      }),
+    }),
+  )
+  first.card.checked = true
+  size.large.checked = true
+  const fields = [first.cash, first.card, second.cash, second.card, size.usual, size.large]
+  expect(fields.map(({ checked }) => checked)).toEqual([false, true, true, false, false, true])
+})

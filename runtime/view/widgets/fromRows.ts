@@ -49,10 +49,18 @@ export function fromRows<const Rows extends WidgetRows>(rows: Rows): FromRows<Ro
   return Object.fromEntries(classes) as FromRows<Rows>
 }
 
-function fromRow({ reports, pages, shows = 'innerText', methods = {}, isField }: WidgetRow): typeof RemElem {
+function fromRow({
+  reports,
+  pages,
+  shows = 'innerText',
+  methods = {},
+  isField,
+  tag,
+}: WidgetRow): typeof RemElem {
   const base: typeof RemElem = isField ? Input : pages ? AltContainer : Container
   const widget = class extends base {
     static override readonly reports = { ...base.reports, ...reports }
+    static override readonly tag = tag
     static readonly pageClass = pages
     static override showingOf(element: RemElem): Showing {
       return isField ? base.showingOf(element) : { property: shows }
