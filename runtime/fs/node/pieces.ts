@@ -67,6 +67,9 @@ export async function putFile(file: File, target: File): Promise<void> {
   try {
     await copyPieces(file, fresh)
     await fresh.rename(target)
+    // Whoever looks for the session's temporary files finds the one that was asked for, with all that is known of it.
+    target.fs.tempFiles.delete(fresh)
+    target.fs.track(target)
   } catch (error) {
     // The line to the other driver may be cut.
     await fresh.remove().catch(() => undefined)
