@@ -35,6 +35,14 @@ test.each([
   },
 )
 
+test('a whole page in a box can be seen', async () => {
+  const page = await openStyled([])
+  const content = { class: 'IonContent', children: [{ class: 'IonLabel', innerText: 'Dentro' }] }
+  const elements = [{ class: 'IonPage', children: [content] }]
+  await run(page, 'openView', { id: 'box', options: { mode: 'popup' }, elements })
+  await page.getByText('Dentro').click({ trial: true })
+})
+
 test('the button of a toast and the choice that keys have reached can be seen', async () => {
   const page = await openStyled([])
   await run(page, 'popup', { options: { type: 'toast', message: 'Salvato', showCloseButton: true } })
