@@ -5,6 +5,8 @@ import type { Application } from '../application/application'
 import type { RowSet } from '../dataMaps/rowSet'
 import type { DataRow } from '../dataMaps/dataRow'
 import type { Session } from '../session/session'
+import { runOperation } from './cloudPart'
+import type { CloudOperations, NoOperations, OperationsOf } from './cloudPart'
 import { Collection } from './collection'
 import { Document } from './document'
 import type { DocumentSchema, MembersOf, SchemaDefinition } from './documentSchema'
@@ -24,13 +26,31 @@ export type DocumentClass<D extends Document = Document> = Statics & {
 
 type BaseOf<S extends SchemaDefinition> = S['base'] extends { class: DocumentClass<infer B> } ? B : Document
 
-export function documentClass<S extends SchemaDefinition>(
+/** What the compiler knows of a class besides its documents. */
+interface Declared<S extends SchemaDefinition, O> {
+  readonly cloud: O
+  /** Only for the compiler. Rights can name these columns and values in memory. */
+  readonly columnNames?: Extract<keyof S['properties'] | keyof S['memory'], string>
+}
+
+/** `cloud`: operations that run on the cloud, whoever calls them. Their bodies are in the class's cloud part. */
+export function documentClass<S extends SchemaDefinition, O extends CloudOperations = NoOperations>(
   schema: DocumentSchema<S>,
-): DocumentClass<BaseOf<S> & MembersOf<S>> {
+  cloud?: O,
+): DocumentClass<BaseOf<S> & MembersOf<S>> & OperationsOf<O> & Declared<S, O> {
   const Base: typeof Document = schema.definition.base?.class ?? Document
   class DocumentOfSchema extends Base {
     static override readonly schema: DocumentSchema = schema
+    static readonly cloud = cloud ?? {}
   }
+  for (const operation of Object.keys(cloud ?? {}))
+    Object.defineProperty(DocumentOfSchema, operation, {
+      value(this: DocumentClass, session: Session, ...args: unknown[]) {
+        return this.isRemoteFor(session)
+          ? this.rfc(session, operation, args)
+          : runOperation(session, this.schema.className, operation, args)
+      },
+    })
   for (const property of schema.ownProperties) property.defineClassProperty(DocumentOfSchema)
   for (const { name } of schema.collections.slice(Base.schema.collections.length)) {
     if (name in DocumentOfSchema.prototype)
@@ -45,7 +65,7 @@ export function documentClass<S extends SchemaDefinition>(
       enumerable: true,
     })
   }
-  return DocumentOfSchema as unknown as DocumentClass<BaseOf<S> & MembersOf<S>>
+  return DocumentOfSchema as unknown as ReturnType<typeof documentClass<S, O>>
 }
 
 /** Makes the classes known by their names, and with them what all documents need. */

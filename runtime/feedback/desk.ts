@@ -4,7 +4,6 @@
 import { PICTURE_UPLOAD } from '../../common/feedback'
 import type { FeedbackAnswer, TicketSource } from '../../common/feedback'
 import { asRecord, isRecord, parseJson } from '../../common/values'
-import { runOperation } from '../documents/cloudPart'
 import { toError } from '../errors/exceptions'
 import type { File } from '../fs/file'
 import type { UrlResponse } from '../fs/http/types'
@@ -42,10 +41,8 @@ export const askForTickets: FeedbackDesk = async (session, content, picture) => 
 
 async function ask(session: Session, command: TicketCommand, picture?: File): Promise<Reply> {
   if (session.feedback.serverUrl) return forward(session, command, picture)
-  const args = [command, picture ?? null]
-  if (session.asksCloud) return Ticket.rfc(session, 'answer', args)
-  if (session.runsLocally()) return { err: 'server url missing' }
-  return (await runOperation(session, Ticket.schema.className, 'answer', args)) as Reply
+  if (session.runsLocally() && !session.asksCloud) return { err: 'server url missing' }
+  return Ticket.answer(session, command, picture ?? null)
 }
 
 /** Another server keeps the tickets. */

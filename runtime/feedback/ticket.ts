@@ -13,9 +13,7 @@ export interface Reply {
 
 export type TicketCommand = Readonly<Record<string, unknown>>
 
-export class Ticket extends documentClass(defineSchema({ name: 'Feedback.Ticket', remoteMethods: {} })) {
-  static readonly cloud = {
-    /** `picture`: of the screen, for a new ticket. */
-    answer: onCloud<[command: TicketCommand, picture: File | null], Reply>(),
-  }
-}
+export class Ticket extends documentClass(defineSchema({ name: 'Feedback.Ticket', remoteMethods: {} }), {
+  /** `picture`: of the screen, for a new ticket. */
+  answer: onCloud<[command: TicketCommand, picture: File | null], Reply>(),
+}) {}

@@ -1,15 +1,7 @@
 // Makes the base of each data class. A class stands for one table of the app's database, and only says what the table
 // doesn't.
 
-import {
-  columnsOf,
-  defineSchema,
-  documentClass,
-  fieldById,
-  findByKey,
-  FOUND_SEVERAL,
-  runOperation,
-} from '../../../runtime'
+import { columnsOf, defineSchema, documentClass, fieldById, findByKey, FOUND_SEVERAL } from '../../../runtime'
 import type {
   CloudOperations,
   CollectionDefinition,
@@ -135,7 +127,7 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
   additions?: A & KnownNames<T, A>,
 ): Listed<T, A> {
   const { name, defaults = {}, cloud = {}, ...schema }: Additions = additions ?? {}
-  const Base = documentClass(
+  const Base: DocumentClass = documentClass(
     defineSchema<SchemaDefinition>({
       ...schema,
       name: name ?? classNameOf(table.name),
@@ -145,10 +137,9 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
       relations: relationsOf(table),
       remoteMethods: {},
     }),
+    cloud,
   )
   class DataClassOfTable extends Base {
-    static readonly cloud = cloud
-
     /**
      * Null when there is no such record, or when several fit. When the database or the cloud doesn't answer, this fails.
      */
@@ -167,15 +158,6 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
       }
     }
   }
-  for (const operation of Object.keys(cloud))
-    Object.defineProperty(DataClassOfTable, operation, {
-      value(this: DocumentClass, session: Session, ...args: unknown[]) {
-        const { className } = this.schema
-        return this.isRemoteFor(session)
-          ? this.rfc(session, operation, args)
-          : runOperation(session, className, operation, args)
-      },
-    })
   // The function has added these members from the table and the additions, which the compiler can't see.
   return DataClassOfTable as unknown as Listed<T, A>
 }
