@@ -12,7 +12,10 @@ export class ClassRegistry {
 
   register(name: string, registered: AnyClass): void {
     const known = this.classes.get(name)
-    if (known && known !== registered) throw new Error(`Class ${name} is registered twice`)
+    if (known && known !== registered)
+      throw new Error(
+        `Two classes are called ${name}: screens, data classes and databases, too, need names of their own`,
+      )
     this.classes.set(name, registered)
   }
 

@@ -80,7 +80,7 @@ export interface CloudPart extends Rights, CloudHooks<Document> {
 
 /** A data class as its cloud part sees it. */
 interface DeclaredClass<D, O, Column extends string> {
-  readonly schema: { readonly className: string }
+  readonly schema: { readonly className: string; readonly allowRemoteCall: boolean }
   readonly prototype: D
   readonly cloud?: O
   readonly columnNames?: Column
@@ -96,6 +96,11 @@ export function cloudPart<
   Column extends string,
   O extends CloudOperations = NoOperations,
 >({ schema }: DeclaredClass<D, O, Column>, part: Parts<D, O, NoInfer<Column>>): CloudPart {
+  const hasRights = Object.keys(part).some((name) => name !== 'onValidate' && name !== 'onSave')
+  if (hasRights && !schema.allowRemoteCall)
+    throw new Error(
+      `${schema.className} is closed to phones and programs: its rights need "remoteMethods: {}" in its schema`,
+    )
   // The hooks only ever get documents of this class.
   return { className: schema.className, ...(part as Omit<CloudPart, 'className'>) }
 }

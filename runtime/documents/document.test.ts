@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { turnEnded } from '../../common/turns'
+import { cloudPart } from './cloudPart'
 import { documentClass, registerDocuments } from './documentClass'
 import { columnsOf, defineSchema } from './documentSchema'
 import { openTown, Owner, Shop, Tag } from '../../test/support/town'
@@ -17,6 +18,12 @@ test('a class whose property would hide a member of all documents is refused whe
   expect(define({ memory: { save: { type: 'b' } } })).toThrow('"save"')
   expect(define({ collections: { parent: { of: 'Town.Tag' } } })).toThrow('"parent"')
   expect(define({ derived: { Name: { relation: 'Fk', column: 'Name' } } })).toThrow('Fk')
+})
+
+test('rights that its schema would leave without effect are refused, too', () => {
+  const Closed = documentClass(defineSchema({ name: 'Town.Closed' }))
+  expect(() => cloudPart(Closed, { load: 'everybody' })).toThrow('Town.Closed is closed')
+  expect(cloudPart(Closed, { onSave: () => undefined }).className).toBe('Town.Closed')
 })
 
 test('a new document has the defaults of its class, and else those of its table', () => {
