@@ -46,6 +46,16 @@ test('a panel that stands in the page comes back when the app opens its field ag
   await panel.waitFor()
 })
 
+test('a picker that stands in a row with others is seen', async () => {
+  const row = {
+    class: 'Container',
+    style: { display: 'flex' },
+    children: [{ class: 'ColorPicker', id: 'field' }],
+  }
+  const page = await openWidgets(browser, [row], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.getByRole('button', { name: 'Scegli un colore' }).waitFor()
+})
+
 test('a picker on a tab that nobody has opened yet answers with its colour', async () => {
   const picker = { class: 'ColorPicker', id: 'field', value: '#123456' }
   const tab = { class: 'Container', id: 'tab', visible: false, children: [picker] }

@@ -31,6 +31,8 @@ export abstract class ComponentElement<Component, Settings extends object> exten
   protected override createNode(description: ElementDescription): HTMLElement {
     const place = create('div')
     place.style.height = '100%'
+    // In a row with others it would have no width before its component comes, which waits until it has one.
+    place.style.minWidth = '1px'
     place.ariaBusy = 'true'
     const node = rowNode(this.row, description)
     node.append(place)
