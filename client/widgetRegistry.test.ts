@@ -56,7 +56,8 @@ test('a script that the network holds back costs only its widget, which comes la
     const { client, run } = kit.startClient({ requirementTimeout: 20 })
     let bring = (_set: WidgetSet): void => undefined
     client.widgets.registerLater(['Late'], () => new Promise((resolve) => (bring = resolve)))
-    const late = { id: 'late', c: 'Late', tag: 'output', title: 'first' }
+    const text = { id: 'text', c: 'Late', tag: 'q', children: [{ id: 'letter', c: 'Box', tag: 'i' }] }
+    const late = { id: 'late', c: 'Late', tag: 'output', title: 'first', children: [text] }
     run([{ id: 'openView', cnt: { id: 'view', elements: [late, { id: 'other', c: 'Box', tag: 'hr' }] } }])
     const until = async (selector: string): Promise<string> => {
       while (!document.querySelector(selector)) await new Promise((resolve) => setTimeout(resolve))
@@ -67,8 +68,28 @@ test('a script that the network holds back costs only its widget, which comes la
       { obj: 'late', id: 'updateElement', cnt: { title: 'second' } },
       { obj: 'late', id: 'setAttribute', cnt: { params: ['lang', 'it'] } },
     ])
+    // The next screen doesn't wait for it again.
+    run([{ id: 'openView', cnt: { id: 'next', elements: [{ id: 'same', c: 'Late', tag: 'b' }] } }])
+    const next = await until('#same')
     bring(({ widgets }) => widgets.register('Late', widgets.get('Box')!))
-    return [before, await until('output[title=second][lang=it]')]
+    return [before, next, await until('output[title=second][lang=it] > q > i')]
   })
-  expect(shown).toEqual(['div late,hr other', 'output late,hr other'])
+  expect(shown).toEqual(['div late,hr other', 'div late,hr other,div same', 'output late,hr other,b same'])
+})
+
+test('whoever waits for a script that comes slowly reads why nothing answers him', async () => {
+  const page = await openRendererPage(browser)
+  await page.clock.install()
+  await page.evaluate(() => {
+    const { client, run } = kit.startClient()
+    client.widgets.registerLater(['One', 'Two'], () => new Promise(() => undefined))
+    run([{ id: 'openView', cnt: { id: 'view', elements: ['One', 'Two'].map((c) => ({ id: c, c })) } }])
+  })
+  const notice = page.getByText('Connessione in corso...')
+  await page.clock.runFor(2000)
+  expect(await notice.count()).toBe(0)
+  await page.clock.runFor(2000)
+  expect(await notice.count()).toBe(1)
+  await page.clock.runFor(20_000)
+  expect(await notice.count()).toBe(0)
 })

@@ -12,7 +12,7 @@ const STYLE =
 
 /** Resolves with the server's own answer, whatever it is. */
 export async function patientFetch(asked: string | Request, options: RequestInit = {}): Promise<Response> {
-  let notice: HTMLElement | undefined
+  let endNotice: (() => void) | undefined
   try {
     for (;;) {
       // Only the wait for an answer has a limit. What the answer brings may take longer on a slow line.
@@ -21,20 +21,34 @@ export async function patientFetch(asked: string | Request, options: RequestInit
       const answer = await fetch(asked, { signal: limit.signal, ...options }).catch(() => undefined)
       clearTimeout(timer)
       if (answer && !AWAY.has(answer.status)) return answer
-      if ('document' in globalThis) notice ??= showNotice()
+      if ('document' in globalThis) endNotice ??= showWait()
       await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
     }
   } finally {
-    notice?.remove()
+    endNotice?.()
   }
 }
 
-function showNotice(): HTMLElement {
-  const notice = document.createElement('p')
-  notice.role = 'status'
-  notice.style.cssText = STYLE
-  document.body.append(notice)
+let notice: HTMLElement | undefined
+let waits = 0
+
+/** Says that the network keeps people waiting, until the function that it gives is called. Several waits share one notice. */
+export function showWait(): () => void {
+  notice ??= addNotice()
+  waits++
+  return () => {
+    if (--waits > 0) return
+    notice?.remove()
+    notice = undefined
+  }
+}
+
+function addNotice(): HTMLElement {
+  const node = document.createElement('p')
+  node.role = 'status'
+  node.style.cssText = STYLE
+  document.body.append(node)
   // Screen readers read what changes in the node, not the node that appears.
-  notice.textContent = CONNESSIONE
-  return notice
+  node.textContent = CONNESSIONE
+  return node
 }

@@ -4,7 +4,10 @@
 import type { RequirementList } from '../../common/screens'
 import type { Client } from '../client'
 import { loadCss, loadScript, loadSvg } from './fileLoaders'
+import { showWait } from '../../common/patientFetch'
 
+/** Milliseconds until people read why nothing answers their taps. */
+const WORDLESS = 3000
 /** Milliseconds in which a loaded script must say that it is ready. The whole app waits for that. */
 const CALLBACK_LIMIT = 3000
 /** Milliseconds for which nobody waits again for a script that hasn't answered. */
@@ -37,6 +40,8 @@ export class Requirements {
   /** True while files are loading. No command runs then, and none is dropped. */
   paused = false
   private failed = false
+  private noticeTimer: ReturnType<typeof setTimeout> | undefined
+  private endNotice: (() => void) | undefined
   private readonly files = new Map<string, RequiredFile>()
 
   constructor(
@@ -54,6 +59,7 @@ export class Requirements {
     for (const [url, { type, name = '' }] of missing)
       this.files.set(url, { url, type, name, state: 'queued' })
     this.paused = true
+    this.noticeTimer ??= setTimeout(() => (this.endNotice = showWait()), WORDLESS)
     this.loadNext()
     return false
   }
@@ -86,11 +92,20 @@ export class Requirements {
     if (files.some((file) => file.state === 'loading')) return
     const next = files.find((file) => file.state === 'queued')
     if (next) {
-      this.start(next)
+      // Widgets need no order. Each would wait for itself where the network holds back their set.
+      const together = next.type === 'widget' ? files.filter(({ type }) => type === 'widget') : [next]
+      for (const file of together) if (file.state === 'queued') this.start(file)
     } else if (this.paused && files.every(({ state }) => SETTLED.has(state))) {
       this.paused = false
+      this.endWait()
       this.resume()
     }
+  }
+
+  private endWait(): void {
+    clearTimeout(this.noticeTimer)
+    this.endNotice?.()
+    this.noticeTimer = this.endNotice = undefined
   }
 
   private start(file: RequiredFile): void {
@@ -98,7 +113,9 @@ export class Requirements {
     const load = LOADERS.get(file.type) ?? (() => Promise.reject(new Error(`unknown type "${file.type}"`)))
     file.state = 'loading'
     const limit = this.client.requirementTimeout
-    file.timer = setTimeout(() => this.fail(file, `not ready after ${limit} ms`), limit)
+    // A late widget takes its place by itself, so nobody waits for it again.
+    const late = file.type === 'widget' ? 'silent' : 'failed'
+    file.timer = setTimeout(() => this.fail(file, `not ready after ${limit} ms`, late), limit)
     load(this.client, file.url, file.name).then(
       () => this.onLoad(file),
       (error: unknown) => this.fail(file, error),
@@ -123,11 +140,11 @@ export class Requirements {
     file.timer = setTimeout(() => this.files.delete(file.url), SILENCE)
   }
 
-  private fail(file: RequiredFile, reason: unknown): void {
+  private fail(file: RequiredFile, reason: unknown, state: 'failed' | 'silent' = 'failed'): void {
     if (SETTLED.has(file.state)) return
     this.failed = true
     console.error(`The required file ${file.url} did not load:`, reason)
-    this.settle(file, 'failed')
+    this.settle(file, state)
   }
 
   private settle(file: RequiredFile, state: 'complete' | 'failed' | 'silent'): void {
