@@ -29,7 +29,7 @@ export class View implements ClientObject {
   constructor(
     readonly client: Client,
     description: ViewDescription,
-    readonly parent?: ElementParent,
+    public parent?: ElementParent,
   ) {
     this.id = description.id
     this.domObj = parent?.domObj ?? client.root
