@@ -14,7 +14,10 @@ import { installPopups } from './popups/popups'
 export function installMobileWidgets(client: Client): void {
   // This must listen to steps back before the renderer does.
   const road = backRoadOf(client)
-  client.mainFrame.commands.set('historyPush', (_frame, entry) => road.addStep(entry as HistoryEntry))
+  client.mainFrame.commands.set('historyPush', (_frame, entry) => {
+    road.addStep(entry as HistoryEntry)
+    road.hasNewStep = true
+  })
   watchPresses(client)
   installPopups(client)
   followTheme(client)

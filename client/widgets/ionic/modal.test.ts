@@ -3,6 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Fixture } from '../../client.fixture'
+import type { ClientCommand } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
 import { openMobileWidgets } from '../../../test/support/widgetsPage'
 
@@ -28,15 +29,16 @@ beforeEach(async () => {
 function open(
   options: object,
   elements: object[] = [{ class: 'IonButton', id: 'inside', label: 'Dentro' }],
+  before: ClientCommand[] = [{ id: 'historyPush', cnt: {} }],
 ): Promise<void> {
   return page.evaluate(
-    ([given, inside]) => {
-      fixture.run([{ id: 'historyPush', cnt: {} }])
+    ([given, inside, first]) => {
+      fixture.run(first)
       fixture.run([
         { id: 'openView', cnt: { id: 'screen', options: { mode: 'popup', ...given }, elements: inside } },
       ])
     },
-    [options, elements] as const,
+    [options, elements, before] as const,
   )
 }
 
@@ -73,6 +75,18 @@ test.each([{ modal: true }, { ref: { id: 'opener' } }, {}])(
     }
   },
 )
+
+test('one that the app has opened past its stack of screens closes alone', async () => {
+  for (const leave of Object.values(WAYS)) {
+    await page.locator('#opener').click()
+    await page.evaluate(() => (fixture.sent.length = 0))
+    await open({ ref: { id: 'opener' } }, undefined, [])
+    await page.getByRole('dialog', { name: 'Dentro' }).waitFor()
+    await leave()
+    await expect.poll(events).toEqual(['screen close'])
+    await close()
+  }
+})
 
 test('a page that takes steps back itself gets them, and one that must be answered stays', async () => {
   const bar = { class: 'IonNavBar', id: 'bar', backButton: true, events: ['onBackButton'] }

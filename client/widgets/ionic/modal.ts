@@ -31,6 +31,8 @@ export class IonModal extends Container implements DialogElement {
   private moving!: HTMLElement
   /** The screen has closed, and the frame is only shown until it is out of sight. */
   isLeaving = false
+  /** An app may open a screen past its stack of screens. Then no step back leads from it, and it is asked to close. */
+  readonly isOnStack = backRoadOf(this.client).hasNewStep
   private timer: ReturnType<typeof setTimeout> | undefined
 
   override build(given: ElementDescription): void {
@@ -119,11 +121,11 @@ export class IonModal extends Container implements DialogElement {
     if (this.opt.modal && this.opt.autoclose === false) return
     const button = this.domObj.querySelector<HTMLElement>('.back-button')
     if (button) button.click()
-    else if (backRoadOf(this.client).turnPage) history.back()
+    else if (this.isOnStack && backRoadOf(this.client).turnPage) history.back()
     else this.askToClose()
   }
 
-  private askToClose(): void {
+  askToClose(): void {
     this.client.mainFrame.sendEvents([{ obj: this.view.id, id: 'close', content: {} }])
   }
 

@@ -18,11 +18,15 @@ export class IonNavController extends AltContainer {
   private readonly pressed = new WeakMap<Node, HTMLElement>()
   private readonly goBack = (event: PopStateEvent): void => {
     const bar = this.frontBar()
-    if (!bar?.takesBack) {
+    const dialog = this.frontDialog()
+    if (bar?.takesBack) {
+      bar.goBack(event)
+    } else if (dialog && !dialog.isOnStack) {
+      dialog.askToClose()
+    } else {
       this.sendEvent('onBack', {})
       return
     }
-    bar.goBack(event)
     // The page stays open, so there must be another step that leads back from it.
     backRoadOf(this.client).addStep()
   }
@@ -98,10 +102,14 @@ export class IonNavController extends AltContainer {
 
   /** The bar of the dialog on top, or else of the page. */
   private frontBar(): IonNavBar | undefined {
-    const dialog = this.client.mainFrame.views.findLast(
-      (view) => view.dialog instanceof IonModal && !view.dialog.isLeaving,
-    )
-    return (dialog ?? this.elements?.[this.selectedPage ?? 0])?.getElements(IonNavBar)[0]
+    const front = this.frontDialog()?.view ?? this.elements?.[this.selectedPage ?? 0]
+    return front?.getElements(IonNavBar)[0]
+  }
+
+  private frontDialog(): IonModal | undefined {
+    return this.client.mainFrame.views
+      .map(({ dialog }) => dialog)
+      .findLast((dialog): dialog is IonModal => dialog instanceof IonModal && !dialog.isLeaving)
   }
 }
 

@@ -17,6 +17,8 @@ const NUMBER = 'backRoadStep'
 export class BackRoad {
   /** Takes the steps that nothing else takes. */
   turnPage: ((event: PopStateEvent) => void) | undefined
+  /** The app has added a step since the last tap. It leads back from the screen that opens now. */
+  hasNewStep = false
   /** Entries are numbered, since the browser's way forward tells the same event. */
   private step = stepOf(history.state)
   private readonly takers: (() => void)[] = []
@@ -31,6 +33,7 @@ export class BackRoad {
       this.addStep()
     }
     window.addEventListener('click', addFirst, true)
+    window.addEventListener('click', () => (this.hasNewStep = false), true)
   }
 
   /** Adds one step that the user can go back. */
