@@ -139,7 +139,13 @@ function send(map: DataMap, output: OutputElement, data: ListElementData): void 
 }
 
 function valuesOf(map: DataMap, output: OutputElement, row: DataRow): unknown[] {
-  const values = map.selectColumns(output.dcarray).map((name) => row.getColumn(name))
+  const { locale } = map.app
+  // Whoever moves a row there tells times of the app's zone, which need not be that of the device.
+  const isMoved = output.element.reportOf('rows') !== undefined
+  const values = map.selectColumns(output.dcarray).map((name) => {
+    const value = row.getColumn(name)
+    return isMoved && value instanceof Date ? locale.moment(value).format('YYYY-MM-DDTHH:mm:ss') : value
+  })
   return hasLabels(output) ? ['', ...values] : values
 }
 

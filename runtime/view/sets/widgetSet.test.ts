@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { openSession } from '../../../test/support/session'
 import { DataMap } from '../../dataMaps/dataMap'
 import { Session } from '../../session/session'
+import type { ClientCommand } from '../../../common/protocol'
 import { screenOf } from '../design'
 import type { View, ViewClass } from '../view'
 import { bootstrap } from './bootstrap'
@@ -24,19 +25,21 @@ class Plan extends screenOf('Plan', {
   shifts!: DataMap
 
   override onBuild(): void {
-    const schema = { p: [{ name: 'Codice', pk: true }, { name: 'Titolo' }] }
+    const schema = {
+      p: [{ name: 'Codice', pk: true }, { name: 'Titolo' }, { name: 'Dal', datatype: 'dt' as const }],
+    }
     this.shifts = this.addPart(new DataMap(this, { name: 'shifts', schema }))
     this.shifts.onBind = () => {
       for (const element of [this.days, this.bars, this.closed]) this.shifts.attachElement(element)
     }
-    this.shifts.insert({ Codice: '1', Titolo: 'Sera' })
+    this.shifts.insert({ Codice: '1', Titolo: 'Sera', Dal: '2027-03-05T10:00:00' })
   }
 }
 
-/** Shows the screen on a phone. Gives it with what the renderer sends. */
+/** Shows the screen on a phone. Gives it with what the renderer sends, and what it gets. */
 async function open<Screen extends View>(
   screen: ViewClass<Screen>,
-): Promise<readonly [Screen, (content: object[]) => void]> {
+): Promise<readonly [Screen, (content: object[]) => void, ClientCommand[]]> {
   let shown!: Screen
   class PlanSession extends Session {
     override onStart(): void {
@@ -52,8 +55,8 @@ async function open<Screen extends View>(
     { id: 'onStart', content: { language: 'it-IT', timeZone: 'Europe/Rome', ua: 'chrome99' } },
     { id: 'defineStyle' },
   ])
-  await sent()
-  return [shown, send]
+  const commands = await sent()
+  return [shown, send, commands]
 }
 
 test.each([
@@ -65,6 +68,17 @@ test.each([
   const change = { name: 'update', filter: { Codice: '1' }, data: { Titolo: 'Notte' } }
   send([{ obj: plan[name].id, id: 'chgData', content: change }])
   expect(plan.shifts.rows[0]?.getColumn('Titolo')).toBe(title)
+})
+
+test('a calendar gets times as the clocks of the app show them', async () => {
+  const [{ days }, , commands] = await open(Plan)
+  const row = ['1', 'Sera', '2027-03-05T10:00:00']
+  expect(commands).toContainEqual(
+    expect.objectContaining({
+      obj: days.id,
+      cnt: { data: expect.objectContaining({ data: [row] }) as unknown },
+    }),
+  )
 })
 
 test('a design can name a widget once a screen has shown its set, and no other', () => {
