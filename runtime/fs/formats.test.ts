@@ -16,8 +16,11 @@ test('XML becomes a record with lists of children, and attributes become XML', a
     root: { stringlist: [{ id: ['1'], translation: ['perché & '] }], x: [{ $: { y: '2' } }] },
   })
   expect(
-    await Xml.stringify({ do: { $: { A: 'true', B: '<"x', C: null, D: undefined } } }, { headless: true }),
-  ).toBe('<do A="true" B="&lt;&quot;x"/>')
+    await Xml.stringify(
+      { do: { $: { A: 'true', B: '<"x', C: null, D: undefined }, row: [undefined, 5n] } },
+      { headless: true },
+    ),
+  ).toBe('<do A="true" B="&lt;&quot;x"><row>5</row></do>')
   await expect(Xml.parse('<root><a></root>')).rejects.toThrow('line 1')
 })
 

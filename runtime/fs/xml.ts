@@ -38,13 +38,15 @@ export const Xml = {
   },
 }
 
-/** Attributes without a value aren't written, and dates as everybody reads them. */
+/** What has no value isn't written, neither as an attribute nor in a list, and dates are written as everybody reads them. */
 function asWritten(record: object): unknown {
   return JSON.parse(
-    JSON.stringify(record, (name, value: unknown) =>
-      name === '$' && isRecord(value)
+    JSON.stringify(record, (name, value: unknown) => {
+      if (typeof value === 'bigint') return String(value)
+      if (Array.isArray(value)) return value.filter((each) => each !== undefined)
+      return name === '$' && isRecord(value)
         ? Object.fromEntries(Object.entries(value).filter(([, each]) => each !== null))
-        : value,
-    ),
+        : value
+    }),
   )
 }
