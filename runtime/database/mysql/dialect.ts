@@ -50,6 +50,7 @@ export const MYSQL: Dialect = {
     functions: {
       now: 'NOW(3)',
       nowts: 'NOW(3)',
+      time: 'CURRENT_TIME(3)',
       toDate: "STR_TO_DATE(CONCAT(@1,'-',@2,'-',@3),'%Y-%m-%d')",
       toTime: 'MAKETIME(@1, @2, @3)',
       year: 'YEAR(@1)',

@@ -2,6 +2,7 @@
 
 import { isNull } from '../../../common/values'
 import type { DataType } from '../../values/convert'
+import { isComparison } from '../sql/columnTypes'
 import { Compiler } from '../sql/compiler'
 import { pointInTime } from '../sql/pointInTime'
 import { list, sql } from '../query'
@@ -46,26 +47,22 @@ export class PostgresCompiler extends Compiler {
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
-    const { expr, p } = token
-    const comparesFloats = expr === '=' && p?.length === 2 && this.floatTypes().size > 0
-    return super.createSqlExpression(comparesFloats ? { ...token, p: this.exactly(p) } : token, selected)
+    const comparesFloats = isComparison(token) && this.floatTypes().size > 0
+    return super.createSqlExpression(comparesFloats ? this.besideFloats(token) : token, selected)
   }
 
-  /**
-   * A float column only equals a decimal number when both are rounded to the same digits. The number takes the column's type
-   * first, which may have fewer.
-   */
-  private exactly(operands: QueryToken[]): QueryToken[] {
-    const types = operands.map(({ from, expr }) =>
-      from === undefined ? undefined : this.floatTypes().get(`${this.getTableFromAlias(from)}.${expr}`),
+  /** A number that is compared with a float column takes its type. */
+  private besideFloats(token: QueryToken): QueryToken {
+    const { expr, p = [] } = token
+    const types = p.map((operand) =>
+      operand.from === undefined
+        ? undefined
+        : this.floatTypes().get(`${this.getTableFromAlias(operand.from)}.${operand.expr}`),
     )
     const type = types.find((found) => found !== undefined)
-    if (!type) return operands
-    return operands.map((operand, i) =>
-      types[i]
-        ? list(operand, sql('::numeric'))
-        : list(sql('cast('), operand, sql(`as ${type}`), sql(')'), sql('::numeric')),
-    )
+    if (!type) return token
+    if (expr === '=' && p.length === 2) return { ...token, p: exactly(p, types, type) }
+    return { ...token, p: p.map((operand) => ('locVar' in operand ? { dt: 'f', ...operand } : operand)) }
   }
 
   private floatTypes(): ReadonlyMap<string, string> {
@@ -80,4 +77,20 @@ export class PostgresCompiler extends Compiler {
     }
     return this.floats.types
   }
+}
+
+/**
+ * A float column only equals a decimal number when both are rounded to the same digits. The number takes the column's type first,
+ * which may have fewer.
+ */
+function exactly(
+  operands: readonly QueryToken[],
+  types: readonly (string | undefined)[],
+  type: string,
+): QueryToken[] {
+  return operands.map((operand, i) =>
+    types[i]
+      ? list(operand, sql('::numeric'))
+      : list(sql('cast('), operand, sql(`as ${type}`), sql(')'), sql('::numeric')),
+  )
 }

@@ -10,7 +10,17 @@ import type { FieldDefinition } from '../schema/definition'
 /** The definition of the column that a token names. */
 export type ColumnFinder = (token: QueryToken) => FieldDefinition | undefined
 
-const COMPARISONS: ReadonlySet<unknown> = new Set(['=', '<>', '<', '>', '<=', '>='])
+/** All operands of these have one type. */
+const COMPARISONS: ReadonlySet<unknown> = new Set('=,<>,<,>,<=,>=,in,not in,coalesce,nullValue'.split(','))
+
+/** What these functions give. */
+const POINTS: ReadonlyMap<unknown, DataType> = new Map([
+  ...['now', 'nowts'].map((name) => [name, 'dt'] as const),
+  ...['today', 'toDate', 'getDate'].map((name) => [name, 'da'] as const),
+  ...['time', 'toTime', 'getTime'].map((name) => [name, 'ti'] as const),
+])
+/** These give one of the values that they get. */
+const KEEPS_TYPE: ReadonlySet<unknown> = new Set(['max', 'min', 'coalesce', 'nullValue'])
 
 /**
  * These compute with whole numbers where the cloud would take decimal ones. Each has an expression that takes its
@@ -29,7 +39,7 @@ const KEEPS_DECIMALS: ReadonlySet<unknown> = new Set(
 /** Writes the operator in the way that the types of its columns ask for. */
 export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): QueryToken {
   const { expr, p = [] } = token
-  if (COMPARISONS.has(expr)) return compareAsColumn(token, findColumn)
+  if (isComparison(token)) return compareAsColumn(token, findColumn)
   const operation = DECIMAL_OPERATIONS.get(expr)
   if (!operation || !p.some((operand) => isDecimal(operand, findColumn))) return token
   return { ...token, expr: operation, op: false, funct: true }
@@ -42,9 +52,25 @@ export function typeAsColumn(token: QueryToken, findColumn: ColumnFinder): Query
 }
 
 function compareAsColumn(token: QueryToken, findColumn: ColumnFinder): QueryToken {
-  const { expr, p = [] } = token
-  const column = COMPARISONS.has(expr) ? p.map(findColumn).find((found) => found !== undefined) : undefined
-  return column ? { ...token, p: p.map((operand) => asColumn(operand, column.datatype)) } : token
+  const { p = [] } = token
+  const datatype = isComparison(token) ? typeAmong(p, findColumn) : undefined
+  return datatype ? { ...token, p: p.map((operand) => asColumn(operand, datatype)) } : token
+}
+
+/** Lists such as "day between 1 and 2" are comparisons, too. */
+export function isComparison({ expr, p }: QueryToken): boolean {
+  return COMPARISONS.has(expr) || (expr === undefined && String(p?.[1]?.expr).endsWith('between'))
+}
+
+/** The type of the first operand that has one. */
+function typeAmong(operands: readonly QueryToken[], findColumn: ColumnFinder): DataType | undefined {
+  for (const operand of operands) {
+    const { from, expr, p = [] } = operand
+    const other = KEEPS_TYPE.has(expr) ? typeAmong(p, findColumn) : POINTS.get(expr)
+    const type = from === undefined ? other : findColumn(operand)?.datatype
+    if (type) return type
+  }
+  return undefined
 }
 
 /** Converts what an insert or update writes to the form that the column has on the cloud. */

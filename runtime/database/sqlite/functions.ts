@@ -32,7 +32,7 @@ export const FUNCTIONS: FunctionTexts = {
     yearDay: part('j'),
     week: part('V'),
     getDate: "DATE(@1,'localtime')",
-    getTime: "TIME(@1,'localtime')",
+    getTime: "STRFTIME('%H:%M:%f',@1,'localtime')",
 
     int: 'CAST(@1 as integer)',
     ceil: '(CAST(@1 as integer)+((@1)>CAST(@1 as integer)))',
