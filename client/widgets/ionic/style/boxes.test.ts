@@ -101,6 +101,13 @@ test('a question stands whole on a page that somebody has enlarged', async () =>
   expect(Math.min(left!, right!)).toBeGreaterThan(0)
 })
 
+test('a message without a title keeps away from the edge of its box', async () => {
+  const page = await openStyled([])
+  await run(page, 'popup', { options: { type: 'alert', message: 'Salvato' }, cbId: 'q' })
+  const [box, message] = [await edges(page, '.alert-wrapper'), await edges(page, '.alert-message')]
+  expect(message[1]! - box[1]!).toBeGreaterThan(10)
+})
+
 test('under more fields than the screen has room for, the buttons can be seen', async () => {
   const page = await openStyled([], { viewport: { width: WIDTH, height: 400 } })
   const inputs = ['Nome', 'Cognome', 'Telefono', 'Via', 'Paese'].map((label) => ({ id: label, label }))
