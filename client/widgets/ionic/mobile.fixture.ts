@@ -5,6 +5,8 @@ import type { Fixture } from '../../client.fixture'
 import { installBaseWidgets } from '../base/widgets'
 import { installMobileWidgets } from './install'
 
+export { deviceQuestions } from '../base/shellEmulator/questions'
+
 export function startClient(...[options, device]: Parameters<typeof startPlainClient>): Fixture {
   const fixture = startPlainClient(
     { widgetSets: [installBaseWidgets, installMobileWidgets], ...options },

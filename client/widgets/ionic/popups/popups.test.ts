@@ -3,10 +3,12 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { Fixture } from '../../base/widgets.fixture'
+import type * as MobileFixture from '../mobile.fixture'
 import { launchBrowser } from '../../../../test/support/browser'
 import { openMobileWidgets } from '../../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
+declare const kit: typeof MobileFixture
 
 let browser: Browser
 let page: Page
@@ -104,6 +106,24 @@ test.each([
   await run(command, { txt: '?', def: 'x', cbId: 'q' })
   await page.keyboard.press('Escape')
   await expect.poll(answers).toEqual([accepted, refused])
+})
+
+test.each([
+  [1, () => page.getByText('Elimina').click()],
+  [1, () => page.keyboard.press('Enter')],
+  [2, () => page.getByText('Lascia').click()],
+  [2, WAYS.escape],
+])('a question of the device tells which of its own buttons was pressed: %i', async (button, leave) => {
+  const answer = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const question = { message: 'Via <b>tutto</b>?', title: '', labels: ['Elimina', 'Lascia'], text: 'x' }
+        kit.deviceQuestions.get(fixture.client)!(question, (...given) => resolve(given))
+      }),
+  )
+  await page.getByText('Via <b>tutto</b>?').waitFor()
+  await leave()
+  expect(await answer).toEqual([button, 'x'])
 })
 
 test('a step back closes one popup, the one that opened first; taps and the focus stay in the last', async () => {

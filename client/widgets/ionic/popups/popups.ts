@@ -10,6 +10,10 @@ import type {
   ToastOptions,
 } from '../../../../common/popups'
 import type { AppCommand, Client, MainFrame } from '../../../widget'
+import { plainText } from '../../../../common/texts'
+import { deviceQuestions } from '../../base/shellEmulator/questions'
+import type { AskDevice } from '../../base/shellEmulator/questions'
+import { create } from '../../kit/create'
 import { overlaysOf } from '../../kit/overlay'
 import { showActionSheet } from './actionSheet'
 import { showAlert } from './alert'
@@ -43,7 +47,8 @@ interface Question {
   cbId?: string
 }
 
-export function installPopups({ mainFrame: { commands } }: Client): void {
+export function installPopups(client: Client): void {
+  const { commands } = client.mainFrame
   // Kinds of popups that this set doesn't know are passed to the earlier sets.
   const others = commands.get('popup')
   const own = {
@@ -88,4 +93,20 @@ export function installPopups({ mainFrame: { commands } }: Client): void {
     },
   }
   for (const [name, command] of Object.entries(own)) commands.set(name, command as AppCommand)
+  deviceQuestions.set(client, askForDevice(client))
+}
+
+/** The first button is the one that people usually want, which stands last here. Who leaves such a question has pressed its last one. */
+function askForDevice(client: Client): AskDevice {
+  return ({ message, title, labels, text, cbId }, tell) => {
+    const asMarkup = (plain: string): string => create('p', '', plain).innerHTML.replaceAll('\n', '<br>')
+    const buttons = labels.map((label, at) => ({ text: label, id: at + 1 })).toReversed()
+    const inputs = text === undefined ? [] : [{ id: 'text', value: text, focus: true }]
+    showAlert(
+      client,
+      { title: asMarkup(title), message: asMarkup(message), buttons, inputs },
+      (button, values) => tell(button ?? labels.length, plainText(values?.text ?? '')),
+      cbId,
+    )
+  }
 }
