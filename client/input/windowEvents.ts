@@ -87,6 +87,7 @@ export function onKeyDown(frame: MainFrame, event: KeyboardEvent, box?: Element)
   const element = object instanceof Element ? object : undefined
   if (element?.handleKeyDown(event)) return
   const key = getKey(event)
+  if (isForBrowser(key, event.target)) return
   const views = element ? [element.view] : frame.views.filter(isInReach).toReversed()
   const found = box
     ? box.findElementToActivate(key, new Set())
@@ -94,6 +95,12 @@ export function onKeyDown(frame: MainFrame, event: KeyboardEvent, box?: Element)
   if (!found) return
   event.preventDefault()
   found.activate()
+}
+
+/** It presses the button or link that has the focus, also where that is only a part of a widget, and closes an open menu. */
+function isForBrowser(key: string, target: EventTarget | null): boolean {
+  if (key === 'ESC') return document.querySelector('[popover][open]') !== null
+  return key === 'ENTER' && target instanceof HTMLElement && target.matches('button, a[href]')
 }
 
 function onHistoryPop(frame: MainFrame, event: PopStateEvent): void {

@@ -339,11 +339,18 @@ test('the box of a screen opens again after the user has left it', async () => {
   expect(await told(page)).toEqual([])
 })
 
-test('keys of the app work in a box, and reach nothing below it', async () => {
-  await update(page, 'box', { visible: true })
-  await page.getByRole('dialog', { name: 'Indirizzo' }).getByRole('button', { name: 'Chiudi' }).press('F2')
-  expect(await told(page)).toEqual(['Trova onClick'])
-  await update(page, 'box', { visible: false })
+test('keys of the app work in a box, reach nothing below it, and leave Enter to the button with the focus', async () => {
+  const closer = page.getByRole('dialog', { name: 'Indirizzo' }).getByRole('button', { name: 'Chiudi' })
+  for (const [cmdKey, key, events] of [
+    ['F2', 'F2', ['Trova onClick']],
+    ['ESC', 'Escape', ['Trova onClick']],
+    ['ENTER', 'Enter', [['box.visible', false]]],
+  ] as const) {
+    await update(page, 'Trova', { cmdKey })
+    await update(page, 'box', { visible: true })
+    await closer.press(key)
+    expect(await told(page)).toEqual(events)
+  }
 })
 
 test('a screen that is only a box closes with it', async () => {

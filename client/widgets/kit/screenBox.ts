@@ -62,12 +62,22 @@ export class ScreenBox extends Container {
     this.client.mainFrame.sendEvents([this.changeEvent('visible', false)])
   }
 
+  /** A button that has the key of leaving says what that means. */
+  private dismiss(event?: Event): void {
+    const button = event?.type === 'keydown' ? this.findElementToActivate('ESC', new Set()) : undefined
+    if (button) button.activate()
+    else this.leave()
+  }
+
   private open(): void {
     const title = this.domObj.querySelector('h1, h2, h3, h4, h5, h6, [class*=title], [class*=header]')
     if (title) this.domObj.setAttribute('aria-labelledby', (title.id ||= `${this.id}-title`))
     const layer = create('div', 'screen-box', this.frame)
     layer.setAttribute('kit', this.frame.getAttribute('kit') ?? '')
-    this.overlay = new Overlay(this.client, layer, { box: this.domObj, dismiss: () => this.leave() })
+    this.overlay = new Overlay(this.client, layer, {
+      box: this.domObj,
+      dismiss: (event) => this.dismiss(event),
+    })
   }
 
   private hide(): void {
