@@ -1,5 +1,7 @@
 // A sound that the page plays or records.
 
+import { openMedia } from './openMedia'
+
 export const SOUND_STATES = { starting: 1, running: 2, paused: 3, stopped: 4 } as const
 
 export interface SoundError {
@@ -72,7 +74,7 @@ export class Clip {
   private async openRecorder(sampleRate?: number): Promise<void> {
     try {
       const audio = sampleRate ? { sampleRate, channelCount: 1 } : true
-      const stream = await navigator.mediaDevices.getUserMedia({ audio })
+      const stream = await openMedia({ audio })
       const recorder = new MediaRecorder(stream, {
         ...(sampleRate && { audioBitsPerSecond: sampleRate * BITS_PER_SAMPLE }),
       })

@@ -317,6 +317,17 @@ test('whoever asks for the social network again while its script comes is answer
   expect(await Promise.all(twice)).toEqual([{}, {}])
 })
 
+test.each([
+  ['barcodeScanner', 'scan'],
+  ['media', 'startRecord'],
+])('whoever opens an app without https reads why it can’t %s.%s', async (plugin, method) => {
+  const page = await openDevice()
+  await page.evaluate(() => Object.defineProperty(navigator, 'mediaDevices', { value: undefined }))
+  expect(await ask(page, plugin, method, { src: 'a' })).toEqual({
+    error: expect.stringContaining('https') as string,
+  })
+})
+
 test('a phone’s own sheet shares no address of the page beside a text', async () => {
   const page = await openDevice()
   await page.evaluate(() => {

@@ -1,5 +1,6 @@
 // The window over the app in which the user sees what the camera sees.
 
+import { openMedia } from '../../../../../common/device/openMedia'
 import { addSheet } from '../../../../browser/sheet'
 import css from './cameraWindow.scss?inline'
 
@@ -20,7 +21,7 @@ export async function openCamera(
   cancel: string,
   buttons: readonly HTMLElement[] = [],
 ): Promise<CameraWindow> {
-  const stream = await navigator.mediaDevices.getUserMedia({ video: wanted })
+  const stream = await openMedia({ video: wanted })
   const video = document.createElement('video')
   Object.assign(video, { id: 'device-camera-video', srcObject: stream, muted: true, playsInline: true })
   const cell = boxOf('video-container', [video])

@@ -1,5 +1,6 @@
 // Speaks with the browser's voices, and writes down what somebody says, where the browser can.
 
+import { openMedia } from '../../../../../common/device/openMedia'
 import { plainText } from '../../../../../common/texts'
 import { asRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
@@ -83,7 +84,7 @@ export class Speech {
   }
 
   async requestPermission(request: PluginRequest): Promise<void> {
-    const asked = navigator.mediaDevices.getUserMedia({ audio: true })
+    const asked = openMedia({ audio: true })
     request.setResult(
       await asked.then(
         (stream) => {
