@@ -1,8 +1,12 @@
 // What MySQL wants otherwise in its statements than other databases.
 
+import { list, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { UtcCompiler } from '../sql/utcCompiler'
 import { MYSQL } from './dialect'
+
+/** These compare with the rows of a select, which must not have a limit itself. */
+const LISTS: ReadonlySet<unknown> = new Set(['in', 'not in', 'all', 'any'])
 
 export class MysqlCompiler extends UtcCompiler {
   override readonly dialect = MYSQL
@@ -17,6 +21,11 @@ export class MysqlCompiler extends UtcCompiler {
     return `${text}\non duplicate key update ${columns.map((name) => `${name} = values(${name})`).join(', ')}`
   }
 
+  protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
+    const p = LISTS.has(token.expr) ? token.p?.map(throughAnother) : token.p
+    return super.createSqlExpression(p ? { ...token, p } : token, selected)
+  }
+
   /** Here the name of an aggregate can't be part of an expression, so the aggregate is written once more. */
   protected override isEmpty(text: string, { expr, from }: QueryToken): string {
     const { select, union } = this.compilation.queries.at(-1) ?? {}
@@ -27,4 +36,9 @@ export class MysqlCompiler extends UtcCompiler {
     const isAggregate = named !== undefined && this.useAggregateFunctions(named)
     return `${isAggregate ? this.createSqlExpression(named) : text} is null`
   }
+}
+
+function throughAnother(operand: QueryToken): QueryToken {
+  const { top, offset } = operand.subquery ?? {}
+  return top || offset ? list(sql('(select * from'), operand, sql('limited)')) : operand
 }

@@ -6,7 +6,22 @@ import type { ColumnName } from '../../../app/tables/definition'
 import type { DataType } from '../../values/convert'
 import type { Database } from '../database'
 import type { Row } from '../driver'
-import { as, asc, desc, field, fn, leftJoin, list, op, param, set, sql, table, value } from '../query'
+import {
+  as,
+  asc,
+  desc,
+  field,
+  fn,
+  leftJoin,
+  list,
+  op,
+  param,
+  set,
+  sql,
+  subquery,
+  table,
+  value,
+} from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { stores } from '../../../test/support/databases'
 import type { TestStore } from '../../../test/support/databases'
@@ -148,6 +163,9 @@ test('all databases join, sort and limit alike', async () => {
   expect(await inBoth(twice, { CodiceInterno: 'vc' })).toEqual(
     ['Birra', 'Birra', 'Panino'].map((CodiceInterno) => ({ CodiceInterno })),
   )
+  const dearest = { ...names, order: [desc(field('Prezzo'))], top: sql(1) }
+  const isDearest = (): QueryObject => ({ ...names, where: [op('in', name, subquery(dearest))] })
+  expect(await inBoth(isDearest, { CodiceInterno: 'vc' })).toEqual([{ CodiceInterno: 'Pizza' }])
 })
 
 test('conditions and truth values take the place of each other', async () => {
