@@ -5,8 +5,12 @@ import type { QueryObject, QueryToken } from '../query'
 import { UtcCompiler } from '../sql/utcCompiler'
 import { SQL_SERVER } from './dialect'
 
-/** Without them a moment would lose its seconds, and a number all digits after the sixth. */
-const EXACT_TEXTS: Partial<Record<DataType, string>> = { f: 'exactFloat', dt: 'exactMoment' }
+/** Without them a moment would lose its seconds, an amount of money its last two decimals, and a float all digits after the sixth. */
+const EXACT_TEXTS: Partial<Record<DataType, string>> = {
+  d: 'exactDecimal',
+  f: 'exactFloat',
+  dt: 'exactMoment',
+}
 
 export class SqlServerCompiler extends UtcCompiler {
   override readonly dialect = SQL_SERVER

@@ -101,6 +101,7 @@ export const SQL_SERVER: Dialect = {
       // The function itself doesn't count blanks at the end.
       length: "(LEN((@1) + '.') - 1)",
       exactText: 'CAST(@1 AS nvarchar(max))',
+      exactDecimal: 'CONVERT(nvarchar(max), @1, 2)',
       exactFloat: 'CONVERT(nvarchar(max), @1, 3)',
       exactMoment: 'CONVERT(nvarchar(max), @1, 126)',
       left: 'LEFT(@1, @2)',

@@ -12,6 +12,7 @@ const stock = {
     { id: 'n', name: 'Name', datatype: 'vc' },
     { id: 'a', name: 'Arrived', datatype: 'dt' },
     { id: 'w', name: 'Weight', datatype: 'f' },
+    { id: 'p', name: 'Price', datatype: 'd' },
   ],
 } as const
 
@@ -109,9 +110,9 @@ test('statements that only the real server would refuse, or answer with less', a
     /CAST\(\[Id\] AS nvarchar\(max\)\)[^]*order by 1\noffset 1 rows/,
   )
   // By these the next page begins after the last row.
-  const exact = ['Arrived', 'Weight'].map((name) => fn('exactText', field(name)))
+  const exact = ['Arrived', 'Weight', 'Price'].map((name) => fn('exactText', field(name)))
   expect(database.createSqlStatement({ type: 's', select: exact, from: [table('Stock')] }, [])).toMatch(
-    /\[Arrived\], 126\)[^]*\[Weight\], 3\)/,
+    /\[Arrived\], 126\)[^]*\[Weight\], 3\)[^]*\[Price\], 2\)/,
   )
   const picture = { id: 'p', name: 'Picture', datatype: 'bl', notn: true, lenient: true } as const
   // Texts don't become bytes by themselves.
