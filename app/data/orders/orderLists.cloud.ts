@@ -112,8 +112,9 @@ function ordersOf(session: Session): {
     from: [
       tableOf(ordine),
       join(parte, parte.IDOrdine, ordine.Codice),
-      join(utente, utente.Codice, ordine.IDUtente),
-      join(negozio, negozio.Codice, parte.IDNegozio),
+      // Their orders stay when they are deleted.
+      joinIfThere(utente, utente.Codice, ordine.IDUtente),
+      joinIfThere(negozio, negozio.Codice, parte.IDNegozio),
       joinIfThere(tipo, tipo.Codice, ordine.IDNegozioTipoConsegna),
     ],
     where: [scope, op('=', ordine.IDApp, value(session.appAttiva?.Codice ?? null))],

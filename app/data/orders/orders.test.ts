@@ -346,6 +346,15 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
     [1, 1],
     [2, 2],
   ])
+
+  // When one of them is deleted, the other one still has the order in his list.
+  const listedFor = async (reader: Session): Promise<number> =>
+    (await Ordine.getOrdiniWhere(reader, null, '', 10, 0, false)).length
+  await rows('update "Ordine" set "IDUtente" = gen_random_uuid()')
+  expect(await listedFor(merchant)).toBe(1)
+  await rows('update "Ordine" set "IDUtente" = $1', [phone.utente!.Codice])
+  await rows('update "OrdineNegozio" set "IDNegozio" = gen_random_uuid()')
+  expect(await listedFor(phone)).toBe(1)
 })
 
 test('a shop gets its open orders in the order in which it has to deal with them', async () => {
