@@ -214,6 +214,8 @@ export async function loadChildCollection(
   if (collection.parent?.inserted) return
   const { childLevel = 0, mayBring, page = 0 } = options
   if (!collection.loaded || options.reload || page > 0) {
+    if (!collection.loaded && [...collection].some(({ inserted }) => inserted))
+      warnOfAdded(document, collection)
     document.stopEvents()
     try {
       // Filters mean whole values, but what somebody types is a part of one.
@@ -225,6 +227,15 @@ export async function loadChildCollection(
   } else if (childLevel > 0) {
     await allDone([...collection], (child) => child.load({ childLevel, mayBring }))
   }
+}
+
+/** A load brings what is stored, and nothing else stays. Whoever has added a document wonders where it is. */
+function warnOfAdded({ app, schema }: Document, { index }: Collection): void {
+  const name = `${schema.className}.${schema.collections[index!]?.name}`
+  app.dttobj.addWarning(
+    '',
+    `${name} loses its new documents with its first load. Load it before you add any.`,
+  )
 }
 
 /** Takes over the values of a record or another document; they are no changes. */

@@ -44,8 +44,11 @@ describe('a document', () => {
   test('brings its children when they are asked for', async () => {
     const shop = await Shop.loadByKey(town.session, GINO)
     expect([shop?.tags.loaded, shop?.tags.length]).toEqual([false, 0])
+    const warn = vi.spyOn(town.session.dttobj, 'addWarning')
+    shop!.tags.insert({ Text: 'pane' })
     await shop?.tags.load()
     expect([...shop!.tags].map(({ Text }) => Text)).toEqual(['panini', 'pizza'])
+    expect(warn.mock.calls).toEqual([['', expect.stringMatching(/^Town.Shop.tags loses/)]])
     town.statements()
     await shop?.tags.load()
     expect(town.statements()).toEqual([])
