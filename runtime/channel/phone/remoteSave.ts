@@ -2,7 +2,6 @@
 // it has set and the errors it has found.
 
 import { asRecord, isRecord } from '../../../common/values'
-import { countStored } from '../../dataMaps/rows/rowList'
 import type { Collection, CollectionSaveOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import { hasKeys } from '../../documents/dna'
@@ -24,7 +23,6 @@ export function remoteSave(
   return saveOnce(plugin, command, document.schema.className, (answer) => {
     // The errors of an earlier attempt no longer count.
     for (const part of document.getAllDocuments()) part.clearErrors()
-    countAllStored(document)
     const sent = document.inserted ? command.doc : {}
     document.loadFromJSON(isRefused(answer) ? { ...valuesOf(document, sent), ...answer } : answer)
     return document.getDocErrors().length === 0
@@ -55,15 +53,9 @@ export function remoteSaveCollection(
   const command = { id: 'remoteSaveCollection', opts: options, coll }
   return saveOnce(plugin, command, first!.schema.className, (answer) => {
     const { ok, coll } = answer as { ok: boolean; coll?: unknown }
-    countAllStored(collection)
     if (coll) collection.loadFromJSON(coll)
     return ok
   })
-}
-
-/** The documents forget with the cloud's answer what was changed in them. */
-function countAllStored(subject: Document | Collection): void {
-  for (const document of subject.getAllDocuments()) countStored(document)
 }
 
 /** Documents whose keys the database makes are found in the answer by their places. Hooks may add others, and take some out. */

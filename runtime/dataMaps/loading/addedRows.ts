@@ -60,6 +60,9 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
     if (others.length === 0 && !(value instanceof Date)) return value
     return JSON.stringify([value, ...others.map((name) => row.getColumn(name))])
   }
+  // What hooks have worked out isn't known of a row that has just come.
+  const selected = columns.filter(({ name }) => map.getSelectToken(name))
+  const compared = selected.length > 0 ? selected : columns
   const present = new Map<unknown, DataRow>()
   // The list may have a million places, most of them empty.
   if (key !== undefined) for (const row of map.rows) if (row) present.set(keyOf(row), row)
@@ -70,7 +73,7 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
     // has added to a new row isn't known here.
     return (
       known.intProps.wasInserted === true ||
-      columns.every(({ name }) => compareValues(known.getOriginalValue(name), row.getColumn(name)))
+      compared.every(({ name }) => compareValues(known.getOriginalValue(name), row.getColumn(name)))
     )
   }
 }

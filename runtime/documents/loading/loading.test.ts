@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { turnEnded } from '../../../common/turns'
 import { clientRef, field, op, table } from '../../database/query'
 import type { Session } from '../../session/session'
+import { dataMapLists } from '../../values/runtime'
 import { Collection } from '../collection'
 import { Document } from '../document'
 import { documentClass } from '../documentClass'
@@ -146,6 +147,21 @@ describe('a collection', () => {
       ['Da Nino'],
       ['Da Nino'],
     ])
+  })
+
+  test('has a document once whose new name belongs to a later page, also when its class has worked something out', async () => {
+    class Near extends Shop {
+      override afterLoad(): void {
+        this.Distance = 5
+      }
+    }
+    const shops = new Collection(town.session, Near)
+    const { offset: dataPagingMode } = dataMapLists.dataPagingModes
+    await Object.assign(shops, { dataPagingMode, dataPageSize: 1, orderBy: 'Name' }).load()
+    shops.rows[0]!.Name = 'Da Zia'
+    expect(await shops.save()).toBe(true)
+    while ((await shops.loadNextPage()) > 0);
+    expect([...shops].map(({ Name }) => Name)).toEqual(['Da Zia', 'Da Pia'])
   })
 
   test('brings the children of all its documents, and fails with them', async () => {

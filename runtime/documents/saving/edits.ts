@@ -1,7 +1,6 @@
 // What a user does to documents while they are being saved. A save writes the documents as they are when it begins.
 // Later changes are noted here, and put back as new changes once the save has ended.
 
-import { countStored } from '../../dataMaps/rows/rowList'
 import type { Database } from '../../database/database'
 import { childCollections, childDocuments, withDescendants } from '../tree/childCollections'
 import type { Collection } from '../collection'
@@ -15,6 +14,7 @@ interface Taken {
   /** The collection that the document belonged to, and the state that it had. */
   readonly collection: Collection | undefined
   readonly wasNew: boolean
+  readonly wasChanged: boolean
   readonly wasDeleted: boolean
   /** The save writes the document itself, and not only documents below it. */
   readonly isSaved: boolean
@@ -55,12 +55,13 @@ export class Edits {
 
   private take(document: Document, childLevel: number): void {
     if (this.taken.has(document)) return
-    const { collection, inserted: wasNew, deleted: wasDeleted, intProps } = document
+    const { collection, inserted: wasNew, updated: wasChanged, deleted: wasDeleted, intProps } = document
     const isSaved = childLevel >= 0
     this.taken.set(document, {
       dna: document.getDNA(),
       collection,
       wasNew,
+      wasChanged,
       wasDeleted,
       isSaved,
       values: new Map(),
@@ -156,8 +157,9 @@ export class Edits {
       if (!this.taken.has(child) && !child.inserted) child.setDeleted(true)
   }
 
-  private markStored(document: Document, { collection }: Taken): void {
-    countStored(document)
+  private markStored(document: Document, { collection, wasNew, wasChanged }: Taken): void {
+    // The document itself may already be as the save has left it.
+    if (wasNew || wasChanged) document.datamap?.pages.noteStored()
     document.setOriginal({ childLevel: 0, updateRelatedProperties: true })
     if (document.collection !== collection) {
       document.intProps.oldCollection = collection
