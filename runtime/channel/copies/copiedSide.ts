@@ -21,11 +21,8 @@ import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper
 import { isOnline } from './copyOwner'
 import { PhoneCopies } from './phoneCopies'
 
-/**
- * Lists whose last page has come from the cloud, which sorts texts in another way than the phone. Between the orders of both
- * some documents would be left out.
- */
-const ofCloud = new WeakSet<Collection>()
+/** Where the last page of each list has come from. */
+const sources = new WeakMap<Collection, 'cloud' | 'phone'>()
 
 /** By the names of their databases. */
 const opened = new WeakMap<SyncDO, Map<string, PhoneCopies>>()
@@ -82,16 +79,14 @@ class CopiedSide implements RemoteSide {
     query: QueryObject,
   ): Promise<LoadResult> {
     const { className } = collection.rowClass!.schema
-    const loadHere = (): Promise<LoadResult> => {
-      ofCloud.delete(collection)
-      return collection.execQuery(query, Object.assign(options, { remote: false }))
-    }
-    const goesOnThere = Boolean(options.page) && ofCloud.has(collection) && isOnline(this.plugin)
+    const loadHere = (): Promise<LoadResult> =>
+      goOn(collection, 'phone', options, () =>
+        collection.execQuery(query, Object.assign(options, { remote: false })),
+      )
+    const goesOnThere = Boolean(options.page) && sources.get(collection) === 'cloud' && isOnline(this.plugin)
     if (!goesOnThere && (await this.copies.keeps(className))) return loadHere()
     try {
-      const loaded = await this.plugin.remoteLoad(collection, options)
-      ofCloud.add(collection)
-      return loaded
+      return await goOn(collection, 'cloud', options, () => this.plugin.remoteLoad(collection, options))
     } catch (error) {
       if (error instanceof InterruptedError && (await this.copies.keeps(className))) return loadHere()
       throw error
@@ -182,6 +177,25 @@ class CopiedSide implements RemoteSide {
     }
     return true
   }
+}
+
+/**
+ * The cloud sorts texts in another way than the phone. A list that goes on at the other one looks through the records before its
+ * next page, too. Otherwise some would be left out.
+ */
+async function goOn(
+  collection: Collection,
+  source: 'cloud' | 'phone',
+  options: CollectionLoadOptions,
+  load: () => Promise<LoadResult>,
+): Promise<LoadResult> {
+  const { pages } = collection
+  const { page = 0, range } = options
+  const isNext = page > 0 && page === pages.firstMissing
+  if (isNext && range && sources.get(collection) !== source) options.range = pages.beginAnew(range)
+  const loaded = await load()
+  sources.set(collection, source)
+  return loaded
 }
 
 /** Whether the app doesn't share what has changed in the document. */

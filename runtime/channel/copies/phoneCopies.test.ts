@@ -514,16 +514,24 @@ test('a phone without any space left reads and saves on the cloud, and has its c
     [...(await Copied.loadCollection(owner, { Owner: 'uma' }))].map(({ Name }) => Name!).toSorted()
   const all = ['Forno', 'Vini', 'fiori']
   expect(await names(session)).toEqual(all)
-  const list = new Collection(session, Copied)
-  list.dataPagingMode = dataMapLists.dataPagingModes.keyset
-  Object.assign(list, { dataPageSize: 1, orderBy: 'Name' })
-  await list.load()
+  const { keyset, offset } = dataMapLists.dataPagingModes
+  const lists = [keyset, keyset, offset].map((dataPagingMode) =>
+    Object.assign(new Collection(session, Copied), { dataPagingMode, dataPageSize: 1, orderBy: 'Name' }),
+  )
+  for (const list of lists) await list.load()
 
   phone.disk.isFull = false
   await exchangeAtLast(phone)
-  // The cloud sorts names in another way than the phone, so the list goes on where it has begun.
-  while ((await list.loadNextPage()) > 0);
-  expect(Array.from(list, ({ Name }) => Name)).toEqual(['fiori', 'Forno', 'Vini'])
+  // The cloud sorts names in another way than the phone. So a list goes on where it has begun, and looks through all names once
+  // it can't.
+  for (const [i, list] of lists.entries()) {
+    phone.link.unreachable = i > 0
+    if (i > 0) phone.link.cut()
+    while ((await list.loadNextPage()) > 0);
+    expect(Array.from(list, ({ Name }) => Name)).toEqual(['fiori', 'Forno', 'Vini'])
+  }
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
   expect(values(await copiesOn(phone))).toHaveLength(3)
   expect(await copiesOf(session).state()).toEqual({ waiting: 0, isComplete: true })
   expect(await names(office)).toEqual(all)

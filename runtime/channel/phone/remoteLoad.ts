@@ -42,18 +42,19 @@ function loadCommand(
   const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
   const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
   const { maxRows, dataPagingMode } = collection
+  const { from, to, isAnew } = range ?? collection.pages.range(page)
   const command: Command = {
     id: 'remoteLoad',
-    opts: plain({ ...options, loadType, maxRows, orderBy, groupBy }),
+    opts: plain({ ...options, loadType, maxRows, orderBy, groupBy, ...(isAnew && { page: 0 }) }),
   }
   if (dataPagingMode !== none) {
     command.pageMode = dataPagingMode
     command.preCount = collection.dataPagingPreCount
-    const { from, to } = range ?? collection.pages.range(page)
     command.pageSize = to - from
     // The cloud doesn't know the pages that the phone has.
     if (dataPagingMode === offset && page > 0) command.recordsBefore = from
-    if (dataPagingMode === keyset) command.lastRow = page > 0 ? lastRowBefore(collection, page) : after
+    if (dataPagingMode === keyset)
+      command.lastRow = page > 0 && !isAnew ? lastRowBefore(collection, page) : after
   }
   if (loadType !== loadTypes.load) {
     command.filters = getCurrentFilters(collection)

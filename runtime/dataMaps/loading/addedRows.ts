@@ -62,7 +62,7 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
   }
   // What hooks have worked out isn't known of a row that has just come.
   const selected = columns.filter(({ name }) => map.getSelectToken(name))
-  const compared = selected.length > 0 ? selected : columns
+  const compared = map.pages.areMixed ? [] : selected.length > 0 ? selected : columns
   const present = new Map<unknown, DataRow>()
   // The list may have a million places, most of them empty.
   if (key !== undefined) for (const row of map.rows) if (row) present.set(keyOf(row), row)

@@ -11,6 +11,8 @@ export interface PageRange {
   to: number
   /** How many changes the app had stored by then. */
   changes: number
+  /** It begins with the first record, whatever the page before has ended with. */
+  isAnew?: boolean
 }
 
 export interface LoadedPage {
@@ -27,6 +29,8 @@ export class DataPages {
   fullLoads = 0
   /** The order in which the pages were loaded. The list may have another order by now. */
   sortBy: readonly SortCriterion[] | undefined = undefined
+  /** They have come from two places, which may know different values of the same record. */
+  areMixed = false
   /** Pages that are being loaded. */
   private readonly loading = new Map<number, Promise<void>>()
   private readonly loaded = new Map<number, LoadedPage>()
@@ -80,6 +84,7 @@ export class DataPages {
     this.moved.clear()
     this.changes = 0
     this.sortBy = undefined
+    this.areMixed = false
     this.size = size
   }
 
@@ -145,6 +150,12 @@ export class DataPages {
       this.released.has(other) ? 0 : changes - (ranges.get(other)?.changes ?? changes)
     const from = Math.max((before?.to ?? page * size) - moved(page - 1), 0)
     return { from, to: Math.max(from + size, (after?.from ?? 0) + moved(page + 1)), changes }
+  }
+
+  /** The page comes from another place than those before it, which has another order. So it reads their records, too. */
+  beginAnew(range: PageRange): PageRange {
+    this.areMixed = true
+    return { ...range, from: 0, isAnew: true }
   }
 
   /** The page is about to read these records. */

@@ -101,7 +101,7 @@ function runPage(
   store: Database,
 ): Promise<LoadResult> {
   const parameters: unknown[] = []
-  const { from, to } = range
+  const { from, to, isAnew } = range
   const limit = to - from
   if (map.dataPagingMode === offset) {
     if (query.top !== undefined || query.offset !== undefined || query.type !== 's') {
@@ -117,7 +117,7 @@ function runPage(
           map,
           query,
           store,
-          page > 0 ? (lastRow ?? map.pages.get(page - 1)?.lastKeys) : undefined,
+          page > 0 && !isAnew ? (lastRow ?? map.pages.get(page - 1)?.lastKeys) : undefined,
           limit,
         )
       : query
