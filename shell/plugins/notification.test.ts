@@ -96,4 +96,13 @@ test('an app hears of a tap on its notification that has started the launcher', 
   await callPlugin(shop, 'notification', 'schedule', { notification: { ...others, body, id: 7 } })
   const { options } = phone.asked.find(({ call }) => call === 'LocalNotifications.schedule')!
   expect(options).toMatchObject({ notifications: [notification] })
+
+  // Each stays beside the others, and is found again by its key.
+  for (const id of ['A7-1', 'A7-2', 2 ** 40, undefined, undefined, 'A7-1'])
+    await callPlugin(shop, 'notification', 'schedule', { notification: { id } })
+  const ids = phone.asked
+    .filter(({ call }) => call === 'LocalNotifications.schedule')
+    .map(({ options: given }) => (given as { notifications: { id: number }[] }).notifications[0]!.id)
+  expect(new Set(ids).size).toBe(6)
+  expect(ids.at(-1)).toBe(ids[1])
 })

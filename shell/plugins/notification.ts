@@ -4,6 +4,7 @@ import { Capacitor, registerPlugin } from '@capacitor/core'
 import type { PluginListenerHandle } from '@capacitor/core'
 import { LocalNotifications } from '@capacitor/local-notifications'
 import type { LocalNotificationSchema } from '@capacitor/local-notifications'
+import { stringToBuffer } from '../../common/buffers'
 import { beep } from '../../common/device/beep'
 import { NO_OPERATION } from '../../common/device/refusals'
 import { plainText } from '../../common/texts'
@@ -38,6 +39,7 @@ const PushNotifications = registerPlugin<PushPlugin>('PushNotifications', {
 
 const DENIED = 'User denied permissions for Notifications'
 const NO_SERVICE = 'The launcher was built without a push service'
+const MOST_IDS = 2 ** 31
 const CANCEL = navigator.language.startsWith('it') ? 'Annulla' : 'Cancel'
 
 export function notification({ dialogs, apps, configuration, system }: Launcher): AdapterOf<'notification'> {
@@ -146,7 +148,7 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
 
 function texts(message: unknown, title: unknown): { message: string; title?: string } {
   return {
-    message: plainText(message),
+    message: plainText(message ?? ''),
     ...(title !== undefined && title !== null && { title: plainText(title) }),
   }
 }
@@ -163,12 +165,23 @@ function toPhone(given: unknown): LocalNotificationSchema {
     // Android asks its user for alarms to the minute with a page of its settings. What comes at once needs none.
     isExactNotification: time !== undefined,
     ...others,
-    id: Number(id) || 0,
+    id: numberOf(id),
     title: plainText(title ?? ''),
     body: plainText(text ?? body ?? ''),
     extra: data ?? payload,
     ...(time !== undefined && { schedule: { at: new Date(time as string | number | Date) } }),
   }
+}
+
+/**
+ * Phones know a notification by a small whole number, and a second one with the same takes its place. Apps also give the keys of
+ * their documents, moments, or nothing.
+ */
+function numberOf(id: unknown): number {
+  if (id === undefined || id === null) return Math.floor(Math.random() * MOST_IDS)
+  const number = Number(id)
+  if (Number.isInteger(number) && Math.abs(number) < MOST_IDS) return number
+  return stringToBuffer(plainText(id)).reduce((sum, byte) => (sum * 31 + byte) % MOST_IDS, 0)
 }
 
 function toApp({ body, extra, ...others }: LocalNotificationSchema): object {
