@@ -22,8 +22,17 @@ export abstract class UtcCompiler extends Compiler {
     const text = super.createSqlExpression(typed, selected)
     if (!token.order) return text
     const { order: _, ...operand } = token
+    // Without it an index can sort the rows.
+    if (this.alwaysHasValue(operand)) return text
     const isEmpty = this.isEmpty(super.createSqlExpression(operand), operand)
     return isEmpty ? `${isEmpty}${token.order === 'a' ? '' : ' desc'}, ${text}` : text
+  }
+
+  /** A required column is empty only where an outer join has found no row. */
+  private alwaysHasValue(token: QueryToken): boolean {
+    const { pk, notn } = this.findColumn(token) ?? {}
+    const { from = [] } = this.compilation.queries.at(-1) ?? {}
+    return (pk || notn) === true && from.every(({ join = 'inner' }) => join.startsWith('inner'))
   }
 
   /** An expression that is greater for empty values. Nothing where they can't be told by one. */

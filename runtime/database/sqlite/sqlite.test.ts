@@ -150,6 +150,9 @@ test('all databases join, sort and limit alike', async () => {
     { CodiceInterno: 'Birra', Nome: null, Posizione: null, MostraPrezzo: null },
   ])
   expect(await inBoth(() => products(desc(position), { offset: sql(1) }), types)).toHaveLength(2)
+  // The key of a row that isn't there is empty.
+  const byTexts = (): QueryObject => products(asc(field('Codice', 'B')), { top: sql(1) })
+  expect(await inBoth(byTexts, types)).toMatchObject([{ Nome: 'Margherita' }])
   expect(await inBoth(() => products(desc(position), { top: sql(1), offset: sql(1) }), types)).toHaveLength(1)
 
   const name = field('CodiceInterno')

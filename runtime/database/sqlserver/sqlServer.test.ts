@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { stores } from '../../../test/support/databases'
-import { as, field, fn, innerJoin, op, set, sql, subquery, table, value } from '../query'
+import { as, desc, field, fn, innerJoin, op, set, sql, subquery, table, value } from '../query'
 import type { Database } from '../database'
 import type { TableDefinition } from '../schema/definition'
 
@@ -114,6 +114,9 @@ test('statements that only the real server would refuse, or answer with less', a
   expect(database.createSqlStatement({ type: 's', select: exact, from: [table('Stock')] }, [])).toMatch(
     /\[Arrived\], 126\)[^]*\[Weight\], 3\)[^]*\[Price\], 2\)/,
   )
+  // An index can sort by a key alone, but not by whether it is empty.
+  const byKey = { ...query, distinct: false, order: [desc(field('Id'))] }
+  expect(database.createSqlStatement({ type: 's', ...byKey }, [])).toMatch(/order by\s+\[Id\] desc\n/)
   const picture = { id: 'p', name: 'Picture', datatype: 'bl', notn: true, lenient: true } as const
   // Texts don't become bytes by themselves.
   expect(database.creationOf({ ...stock, fields: [picture] }).join()).toContain('default 0x')
