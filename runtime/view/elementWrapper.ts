@@ -43,7 +43,7 @@ const elementTraps: ProxyHandler<RemElem> = {
     const old: unknown = Reflect.get(element, name)
     const isStored = Reflect.set(element, name, value)
     noteChange(element, name, old, value)
-    if (name === 'checked' && value === true) leaveOthers(wrapper)
+    if (value === true && (name === 'checked' || name === 'active')) leaveOthers(wrapper, name)
     return isStored
   },
   deleteProperty(element, name) {

@@ -3,18 +3,28 @@
 import type { RemElem } from './remElem'
 import type { TreeNode } from './treeNode'
 
-/** The radio button has been chosen, so the others of its group aren't any more. */
-export function leaveOthers(chosen: RemElem): void {
+/** The property says that the element has been chosen, so the others of its group aren't any more. */
+export function leaveOthers(chosen: RemElem, property: 'checked' | 'active'): void {
+  const others = property === 'checked' ? otherRadios(chosen) : otherButtons(chosen)
+  for (const other of others) if (other.get(property) === true) other.set(property, false)
+}
+
+/** The Bootstrap set has groups of buttons that are radio buttons, too. */
+function otherButtons(chosen: RemElem): RemElem[] {
+  const { parent } = chosen
+  if (!parent || parent.isView() || parent.get('type') !== 'btn-radio') return []
+  return ((parent.elements ?? []) as RemElem[]).filter((button) => button !== chosen)
+}
+
+function otherRadios(chosen: RemElem): RemElem[] {
   const group = groupOf(chosen)
-  if (!group) return
+  if (!group) return []
   const { form, top } = placeOf(chosen)
   const nodes: TreeNode[] = []
   top.allElements?.(nodes)
-  for (const node of nodes) {
-    const radio = node as RemElem
-    if (radio === chosen || radio.get('checked') !== true || groupOf(radio) !== group) continue
-    if (placeOf(radio).form === form) radio.set('checked', false)
-  }
+  return (nodes as RemElem[]).filter(
+    (radio) => radio !== chosen && groupOf(radio) === group && placeOf(radio).form === form,
+  )
 }
 
 /** The Material set has a shorter word for it. */

@@ -118,7 +118,7 @@ test('of the radio buttons of a group, only the one that the app has chosen last
     const way = (checked: boolean) => bootstrap.input({ type: 'radio', radioGroup: 'pay', checked })
     return bootstrap.form({ children: { cash: way(true), card: way(false) } })
   }
-  const [{ first, second, size }] = await open(
+  const [{ first, second, size, taste }] = await open(
     screenOf('Payment', {
       first: ways(),
       second: ways(),
@@ -128,10 +128,16 @@ test('of the radio buttons of a group, only the one that the app has chosen last
           large: material.toggle({ type: 'radio', group: 'size' }),
         },
       }),
+      taste: bootstrap.group({
+        type: 'btn-radio',
+        children: { sweet: bootstrap.button({ active: true }), salty: bootstrap.button() },
+      }),
     }),
   )
   first.card.checked = true
   size.large.checked = true
   const fields = [first.cash, first.card, second.cash, second.card, size.usual, size.large]
   expect(fields.map(({ checked }) => checked)).toEqual([false, true, true, false, false, true])
+  taste.salty.active = true
+  expect(taste.sweet.active).toBe(false)
 })
