@@ -453,7 +453,7 @@ test.each([
   )
 })
 
-test('on a phone, cells and slides of all kinds take the whole width, and a long menu can be scrolled', async () => {
+test('on a phone, cells and slides of all kinds take the whole width, a long menu can be scrolled, and all days be seen', async () => {
   const cell = (id: string): object => ({ class: 'BSCell', id, md: 4, innerText: id })
   const items = Array.from({ length: 30 }, (_, at) => ({
     class: 'BSDDMenuItem',
@@ -473,6 +473,7 @@ test('on a phone, cells and slides of all kinds take the whole width, and a long
         class: 'BSDropDown',
         children: [button('Vie'), { class: 'BSDDMenu', id: 'streets', children: items }],
       },
+      { class: 'BSInput', id: 'day', type: 'date', datePicker: true, pickerOptions: { showClear: true } },
     ],
     { fixture: 'client/widgets/others.fixture.ts', viewport: { width: 320, height: 568 } },
   )
@@ -483,4 +484,7 @@ test('on a phone, cells and slides of all kinds take the whole width, and a long
   expect((await box('first')).width).toBe(whole)
   expect((await box('Mare')).width).toBeGreaterThanOrEqual(whole)
   expect((await box('streets')).height).toBeLessThan(568)
+  await phone.keyboard.press('Escape')
+  await phone.locator('#day').click()
+  expect((await phone.locator('.date-picker').boundingBox())!.width).toBeLessThan(320)
 })
