@@ -145,6 +145,19 @@ test('code is told at each input, and gets completions of the app', async () => 
     .toMatchObject({ res: 'shop.nameOfShop' })
 })
 
+test('an app that asks for the text at once gets what it has just set', async () => {
+  const page = await open({ class: 'AceEditor', value: 'old' })
+  await page.evaluate(() =>
+    fixture.run([
+      { obj: 'text', id: 'updateElement', cnt: { value: 'new' } },
+      { obj: 'text', id: 'getValue', cnt: { params: ['question'] } },
+    ]),
+  )
+  await expect
+    .poll(() => page.evaluate(() => fixture.sent.at(-1)?.content))
+    .toEqual({ res: 'new', cbId: 'question' })
+})
+
 test('completions that come while the user types on are shown', async () => {
   const page = await open({ class: 'AceEditor', liveAutocompletion: true, events: ['onCompleter'] })
   await page.getByRole('textbox').first().focus()

@@ -30,6 +30,8 @@ export type CreateComponent<Component, Settings> = (node: HTMLElement, settings:
 
 export class WrappedComponent<Component, Settings extends object> {
   current: Component | undefined
+  /** Changes reach the component on the next turn. */
+  isWaiting = false
   private isClosed = false
   private isAsked = false
   /** The present settings have been tried, and may have failed. */
@@ -39,7 +41,6 @@ export class WrappedComponent<Component, Settings extends object> {
   private readonly notice = document.createTextNode(CONNESSIONE)
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private changes: Partial<Settings> = {}
-  private isWaiting = false
   private readonly sizes = new ResizeObserver(() => {
     // In the next frame, since a component that changes its own size now would be told of it again at once.
     requestAnimationFrame(() => {

@@ -65,8 +65,10 @@ export abstract class ComponentElement<Component, Settings extends object> exten
     if (this.parts.rows) this.component.set(this.parts.rows(this.rows))
   }
 
+  /** What the application side has set before reaches the component before the call does. */
   run(call: (component: Component) => void): void {
-    if (this.component.current === undefined) this.early.push(call)
+    if (this.component.isWaiting) nextTurn(() => this.run(call))
+    else if (this.component.current === undefined) this.early.push(call)
     else call(this.component.current)
   }
 
