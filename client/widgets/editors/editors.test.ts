@@ -145,6 +145,25 @@ test('code is told at each input, and gets completions of the app', async () => 
     .toMatchObject({ res: 'shop.nameOfShop' })
 })
 
+test.each(['AceEditor', 'HtmlEditor'])(
+  'whoever types in an %s loses no letter when the app rewrites the text',
+  async (name) => {
+    const page = await open({ class: name, events: ['onInput'] })
+    const clid = await page.evaluate(() => fixture.client.id)
+    const rewrite = (value: string, edit: number): Promise<void> =>
+      update(page, 'text', { value, replaced: { value: { clid, edit } } })
+    await page.getByRole('textbox').first().focus()
+    await page.keyboard.type('ab')
+    await rewrite('A', 1)
+    await page.keyboard.type('c')
+    await rewrite('ABC', 3)
+    const text = page.locator('#text').getByText(/ABC/).last()
+    await text.waitFor()
+    await page.keyboard.type('d')
+    await expect.poll(() => text.innerText()).toBe('ABCd')
+  },
+)
+
 test('an app that asks for the text at once gets what it has just set', async () => {
   const page = await open({ class: 'AceEditor', value: 'old' })
   await page.evaluate(() =>

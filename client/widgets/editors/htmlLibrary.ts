@@ -63,7 +63,7 @@ export class TextEditor {
     if (value !== undefined) {
       // A text that stands here already would only move the cursor.
       if (value !== this.html) {
-        this.editor.setHTML(value ?? '')
+        this.show(value ?? '')
         this.source.value = value ?? ''
         // The user hasn't changed anything, so it isn't told.
         this.drawEmojis((draw) => {
@@ -103,6 +103,30 @@ export class TextEditor {
 
   destroy(): void {
     this.editor.destroy()
+  }
+
+  /** The app may rewrite what is being typed. The cursor stays behind as many letters. */
+  private show(html: string): void {
+    const { area, editor } = this
+    if (document.activeElement !== area) {
+      editor.setHTML(html)
+      return
+    }
+    const before = editor.getSelection().cloneRange()
+    before.setStart(area, 0)
+    let left = before.toString().length
+    editor.setHTML(html)
+    const texts = document.createTreeWalker(area, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) {
+      const { length } = texts.currentNode as Text
+      if (left <= length) {
+        before.setStart(texts.currentNode, left)
+        before.collapse(true)
+        editor.setSelection(before)
+        return
+      }
+      left -= length
+    }
   }
 
   private get html(): string {

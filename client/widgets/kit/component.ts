@@ -67,6 +67,11 @@ export class WrappedComponent<Component, Settings extends object> {
     })
   }
 
+  /** The user has just changed it himself, and the application side will hear of that. */
+  forget(name: keyof Settings): void {
+    delete this.changes[name]
+  }
+
   /** Somebody wants to know something of the component, so it comes even to a node that nobody has seen. */
   bring(): void {
     this.isAsked = true

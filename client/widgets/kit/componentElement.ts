@@ -1,12 +1,13 @@
 // An element that shows a published component. It passes on what the application side sets and asks, and what the component
 // tells. Whatever comes before the library waits for it.
 
+import type { ClientEvent, PropertyChange } from '../../../common/protocol'
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
 import type { WidgetRow } from '../../../common/widgetTable'
 import { Element } from '../../widget'
-import type { ElementDescription } from '../../widget'
+import type { ElementDescription, PropertySet } from '../../widget'
 import { WrappedComponent } from './component'
 import type { CreateComponent } from './component'
 import { create } from './create'
@@ -21,6 +22,7 @@ export abstract class ComponentElement<Component, Settings extends object> exten
   component!: WrappedComponent<Component, Settings>
   protected abstract readonly row: WidgetRow
   protected abstract readonly parts: Omit<Wrapping<WidgetRow, Component, Settings>, 'methods' | 'settings'>
+  private edits = 0
   /** Calls that came before the library. */
   private early: ((component: Component) => void)[] = []
 
@@ -39,6 +41,24 @@ export abstract class ComponentElement<Component, Settings extends object> exten
     const kind = { ...this.parts, load: () => this.load() }
     this.component = new WrappedComponent(place, kind, {} as Settings)
     return node
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    super.updateElement(props)
+  }
+
+  override changeEvent(name: string, value: unknown): ClientEvent {
+    this.component.forget(name as keyof Settings)
+    const event = super.changeEvent(name, value)
+    return { ...event, content: { ...(event.content as PropertyChange), edit: ++this.edits } }
+  }
+
+  /** The user may have gone on while the app was answering an earlier edit. It answers the later one, too. */
+  override purgeMyProp(props: PropertySet): void {
+    super.purgeMyProp(props)
+    for (const [name, { clid, edit }] of Object.entries(props.replaced ?? {}))
+      if (clid === this.client.id && edit < this.edits) delete props[name]
   }
 
   override attachEvents(names: readonly string[] = []): void {
