@@ -34,6 +34,9 @@ test('a picture is taken on the phone, and saved to its gallery', async () => {
   const path = 'uploaded/taken.png'
   const [notice] = await heardBy(app, 'device-camera')
   expect(notice).toMatchObject({ id: 'onPreUpload', content: { file: [{ path }] } })
+  await callPlugin(app, 'camera', 'getPicture')
+  const later = (await heardBy(app, 'device-camera')).findLast(({ id }) => id === 'onPreUpload')
+  expect(later).not.toMatchObject({ content: { file: [{ path }] } })
 
   expect(await callPlugin(app, 'camera', 'saveImageToGallery', { path })).toEqual({ result: true })
   const picture = await readFile(taken, 'base64')

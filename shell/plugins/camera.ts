@@ -139,7 +139,7 @@ async function deliver(
 ): Promise<unknown> {
   const { app } = call
   const files = new AppFiles(app)
-  const named = plainText(fileName ?? name).split('?')[0]!
+  const named = fileName === undefined ? await freeName(files, name) : plainText(fileName).split('?')[0]!
   const path = `${FOLDER}/${named}`
   await files.store({ path }, new Uint8Array(await content.arrayBuffer()))
   const file = { path, name: named, type: content.type || 'image/jpeg' }
@@ -161,6 +161,11 @@ async function deliver(
   const sent = { id, fileName: named, byteSent: content.size, responseCode: status, responseText: body }
   call.event('Transfer', error ? { error: transferErrorText(error) } : sent)
   return undefined
+}
+
+/** Phones use a name again, as when they count their pictures from one after each start. The app may still have the former one. */
+async function freeName(files: AppFiles, name: string): Promise<string> {
+  return (await files.fileExists({ path: `${FOLDER}/${name}` })) ? `${Date.now()}-${name}` : name
 }
 
 /** An address that the phone's plugin can read, too. */
