@@ -11,7 +11,7 @@ import { StatusError } from '../../errors/statusError'
 import { computeHash, hashPassword } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import type { Visitor } from '../../session/visitor'
-import { findRows, mayWrite } from '../cloud/documentAccess'
+import { ANY_ROW, findRows, mayWrite } from '../cloud/documentAccess'
 import { getLastSynchronization, openDataStore } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { concerns, findChanges, record } from './changeNotes'
@@ -121,7 +121,8 @@ async function findStanding(
   for (const { schema } of classes) {
     const conditions = findRows(session, schema, 'load')
     if (!conditions) continue
-    if (mayWrite(session, schema)) writable.push(schema.className)
+    // Children that he may only change with their parent count, too.
+    if (mayWrite(session, schema, ANY_ROW)) writable.push(schema.className)
     const rows = conditions.map((condition) => [...condition])
     // What only the phone has of them is that of one user.
     const own = schema.apart.size > 0 ? [user] : []

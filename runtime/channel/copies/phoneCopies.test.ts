@@ -918,6 +918,14 @@ test('a document is saved with those below it, also without a network, and after
   stored.inserted = true
   stored.shops.insert(shop('A'))
   expect(await stored.save()).toBe(true)
+  const { cloudParts } = documentsOf(cloud)
+  const withParent = { rows: 'parent', columns: 'all' } as const
+  cloudParts.set('Test.Copied', {
+    ...cloudParts.get('Test.Copied')!,
+    insert: withParent,
+    update: withParent,
+    delete: 'parent',
+  })
   session.sync!.DO.commandTimeout = PATIENCE
   await exchangeAtLast(phone)
   phone.link.unreachable = true
@@ -939,7 +947,6 @@ test('a document is saved with those below it, also without a network, and after
 
   // Hooks may count with all that is below a document.
   const seen: unknown[] = []
-  const { cloudParts } = documentsOf(cloud)
   cloudParts.set('Test.Person', {
     ...cloudParts.get('Test.Person')!,
     delete: 'everybody',
