@@ -2,11 +2,9 @@
 // anything of that. A class's code loads and saves as always. Its save hooks run on the cloud, and on each phone for what it
 // receives of others, which `isSynchronizing()` tells.
 
-import type { Database } from './database/database'
 import { createPageEngine } from './database/sqlite/pageStore'
 import { SqlitePools } from './database/sqlite/pools'
 import { sqliteClass } from './database/sqlite/sqlite'
-import type { Session } from './session/session'
 
 export { copiesOf, copyToPhone } from './channel/copies/copiedSide'
 export { sessionFlags, syncByHttp } from './channel/copies/http/httpSync'
@@ -14,6 +12,6 @@ export type { HttpSync, HttpSyncSettings } from './channel/copies/http/httpSync'
 export type { CopyState, Notice, PhoneCopies } from './channel/copies/phoneCopies'
 
 /** The kind of database that phones have. Must be called once, because all sessions share its connections. */
-export function phoneDatabase(): new (app?: Session) => Database {
+export function phoneDatabase(): ReturnType<typeof sqliteClass> {
   return sqliteClass(new SqlitePools(createPageEngine()))
 }

@@ -21,7 +21,6 @@ import { autoConnectTypes } from './types'
 const pools = new PostgresPools()
 const TownPostgres = postgresClass(pools)
 class Town extends TownPostgres {
-  protected override readonly pools = pools
   override schema = townModel
 }
 

@@ -48,7 +48,6 @@ class Visit extends documentClass(
 
 const pools = new PostgresPools()
 class Visits extends postgresClass(pools) {
-  protected override readonly pools = pools
   override schema = { id: 'visits', name: 'Visits', type: '', cs: true, tables: [table] }
 }
 

@@ -86,7 +86,6 @@ let isPhoneOld = false
 
 const pools = new PostgresPools()
 class CloudTown extends postgresClass(pools) {
-  protected override readonly pools = pools
   override schema = townModel
 }
 
@@ -167,7 +166,6 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
   Object.assign(phone, { isOn: true, danger: 0 })
   const phonePools = new SqlitePools(new SqlJsEngine(initSqlJs, diskOf(phone, random)))
   class PhoneTown extends sqliteClass(phonePools) {
-    protected override readonly pools = phonePools
     override schema = townModel
   }
   phone.link = linkPhoneAndCloud({

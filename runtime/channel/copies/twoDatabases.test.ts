@@ -47,7 +47,6 @@ const pools = new PostgresPools()
 const onCloud = MODELS.map(
   (model) =>
     class extends postgresClass(pools) {
-      protected override readonly pools = pools
       override schema = modelOf(model)
     },
 )
@@ -73,7 +72,6 @@ test('each database has its own notes, copies and changes that wait', async () =
       const isPhone = application.isOffline()
       for (const [i, model] of MODELS.entries()) {
         class OnPhone extends sqliteClass(phonePools) {
-          protected override readonly pools = phonePools
           override schema = modelOf(model)
         }
         application.classes.register(model, isPhone ? OnPhone : onCloud[i]!)

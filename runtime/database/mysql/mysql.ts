@@ -1,7 +1,6 @@
 // MySQL and MariaDB, for databases that an application finds on its customers' servers.
 
 import { parseJson } from '../../../common/values'
-import type { Session } from '../../session/session'
 import { StepwiseUpdate } from '../stepwiseUpdate'
 import { MysqlCompiler } from './compiler'
 import type { MysqlOptions, MysqlPools } from './connection'
@@ -50,7 +49,7 @@ where table_name = ${tableName} and table_schema = ${schemaName} and extra like 
 }
 
 /** Binds the class to its pools. */
-export function mysqlClass(pools: MysqlPools): new (app?: Session) => MySQL {
+export function mysqlClass(pools: MysqlPools) {
   return class extends MySQL {
     protected override readonly pools = pools
   }

@@ -1,6 +1,5 @@
 // Oracle, for databases that an application finds on its customers' servers. No real one has been tried yet.
 
-import type { Session } from '../../session/session'
 import type { StatementResult } from '../driver'
 import { set, sql } from '../query'
 import type { QueryObject } from '../query'
@@ -121,7 +120,7 @@ order by RC.constraint_name, KCU1.position`
 }
 
 /** Binds the class to its pools. */
-export function oracleClass(pools: OraclePools): new (app?: Session) => Oracle {
+export function oracleClass(pools: OraclePools) {
   return class extends Oracle {
     protected override readonly pools = pools
   }

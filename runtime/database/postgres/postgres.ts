@@ -3,7 +3,6 @@
 import type { PoolConfig } from 'pg'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataType } from '../../values/convert'
-import type { Session } from '../../session/session'
 import type { ResultColumn, StatementResult } from '../driver'
 import type { ColumnDefinition } from '../rows'
 import { BusyDdl } from './busyDdl'
@@ -89,7 +88,7 @@ export abstract class Postgres extends RollingUpdate {
 }
 
 /** Binds the class to its pools. The cloud's entry module calls it. */
-export function postgresClass(pools: PostgresPools): new (app?: Session) => Postgres {
+export function postgresClass(pools: PostgresPools) {
   return class extends Postgres {
     protected override readonly pools = pools
   }

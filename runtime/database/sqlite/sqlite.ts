@@ -1,6 +1,5 @@
 // SQLite, the database of the phone. It runs in the page or, where the device asks for that, in the native shell.
 
-import type { Session } from '../../session/session'
 import { Database } from '../database'
 import type { DriverConnection } from '../driver'
 import type { ImportedIndex, ListOptions } from '../schema/catalogue'
@@ -85,7 +84,7 @@ export abstract class SQLite extends Database {
 }
 
 /** Binds the class to its databases. The entry module of the phone's page calls it. */
-export function sqliteClass(pools: SqlitePools): new (app?: Session) => SQLite {
+export function sqliteClass(pools: SqlitePools) {
   return class extends SQLite {
     protected override readonly pools = pools
   }

@@ -1,7 +1,6 @@
 // SQL Server, for databases that an application finds on its customers' servers. No real one has been tried yet.
 
 import { quoteString } from '../sql/sqlValues'
-import type { Session } from '../../session/session'
 import type { StatementResult } from '../driver'
 import type { OffsetPage } from '../execution'
 import type { QueryObject } from '../query'
@@ -122,7 +121,7 @@ function isOnlyOrdered(select: string): boolean {
 }
 
 /** Binds the class to its pools. */
-export function sqlServerClass(pools: SqlServerPools): new (app?: Session) => SQLServer {
+export function sqlServerClass(pools: SqlServerPools) {
   return class extends SQLServer {
     protected override readonly pools = pools
   }

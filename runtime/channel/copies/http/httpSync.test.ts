@@ -126,7 +126,6 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const pools = new SqlitePools(new SqlJsEngine(initSqlJs))
   class PhoneTown extends sqliteClass(pools) {
-    protected override readonly pools = pools
     override schema = townModel
   }
   ;({ session } = openSession({
