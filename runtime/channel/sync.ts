@@ -73,6 +73,7 @@ export class Sync {
   connectOptions: Record<string, unknown> = {}
   /** The build that ran on the cloud when the phone last connected. */
   cloudVersion: unknown
+  /** What this end wants to hear of. After a change, call `notifyTopicsChanged`. */
   topics: Topics
   /** Other applications on the cloud that receive this channel's broadcasts. */
   relatedApps: string | string[] | undefined

@@ -127,7 +127,10 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     }
   }
 
-  /** Exchanges the documents of which the phone has copies, if there are any. */
+  /**
+   * Exchanges the documents of which the phone has copies, if there are any. Must be called when somebody has signed in or
+   * out, since the copies are those of one user.
+   */
   startSynchronization(isOwn = false): void {
     this.sync.app.application.copies?.exchange?.(this, isOwn)
   }
