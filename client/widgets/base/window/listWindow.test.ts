@@ -73,7 +73,7 @@ test('a list learns from its first row how big all are, also when it is shown la
 })
 
 test.each(['vertical', 'horizontal'])('a %s layout takes nothing from the size of a row', async (layout) => {
-  const rows = [0, 1, 2].map((i) => row(i, { t: 'Ada', ...size('200px', '48px') }))
+  const rows = [0, 1, 2].map((i) => row(i, { t: 'Ada', style: { width: '200px', lineHeight: '48px' } }))
   const page = await open({ rowCount: 1000, layout, ...size('320px', '100px') }, rows)
   expect(await requests(page)).toEqual([{ start: 0, end: 5 }])
   expect(await placeOf(page, 'r1')).toEqual([0, 48])
