@@ -62,6 +62,8 @@ export class View implements ClientObject {
     if (isViewDescription(description))
       return buildChild(new View(this.client, description, parent), description, parent)
     const name = description.class ?? description.c
+    const known = name === undefined && this.client.eleMap.get(description.id)
+    if (known && 'rootNodes' in known) return takeOver(known as TreeNode, parent)
     const Widget = this.client.widgets.classFor(name)
     if (!Widget) throw new Error(`Class ${name} not found`)
     return buildChild(new Widget(description, parent, view), description, parent)
@@ -214,6 +216,16 @@ export class View implements ClientObject {
     if (!this.client.mainFrame.feedbackEnabled) return
     postToPreview({ type: 'viewChanged', ...(viewId && { viewId }) })
   }
+}
+
+/** A widget that has come late is built around what was there before. */
+function takeOver(child: TreeNode, parent: ElementParent): TreeNode {
+  const before = child.parent
+  if (before) before.elements = before.elements?.filter((other) => other !== child) ?? []
+  child.parent = parent
+  if (child instanceof View) child.domObj = parent.domObj
+  for (const node of child.rootNodes()) parent.appendChildObject(child, node)
+  return child
 }
 
 /** When a child fails, what there is of it stays on the page. It must go with its parent. */

@@ -4,22 +4,22 @@
 import type { ClientObject } from '../commands/clientObject'
 import type { ElementDescription } from './description'
 import { Element } from './element'
+import type { TreeNode } from './element'
 import { moveNodes } from './siblings'
-import { View } from '../view'
 
 /** Children are in the place at once, and move to the widget. */
 const OF_CHILDREN: ReadonlySet<string> = new Set(['insertBefore', 'removeChild'])
 
 export class ComingWidget extends Element {
+  private description!: ElementDescription
   private readonly kept: ((target: ClientObject) => void)[] = []
   /** Ends when the widget has come. */
   arrival: Promise<void> | undefined
 
   override build(description: ElementDescription): void {
+    this.description = description
     super.build(description)
-    this.arrival = this.giveWay(description).catch((error: unknown) =>
-      console.error('A late widget is missing:', error),
-    )
+    this.arrival = this.giveWay().catch((error: unknown) => console.error('A late widget is missing:', error))
   }
 
   protected override createNode(): HTMLElement {
@@ -33,33 +33,43 @@ export class ComingWidget extends Element {
     if (!isOfChildren) this.kept.push(run)
   }
 
-  private async giveWay(description: ElementDescription): Promise<void> {
-    const { client, id } = this
-    const name = description.class ?? description.c ?? ''
-    await client.widgets.load(client, name)
-    if (!client.widgets.get(name)) throw new Error(`Class ${name} not found`)
-    // What is inside a late widget is built for it.
-    if (this.parent instanceof ComingWidget) await this.parent.arrival
-    if (client.eleMap.get(id) !== this) return
-    moveNodes(() => this.replace(description))
+  get widgetName(): string {
+    return this.description.class ?? this.description.c ?? ''
   }
 
-  private replace(description: ElementDescription): void {
-    const { parent, elements = [] } = this
+  private async giveWay(): Promise<void> {
+    const { client, id, widgetName: name } = this
+    await client.widgets.load(client, name)
+    if (!client.widgets.get(name)) throw new Error(`Class ${name} not found`)
+    // A late widget around this one brings it along.
+    if (this.parent instanceof ComingWidget) await this.parent.arrival
+    if (client.eleMap.get(id) === this) moveNodes(() => this.replace())
+  }
+
+  private replace(): void {
+    const { parent } = this
     const siblings = parent.elements!
     const next = siblings[siblings.indexOf(this) + 1]
-    this.elements = undefined
-    this.close(true)
     parent.elements = siblings.filter((sibling) => sibling !== this)
-    // The files that it names were asked for with the page.
-    const child = { ...description, children: undefined, req: undefined }
-    const widget = parent.insertBefore({ child, sib: next?.id ?? null }) as Element
-    for (const element of elements) {
-      element.parent = widget
-      if (element instanceof View) element.domObj = widget.domObj
-      ;(widget.elements ??= []).push(element)
-      for (const node of element.rootNodes()) widget.appendChildObject(element, node)
-    }
-    for (const run of this.kept) run(widget)
+    const late = this.lateWidgets()
+    parent.insertBefore({ child: this.describe(), sib: next?.id ?? null })
+    this.close(true)
+    for (const { id, kept } of late) for (const run of kept) run(this.client.eleMap.get(id)!)
   }
+
+  /** This one and those inside that come with it. */
+  private lateWidgets(): ComingWidget[] {
+    return [this, ...(this.elements ?? []).flatMap((child) => (hasCome(child) ? child.lateWidgets() : []))]
+  }
+
+  /** As the widget is built. Children that are there already only have their id. */
+  private describe(): ElementDescription {
+    const children = this.elements?.map((child) => (hasCome(child) ? child.describe() : { id: child.id }))
+    // The files that it names were asked for with the page.
+    return { ...this.description, children, req: undefined }
+  }
+}
+
+function hasCome(child: TreeNode): child is ComingWidget {
+  return child instanceof ComingWidget && child.client.widgets.get(child.widgetName) !== undefined
 }
