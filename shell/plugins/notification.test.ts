@@ -54,7 +54,8 @@ test('an app hears of push messages that come and that are opened', async () => 
     },
   })
   const app = await smallAppIn(phone.page)
-  expect(await callPlugin(app, 'notification', 'register')).toEqual({ result: 'gcm-a:1' })
+  const twice = [1, 2].map(() => callPlugin(app, 'notification', 'register'))
+  expect(await Promise.all(twice)).toEqual([{ result: 'gcm-a:1' }, { result: 'gcm-a:1' }])
   const message = { title: 'Your order', body: 'is on its way', data: { payload: '{"id":"7"}' } }
   await phone.fire('PushNotifications', 'pushNotificationReceived', message)
   await phone.fire('PushNotifications', 'pushNotificationActionPerformed', { notification: message })
@@ -64,7 +65,7 @@ test('an app hears of push messages that come and that are opened', async () => 
     additionalData: { payload: '{"id":"7"}', foreground },
   })
   await expect
-    .poll(async () => (await heardBy(app, 'device-notification')).slice(1))
+    .poll(async () => (await heardBy(app, 'device-notification')).slice(2))
     .toEqual([
       { id: 'onTrigger', content: content(true) },
       { id: 'onClick', content: content(false) },

@@ -46,7 +46,9 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
   /** An Android app that doesn't know its push service would end when it asks for messages. */
   const { androidPush = true } = (configuration.plugins.Notification ?? {}) as { androidPush?: boolean }
   /** Of the app that has registered last. */
-  let registration: PluginListenerHandle[] = []
+  let registration: Promise<PluginListenerHandle[]> = Promise.resolve([])
+  /** Whoever has registered, until the phone has its token. It tells that only once. */
+  const waiting: { resolve(token: string): void; reject(error: Error): void }[] = []
   /** What came while no app was running, as when a tap on a notification has started the launcher. */
   let earlier: AppMessage[] = []
 
@@ -60,15 +62,17 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
   /** Resolves with the token under which the push service knows this phone. */
   const register = async (call: DeviceCall): Promise<string> => {
     if (system === 'android' && !androidPush) throw new Error(NO_SERVICE)
-    await Promise.all(registration.map((listener) => listener.remove()))
     const tell = (event: string, { title, body, data = {} }: PushMessage, isInUse: boolean): void =>
       call.event(event, { title, message: body, additionalData: { ...data, foreground: isInUse } })
-    const token = new Promise<string>((resolve, reject) => {
-      const listeners = [
-        PushNotifications.addListener('registration', ({ value }: { value: string }) => resolve(value)),
-        PushNotifications.addListener('registrationError', ({ error }: { error?: string }) =>
-          reject(new Error(error || 'error')),
-        ),
+    const listen = async (former: PluginListenerHandle[]): Promise<PluginListenerHandle[]> => {
+      await Promise.all(former.map((listener) => listener.remove()))
+      return Promise.all([
+        PushNotifications.addListener('registration', ({ value }: { value: string }) => {
+          for (const each of waiting.splice(0)) each.resolve(value)
+        }),
+        PushNotifications.addListener('registrationError', ({ error }: { error?: string }) => {
+          for (const each of waiting.splice(0)) each.reject(new Error(error || 'error'))
+        }),
         PushNotifications.addListener('pushNotificationReceived', (message: PushMessage) =>
           tell('Trigger', message, true),
         ),
@@ -76,10 +80,12 @@ export function notification({ dialogs, apps, configuration, system }: Launcher)
           'pushNotificationActionPerformed',
           ({ notification: message }: { notification: PushMessage }) => tell('Click', message, false),
         ),
-      ]
-      Promise.all(listeners).then((made) => (registration = made), reject)
-    })
+      ])
+    }
+    registration = registration.catch(() => []).then(listen)
+    await registration
     if ((await PushNotifications.requestPermissions()).receive !== 'granted') throw new Error(DENIED)
+    const token = new Promise<string>((resolve, reject) => waiting.push({ resolve, reject }))
     await PushNotifications.register()
     return (Capacitor.getPlatform() === 'ios' ? 'apn-' : 'gcm-') + (await token)
   }
