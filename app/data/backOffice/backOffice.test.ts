@@ -169,6 +169,23 @@ test('a copy of last year’s offer keeps its picture when that one is deleted',
   }
 })
 
+test('a shop that is copied with all that it has gets each text and tier once, and the old one keeps its own', async () => {
+  const shop = (await Negozio.loadByKey(session, { Nome: 'Vesuvio' }, { childLevel: 2 }))!
+  const copy = shop.duplicate()
+  Object.assign(copy, { Nome: 'Copia', Email: 'copia@x.test' })
+  const stored = (Codice: string | null): Promise<unknown[]> =>
+    rows(
+      `select (select array_agg("IDLingua" order by "IDLingua") from "NegozioLingua" where "IDNegozio" = $1) texts,
+              (select array_agg("Costo"::float order by "Costo") from "Scaglione" s join "NegozioTipoConsegna" t
+                 on t."Codice" = s."IDNegozioTipoConsegna" and t."IDNegozio" = s."IDNegozio" where s."IDNegozio" = $1) tiers`,
+      [Codice],
+    )
+  const before = await stored(shop.Codice)
+  expect(before).toEqual([{ texts: ['ENG', 'ITA'], tiers: [0, 2] }])
+  expect([await copy.save(), copy.getDocErrors()]).toEqual([true, ''])
+  expect([await stored(copy.Codice), await stored(shop.Codice)]).toEqual([before, before])
+})
+
 test('the picture with which people share the app stays until no language shows it', async () => {
   const texts = [...(await AppTesto.loadCollection(session, { IDApp: TENANT }))]
   const picture = await file('App', texts[0]!.ImgCondividi!)

@@ -3,6 +3,7 @@
 import { generateUID } from '../../../common/ids'
 import { cloneObject, compareValues } from '../../../common/values'
 import { inBackground } from '../../errors/inBackground'
+import { hasKeys } from '../dna'
 import { childCollections } from './childCollections'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
@@ -92,12 +93,19 @@ export function clone(document: Document, childLevel: number): Document {
 /** A new document like this one, with new keys where the classes let the runtime make them. */
 export function duplicate(document: Document, childLevel: number): Document {
   const copy = document.clone(childLevel)
-  makeNew(copy, document, childLevel)
+  makeNew(copy, document, { childLevel, given: [], copied: new Set() })
   return copy
 }
 
-/** `given`: properties whose values the parent gives. */
-function makeNew(copy: Document, source: Document, childLevel: number, given: readonly string[] = []): void {
+interface CopyProgress {
+  readonly childLevel: number
+  /** Properties whose values the parent gives. */
+  readonly given: readonly string[]
+  /** Stored records that have their copy. Several collections of a document may show the same ones. */
+  readonly copied: Set<string>
+}
+
+function makeNew(copy: Document, source: Document, { childLevel, given, copied }: CopyProgress): void {
   // The copy isn't in the database yet. A save must not write to the record of its source.
   copy.loaded = false
   copy.inserted = true
@@ -109,9 +117,21 @@ function makeNew(copy: Document, source: Document, childLevel: number, given: re
   copy.reconnectFK(0)
   if (copy.onDuplicate) inBackground(copy.app, () => copy.onDuplicate?.(source))
   if (childLevel <= 0) return
-  for (const [collection, { name, fks }] of childCollections(copy)) {
+  for (const [collection, { name, fks, query }] of childCollections(copy)) {
     const sources = source.getColl(name).rows
-    for (const [i, child] of [...collection].entries()) makeNew(child, sources[i]!, childLevel - 1, fks)
+    for (const [i, child] of [...collection].entries()) {
+      const original = sources[i]!
+      if (original.loaded && hasKeys(original)) {
+        const dna = original.getDNA()
+        // Where only a query names the parent, the new record would belong to the old one.
+        if (copied.has(dna) || (query && fks.length === 0)) {
+          collection.remove(child)
+          continue
+        }
+        copied.add(dna)
+      }
+      makeNew(child, original, { childLevel: childLevel - 1, given: fks, copied })
+    }
   }
 }
 
