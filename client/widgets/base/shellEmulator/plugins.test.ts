@@ -268,7 +268,12 @@ test('the first text has the wanted voice, too, though the browser still loads i
       },
     })
     Object.defineProperty(window, 'speechSynthesis', { value: synthesis })
-    Object.assign(window, { SpeechSynthesisUtterance: EventTarget })
+    class Utterance extends EventTarget {
+      constructor(readonly text: string) {
+        super()
+      }
+    }
+    Object.assign(window, { SpeechSynthesisUtterance: Utterance })
     setTimeout(() => {
       voices.push({ name: 'Alice', lang: 'it-IT' })
       synthesis.dispatchEvent(new Event('voiceschanged'))
@@ -278,9 +283,10 @@ test('the first text has the wanted voice, too, though the browser still loads i
     ask(page, 'speech', 'speak', { msg: { text, voice: 'Alice' } }),
   )
   expect([await stopped, await spoken]).toEqual([{}, {}])
-  expect(await page.evaluate(() => Reflect.get(window, 'spoken') as object)).toMatchObject({
-    voice: { name: 'Alice' },
-  })
+  const last = (): Promise<object> => page.evaluate(() => Reflect.get(window, 'spoken') as object)
+  expect(await last()).toMatchObject({ text: 'Buonasera', voice: { name: 'Alice' } })
+  await ask(page, 'speech', 'speak', { msg: 'Buonanotte' })
+  expect(await last()).toMatchObject({ text: 'Buonanotte' })
 })
 
 test('the professional network signs somebody in, also after its script has failed', async () => {

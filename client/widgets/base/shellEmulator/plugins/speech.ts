@@ -2,7 +2,7 @@
 
 import { openMedia } from '../../../../../common/device/openMedia'
 import { plainText } from '../../../../../common/texts'
-import { asRecord } from '../../../../../common/values'
+import { asRecord, isRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
 
 interface Alternative {
@@ -44,7 +44,9 @@ export class Speech {
   }
 
   async speak(request: PluginRequest): Promise<void> {
-    const { text = '', locale, voice, rate } = asRecord(request.params.msg)
+    const { msg = '' } = request.params
+    // Phones also take the text alone.
+    const { text = isRecord(msg) ? '' : msg, locale, voice, rate } = asRecord(msg)
     this.stopSpeak()
     const { ended } = this
     const chosen = voice ? (await loadVoices()).find(({ name }) => name === voice) : undefined
