@@ -17,7 +17,7 @@ const tagOf = (isGroup: unknown): string => (isGroup === true ? 'ion-item-group'
 const properties = declareProperties<IonList>({
   ...rowProperties(mobileWidgets.IonList),
   itemGroup: (list, isGroup: unknown) => list.changeTag(tagOf(isGroup)),
-  value: (list, value: unknown) => list.choose(value),
+  value: (list, value: unknown) => list.choose(value, true),
   refresher: (list, isWanted: unknown, props) => {
     if (isWanted === true) list.addRefresher(props)
   },
@@ -48,11 +48,19 @@ export class IonList extends Container {
     return [...super.ownEvents, 'onChange']
   }
 
-  choose(value: unknown): void {
+  /**
+   * `isKnown`: the application side has set the value. It may show another row when it hears of it, and would write it into
+   * that one.
+   */
+  choose(value: unknown, isKnown = false): void {
     const isNew = value !== this.value
     this.value = value
     // The radio buttons may not exist yet.
-    if (isNew) nextTurn(() => this.showChoice())
+    if (isNew) nextTurn(() => this.showChoice(isKnown))
+  }
+
+  override enter(name: string, value: unknown): void {
+    if (name === 'value') this.choose(value)
   }
 
   /** Lets the user pull the list down to load it again. The list must be the content of a page. */
@@ -80,11 +88,11 @@ export class IonList extends Container {
     super.close(firstLevel, triggerAnimation)
   }
 
-  private showChoice(): void {
+  private showChoice(isKnown: boolean): void {
     for (const radio of this.getElements(IonRadio)) radio.follow(this.value)
     this.client.mainFrame.sendEvents([
       this.changeEvent('errorText', ''),
-      this.changeEvent('value', this.value),
+      ...(isKnown ? [] : [this.changeEvent('value', this.value)]),
       ...this.eventIfAsked('onChange'),
     ])
   }

@@ -16,7 +16,7 @@ const CHOSEN = 'segment-activated'
 
 const segmentProperties = declareProperties<IonSegment>({
   ...rowProperties(rareWidgets.IonSegment),
-  value: (segment, value: unknown) => segment.choose(value),
+  value: (segment, value: unknown) => segment.choose(value, true),
   disabled: ({ domObj }, isDisabled: unknown) =>
     Object.assign(domObj, { disabled: isDisabled, ariaDisabled: String(isDisabled === true) }),
 })
@@ -38,8 +38,15 @@ export class IonSegment extends Container {
     return [...super.ownEvents, 'onChange']
   }
 
-  /** Chooses a button. The application side is told, except for the first choice. */
-  choose(value: unknown): void {
+  override enter(name: string, value: unknown): void {
+    if (name === 'value') this.choose(value)
+  }
+
+  /**
+   * Chooses a button. The application side is told, except for the first choice. `isKnown`: it has set the value. It may show
+   * another row when it hears of it, and would write it into that one.
+   */
+  choose(value: unknown, isKnown = false): void {
     if (value === this.value) return
     const isFirst = !this.domObj.isConnected
     this.value = value
@@ -48,7 +55,7 @@ export class IonSegment extends Container {
       for (const button of this.getElements(IonSegmentButton)) button.mark(button.value === this.value)
       if (isFirst) return
       this.client.mainFrame.sendEvents([
-        this.changeEvent('value', this.value),
+        ...(isKnown ? [] : [this.changeEvent('value', this.value)]),
         ...this.eventIfAsked('onChange'),
       ])
     })

@@ -161,7 +161,7 @@ export class IonRadio extends Switch {
   override check(checked: unknown): void {
     const wasOn = this.isOn === true
     super.check(checked)
-    if (this.isOn === true && !wasOn) this.group()?.updateElement({ value: this.value })
+    if (this.isOn === true && !wasOn) this.group()?.choose(this.value)
   }
 
   /** Its group has this value now. The application side would count a button that it unchecks as chosen, too. */
