@@ -8,6 +8,8 @@ test.each([
   ['$ua=-11:old;new', 'chrome96', 'new'],
   ['$platform= ios :a;b', 'chrome96', 'a'],
   ['$ua=edge:a', 'chrome96', null],
+  ['$ua=safari:url(https://a.it/B);url(data:image/png;base64,Ab)', 'safari13', 'url(https://a.it/B)'],
+  ['$ua=safari:url(https://a.it/B);url(data:image/png;base64,Ab)', '', 'url(data:image/png;base64,Ab)'],
   ['flexStart url(/Img/myLogo.png) var(--myColor)', '', 'flex-start url(/Img/myLogo.png) var(--myColor)'],
 ])('%s on %s gives %s', (statements, ua, expected) => {
   expect(firstStatementValue(statements, { ua, platform: 'ios' })).toBe(expected)

@@ -8,7 +8,8 @@ export type DeviceConditions = object
 
 /** The value of one statement, or null when its condition doesn't hold on the device. */
 function getStatementValue(statement: string, device: DeviceConditions): string | null {
-  const [condition = '', value = ''] = statement.split(':')
+  const [condition = '', ...rest] = statement.split(':')
+  const value = rest.join(':')
   const [reference = '', match = ''] = condition.split('=')
   if (!statement.includes(':') || !condition.includes('=')) return statement.trim()
   const property = String(Reflect.get(device, reference.trim().slice(1)) ?? '')
@@ -20,9 +21,12 @@ function getStatementValue(statement: string, device: DeviceConditions): string 
 /** Addresses, quoted texts and custom properties, which stay as they are written. */
 const AS_WRITTEN = /(url\([^)]*\)|"[^"]*"|'[^']*'|--[\w-]+)/i
 
+/** What stands between two ";". Addresses and quoted texts may hold some, too. */
+const STATEMENT = /(?:url\([^)]*\)|"[^"]*"|'[^']*'|[^;])+/gi
+
 /** The first value of the list that applies, in the dashed lower-case form of style sheets, or null. */
 export function firstStatementValue(statements: string, device: DeviceConditions): string | null {
-  for (const statement of statements.replaceAll('\n', '').split(';')) {
+  for (const [statement] of statements.replaceAll('\n', '').matchAll(STATEMENT)) {
     const value = getStatementValue(statement, device)
     if (value) return value.split(AS_WRITTEN).map(toDashed).join('')
   }
