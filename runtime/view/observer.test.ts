@@ -53,9 +53,9 @@ test('an announcement reaches the watchers of that object at once, past a failin
   expect(second).toHaveBeenCalledTimes(1)
 })
 
-test('a property with a new value at each look is not compared without an end', async () => {
+test('a property with a new value at each look is not compared without an end, and keeps no other from being heard', async () => {
   const observer = new Observer(() => undefined)
-  const heard = callback()
+  const [heard, other] = [callback(), callback()]
   observer.observe(
     {
       get lines() {
@@ -65,10 +65,20 @@ test('a property with a new value at each look is not compared without an end', 
     heard,
   )
   // What it changes on the screen is compared, too.
-  heard.mockImplementation(() => nextTurn(() => observer.markForElements()))
-  observer.markObservers()
-  for (let turn = 0; turn < 200; turn++) await turnEnded()
-  expect(heard.mock.calls.length).toBeLessThan(100)
+  heard.mockImplementation(() => nextTurn(() => observer.markObservers()))
+  const row = { votes: 0 }
+  observer.observe(row, other)
+  const pass = async (turns: number): Promise<void> => {
+    observer.markObservers()
+    for (let turn = 0; turn < turns; turn++) await turnEnded()
+  }
+  for (let moment = 90; moment < 110; moment++) {
+    await pass(moment)
+    row.votes++
+    await pass(200)
+  }
+  expect(heard.mock.calls.length).toBeLessThan(3000)
+  expect(other).toHaveBeenCalledTimes(20)
 })
 
 test('a timer of the app is followed for as long as it runs', async () => {
@@ -77,7 +87,7 @@ test('a timer of the app is followed for as long as it runs', async () => {
   const heard = callback()
   observer.observe(clock, heard)
   for (clock.seconds = 1; clock.seconds <= 100; clock.seconds++) {
-    observer.markForElements()
+    observer.markObservers()
     for (let turn = 0; turn < 3; turn++) await turnEnded()
   }
   expect(heard).toHaveBeenCalledTimes(100)

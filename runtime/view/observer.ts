@@ -28,11 +28,14 @@ interface Registration {
   callback: ObserverCallback
   /** The properties as the callback last knew them. */
   known: Map<string, unknown>
+  /** The rounds in a row that have brought it a change, and the series in which they were. */
+  echoes: number
+  series: number
 }
 
 /**
- * What watchers change is compared, too, so many times in a row. A watched property with a new value at each look would keep
- * that going for good.
+ * What watchers change is compared, too. A watched property with a new value at each look would keep that going for good, so
+ * its watcher rests after so many rounds in a row.
  */
 const MOST_ECHOES = 50
 
@@ -42,8 +45,8 @@ const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid',
 export class Observer {
   private readonly observers = new Map<ObservedObject, Registration[]>()
   private marked = false
-  /** Rounds that have followed each other without a pause, each with changes. */
-  private echoes = 0
+  /** Rounds that follow each other without a pause belong to one series. */
+  private series = 0
 
   /** `handleException` gets the failure of a callback. The other callbacks are still called. */
   constructor(private readonly handleException: ExceptionHandler) {}
@@ -53,7 +56,7 @@ export class Observer {
     const registrations = this.observers.get(object) ?? []
     if (registrations.some((registration) => registration.callback === callback)) return
     // A new list each time: somebody may be going through the old one.
-    const added = { callback, known: new Map(plainProperties(object)) }
+    const added = { callback, known: new Map(plainProperties(object)), echoes: 0, series: 0 }
     this.observers.set(object, [...registrations, added])
   }
 
@@ -82,35 +85,35 @@ export class Observer {
     }
   }
 
-  /** Called wherever an answer from outside arrives. The objects are compared once the app has handled it. */
+  /**
+   * Called wherever an answer from outside arrives, and where elements have changed: that may be the work of a timer of the app,
+   * of which nobody else knows. The objects are compared once the app has handled it.
+   */
   markObservers(): void {
     if (this.marked || this.observers.size === 0) return
     this.marked = true
     nextTurn(() => this.observeObservers())
   }
 
-  /** Elements have changed: by a timer of the app, of which nobody else knows, or by a watcher. */
-  markForElements(): void {
-    if (this.echoes < MOST_ECHOES) this.markObservers()
-  }
-
   private observeObservers(): void {
-    let hasTold = false
     for (const [object, registrations] of this.observers)
-      for (const { callback, known } of registrations) {
-        const changes = takeChanges(object, known)
-        if (changes.length === 0) continue
-        hasTold = true
-        this.tell(callback, changes)
+      for (const registration of registrations) {
+        if (this.isResting(registration)) continue
+        const changes = takeChanges(object, registration.known)
+        registration.echoes = changes.length > 0 ? registration.echoes + 1 : 0
+        if (changes.length > 0) this.tell(registration.callback, changes)
       }
     // Changes that the callbacks make are found after the next piece of work.
     this.marked = false
-    this.echoes = hasTold ? this.echoes + 1 : 0
     // Elements that they have changed ask for the next round before this.
-    if (hasTold)
-      nextTurn(() => {
-        if (!this.marked) this.echoes = 0
-      })
+    nextTurn(() => {
+      if (!this.marked) this.series++
+    })
+  }
+
+  private isResting(registration: Registration): boolean {
+    if (registration.series !== this.series) Object.assign(registration, { series: this.series, echoes: 0 })
+    return registration.echoes >= MOST_ECHOES
   }
 
   private tell(callback: ObserverCallback, changes: ObjectChange[]): void {
