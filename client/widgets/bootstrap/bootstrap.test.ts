@@ -474,16 +474,24 @@ test('on a phone, cells and slides of all kinds take the whole width, a long men
         children: [button('Vie'), { class: 'BSDDMenu', id: 'streets', children: items }],
       },
       { class: 'BSInput', id: 'day', type: 'date', datePicker: true, pickerOptions: { showClear: true } },
+      { class: 'BSGroup', children: [button('long', { label: 'Aggiungi un nuovo cliente alla rubrica' })] },
+      {
+        class: 'BSForm',
+        horizontal: true,
+        children: [{ class: 'BSInput', id: 'note', label: 'Note', xs: 8, helpText: 'Solo per noi' }],
+      },
     ],
     { fixture: 'client/widgets/others.fixture.ts', viewport: { width: 320, height: 568 } },
   )
-  const box = async (id: string): Promise<{ width: number; height: number }> =>
+  const box = async (id: string): Promise<{ x: number; width: number; height: number }> =>
     (await phone.locator(`#${id}`).boundingBox())!
   await phone.getByRole('button', { name: 'Vie' }).click()
   const whole = (await box('pictures')).width
   expect((await box('first')).width).toBe(whole)
   expect((await box('Mare')).width).toBeGreaterThanOrEqual(whole)
   expect((await box('streets')).height).toBeLessThan(568)
+  expect((await box('long')).width).toBeLessThanOrEqual(whole)
+  expect((await box('note-help')).x).toBe((await box('note')).x)
   await phone.keyboard.press('Escape')
   await phone.locator('#day').click()
   expect((await phone.locator('.date-picker').boundingBox())!.width).toBeLessThan(320)

@@ -178,7 +178,7 @@ export class BSInput extends Input {
   }
 
   private showColumns(): void {
-    const { columns, domObj, isChoice, label, look, root } = this
+    const { columns, domObj, help, isChoice, label, look, root } = this
     const height = look.get('height')
     const isHorizontal = this.parent.domObj.closest('.form-horizontal') !== null
     const width = WIDTHS.find((name) => look.get(name))
@@ -193,6 +193,9 @@ export class BSInput extends Input {
     // The text of a choice stands after it.
     if (isChoice) columns.append(label)
     else root.prepend(label)
+    // Beside the label, an error stands below its field.
+    if (isHorizontal && width && !isChoice) columns.append(help)
+    else root.append(help)
     const words = {
       field: true,
       'form-group': look.get('formGroup') === true,
