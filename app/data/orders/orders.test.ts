@@ -488,7 +488,7 @@ test('an order that a back office saves gets the next number of its town', async
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
   const session = (await cloud.connect({ launcher: TOWN_LAUNCHER })).cloudSession()
-  const placed = (await Ordine.loadByKey(session, { Codice }))!
+  const placed = (await Ordine.loadByKey(session, { Codice }, { childLevel: 2 }))!
   const { IDApp, IDUtente, Importo, ImportoCoupon, CostoConsegna, Totale, Regalo } = placed
   const typed = new Ordine(session, {
     IDApp,
@@ -503,6 +503,11 @@ test('an order that a back office saves gets the next number of its town', async
   const orders = [typed, placed.duplicate()]
   for (const ordine of orders) expect([await ordine.save(), ordine.getDocErrors()]).toEqual([true, ''])
   expect(orders.map(({ Numero }) => Numero!.slice(2))).toEqual(['000002', '000003'])
+  // The lines belong to their order and to the part of its shop.
+  const lines = `select count(*)::int lines from "OrdineDettaglio" d join "OrdineNegozio" p on p."Codice" = d."IDOrdineNegozio"
+    where p."IDOrdine" = d."IDOrdine" group by d."IDOrdine"`
+  expect(await rows(lines)).toEqual([{ lines: 1 }, { lines: 1 }])
+  expect(await rows('select from "OrdineDettaglio"')).toHaveLength(2)
 })
 
 test('a receipt has the columns and commands of the printer, and none that somebody has typed', async () => {

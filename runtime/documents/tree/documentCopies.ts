@@ -5,6 +5,7 @@ import { cloneObject, compareValues } from '../../../common/values'
 import { inBackground } from '../../errors/inBackground'
 import { hasKeys } from '../dna'
 import { childCollections } from './childCollections'
+import { connect } from './ownership'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
 import type { Edits } from '../saving/edits'
@@ -93,7 +94,7 @@ export function clone(document: Document, childLevel: number): Document {
 /** A new document like this one, with new keys where the classes let the runtime make them. */
 export function duplicate(document: Document, childLevel: number): Document {
   const copy = document.clone(childLevel)
-  makeNew(copy, document, { childLevel, given: [], copied: new Set() })
+  makeNew(copy, document, { childLevel, given: [], copied: new Map() })
   return copy
 }
 
@@ -101,8 +102,8 @@ interface CopyProgress {
   readonly childLevel: number
   /** Properties whose values the parent gives. */
   readonly given: readonly string[]
-  /** Stored records that have their copy. Several collections of a document may show the same ones. */
-  readonly copied: Set<string>
+  /** The copies of stored records, by the originals. Several collections of a document may show the same ones. */
+  readonly copied: Map<string, Document>
 }
 
 function makeNew(copy: Document, source: Document, { childLevel, given, copied }: CopyProgress): void {
@@ -117,18 +118,21 @@ function makeNew(copy: Document, source: Document, { childLevel, given, copied }
   copy.reconnectFK(0)
   if (copy.onDuplicate) inBackground(copy.app, () => copy.onDuplicate?.(source))
   if (childLevel <= 0) return
-  for (const [collection, { name, fks, query }] of childCollections(copy)) {
+  for (const [collection, definition] of childCollections(copy)) {
+    const { name, fks, query } = definition
     const sources = source.getColl(name).rows
     for (const [i, child] of [...collection].entries()) {
       const original = sources[i]!
       if (original.loaded && hasKeys(original)) {
         const dna = original.getDNA()
+        const known = copied.get(dna)
+        if (known) connect(known, copy, definition)
         // Where only a query names the parent, the new record would belong to the old one.
-        if (copied.has(dna) || (query && fks.length === 0)) {
+        if (known || (query && fks.length === 0)) {
           collection.remove(child)
           continue
         }
-        copied.add(dna)
+        copied.set(dna, child)
       }
       makeNew(child, original, { childLevel: childLevel - 1, given: fks, copied })
     }
