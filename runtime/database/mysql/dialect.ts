@@ -72,6 +72,8 @@ export const MYSQL: Dialect = {
       trunc: 'TRUNCATE(@1, @2)',
       log10: 'LOG10(@1)',
       exactText: 'CAST(@1 AS CHAR)',
+      // Of a simple float it would give six digits.
+      exactFloat: 'CAST(@1 + 0e0 AS CHAR)',
       length: 'CHAR_LENGTH(@1)',
       left: 'LEFT(@1, @2)',
       right: 'RIGHT(@1, @2)',

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { createMariadbDatabase } from '../../../test/support/otherDatabases/mariadb'
 import type { TestDatabase } from '../../../test/support/postgres'
 import { openSession } from '../../../test/support/session'
-import { field, op, param, set, table, value } from '../query'
+import { as, field, fn, op, param, set, table, value } from '../query'
 import type { QueryToken } from '../query'
 import type { DataModelSchema } from '../schema/definition'
 import { hasUnknownOutcome } from '../statementError'
@@ -113,6 +113,18 @@ test("a company's columns of single bits mean yes and no", async () => {
     { active: true, size: 'S' },
     { active: false, size: 'L' },
   ])
+})
+
+test("a company's simple floats are as exact in a text as in their column", async () => {
+  const database = open()
+  await database.executeSQL('create table rating (vote float)', false)
+  await database.executeSQL('insert into rating values (1 / 3)', false)
+  const rating = { id: 'r', name: 'rating', fields: [{ id: 'v', name: 'vote', datatype: 'f' }] } as const
+  database.schema = { ...model, tables: [rating] }
+  const [vote, from] = [field('vote'), [table('rating')]]
+  const [row] = await database.rows({ select: [as(fn('exactText', vote), 'text')], from })
+  // A page that begins after this row doesn't bring it again.
+  expect(await database.rows({ select: [vote], from, where: [op('>', vote, value(row!.text))] })).toEqual([])
 })
 
 test("a company's times are those of its place", async () => {

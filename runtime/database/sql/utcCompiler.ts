@@ -7,6 +7,13 @@ import { Compiler } from './compiler'
 import { pointInTime } from './pointInTime'
 import type { QueryToken } from '../query'
 
+/** Exact texts of some types need functions of their own, where the dialect has them. */
+const EXACT_TEXTS: Partial<Record<DataType, string>> = {
+  d: 'exactDecimal',
+  f: 'exactFloat',
+  dt: 'exactMoment',
+}
+
 export abstract class UtcCompiler extends Compiler {
   override forSql(value: unknown, dataType?: DataType): unknown {
     const point = pointInTime(value, dataType)
@@ -18,7 +25,7 @@ export abstract class UtcCompiler extends Compiler {
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
-    const typed = typeAsColumn(token, (operand) => this.findColumn(operand))
+    const typed = this.exactly(typeAsColumn(token, (operand) => this.findColumn(operand)))
     const text = super.createSqlExpression(typed, selected)
     if (!token.order) return text
     const { order: _, ...operand } = token
@@ -26,6 +33,23 @@ export abstract class UtcCompiler extends Compiler {
     if (this.alwaysHasValue(operand)) return text
     const isEmpty = this.isEmpty(super.createSqlExpression(operand), operand)
     return isEmpty ? `${isEmpty}${token.order === 'a' ? '' : ' desc'}, ${text}` : text
+  }
+
+  private exactly(token: QueryToken): QueryToken {
+    const type = token.expr === 'exactText' ? this.firstType(token) : undefined
+    const expr = type && EXACT_TEXTS[type]
+    return expr !== undefined && this.functions.has(expr) ? { ...token, expr } : token
+  }
+
+  /** The type of the first column in the expression, which as a rule is that of its value. */
+  private firstType(token: QueryToken): DataType | undefined {
+    const column = this.findColumn(token)
+    if (column) return column.datatype
+    for (const operand of token.p ?? []) {
+      const type = this.firstType(operand)
+      if (type) return type
+    }
+    return undefined
   }
 
   /** A required column is empty only where an outer join has found no row. */

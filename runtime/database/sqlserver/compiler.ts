@@ -1,16 +1,8 @@
 // What SQL Server wants otherwise in its statements than other databases.
 
-import type { DataType } from '../../values/convert'
 import type { QueryObject, QueryToken } from '../query'
 import { UtcCompiler } from '../sql/utcCompiler'
 import { SQL_SERVER } from './dialect'
-
-/** Without them a moment would lose its seconds, an amount of money its last two decimals, and a float all digits after the sixth. */
-const EXACT_TEXTS: Partial<Record<DataType, string>> = {
-  d: 'exactDecimal',
-  f: 'exactFloat',
-  dt: 'exactMoment',
-}
 
 export class SqlServerCompiler extends UtcCompiler {
   override readonly dialect = SQL_SERVER
@@ -33,12 +25,6 @@ export class SqlServerCompiler extends UtcCompiler {
       super.createInsertStatement(query),
       ...(counter === undefined ? [] : ['select cast(scope_identity() as float) as counter']),
     ].join(';\n')
-  }
-
-  protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
-    const column = token.expr === 'exactText' && token.p?.[0] ? this.findColumn(token.p[0]) : undefined
-    const expr = column && EXACT_TEXTS[column.datatype]
-    return super.createSqlExpression(expr ? { ...token, expr } : token, selected)
   }
 
   protected override tableHint(): string {

@@ -110,9 +110,11 @@ test('statements that only the real server would refuse, or answer with less', a
     /CAST\(\[Id\] AS nvarchar\(max\)\)[^]*order by 1\noffset 1 rows/,
   )
   // By these the next page begins after the last row.
-  const exact = ['Arrived', 'Weight', 'Price'].map((name) => fn('exactText', field(name)))
+  const exact = [...['Arrived', 'Weight'].map((name) => field(name)), fn('max', field('Price'))].map((key) =>
+    fn('exactText', key),
+  )
   expect(database.createSqlStatement({ type: 's', select: exact, from: [table('Stock')] }, [])).toMatch(
-    /\[Arrived\], 126\)[^]*\[Weight\], 3\)[^]*\[Price\], 2\)/,
+    /\[Arrived\], 126\)[^]*\[Weight\], 3\)[^]*max\(\[Price\]\), 2\)/,
   )
   // An index can sort by a key alone, but not by whether it is empty.
   const byKey = { ...query, distinct: false, order: [desc(field('Id'))] }
