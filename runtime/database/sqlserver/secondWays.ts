@@ -23,6 +23,9 @@ interface Ways {
   readonly back: readonly Way[]
 }
 
+/** What a delete needs to know, by the definition. */
+const known = new WeakMap<Tables, Ways>()
+
 /** The definition as the server takes it. */
 export function withoutSecondWays(tables: Tables): Tables {
   const lost = (['ur', 'dr'] as const).map((cause) => {
@@ -36,7 +39,9 @@ export function withoutSecondWays(tables: Tables): Tables {
 
 /** What must be done before the delete, in this order. */
 export function* beforeDelete(query: QueryObject, tables: Tables): Generator<QueryObject> {
-  const { taken, second } = findWays(tables, 'dr')
+  const ways = known.get(tables) ?? findWays(tables, 'dr')
+  known.set(tables, ways)
+  const { taken, second } = ways
   if (second.length === 0) return
   const { table: name = '', alias, schema, where = [] } = query
   for (const { key, to } of [...taken, ...second].filter(({ from }) => from === name)) {
