@@ -149,7 +149,8 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   private mustNotServeVisitors(): void {
     if (this.app?.servesVisitor)
       throw new Error(
-        'Visitors reach the data of the cloud through documents alone, and only with their rights',
+        'Visitors reach the data of the cloud through documents alone, and only with their rights. ' +
+          'Their session has to join the cloud first, as joinCloud does it',
       )
   }
 
