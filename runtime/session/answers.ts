@@ -31,7 +31,7 @@ export function sendResponse(
     sid: session.id,
     code: status,
     text,
-    options: { ...options, ...(headers && { headers }) },
+    options: { ...options, ...(headers && { headers: { ...options?.headers, ...headers } }) },
   })
   session.dttobj.endRequest()
   if (!session.runningSession) forget(session, options?.type === 'file' ? FILE_DELAY : 0)
@@ -40,7 +40,8 @@ export function sendResponse(
 function readAnswer({ application }: Session, code: number, body: ResponseBody): RestAnswer {
   if (typeof body === 'string') return { code, text: body }
   if (isBuffer(body)) return { code, text: bufferToBase64(body), options: { type: 'buffer' } }
-  if (!(body instanceof File)) return { code, text: JSON.stringify(body) }
+  if (!(body instanceof File))
+    return { code, text: JSON.stringify(body), options: { headers: { 'content-type': 'application/json' } } }
   const path = body.getFullPath()
   if (path !== null) return { code, text: path, options: { type: 'file' } }
   const filePath = body.path

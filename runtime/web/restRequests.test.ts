@@ -147,7 +147,12 @@ test("the app's own interface answers in a session of its own, which ends with t
   const options = { headers: { 'x-a': 'b' } }
   expect(answers()).toMatchObject([
     { sid: 'text', code: 200, text: 'ciao', options },
-    { sid: 'record', code: 200, text: '{"total":3}', options },
+    {
+      sid: 'record',
+      code: 200,
+      text: '{"total":3}',
+      options: { headers: { 'content-type': 'application/json', 'x-a': 'b' } },
+    },
     { sid: 'bytes', code: 200, text: '/wA=', options: { ...options, type: 'buffer' } },
     { sid: 'file', code: 200, text: '/files/a.pdf', options: { ...options, type: 'file' } },
     { sid: 'hidden', code: 500 },
