@@ -119,6 +119,11 @@ test('an app has databases, and hears at the end of a transaction what has faile
   await send("insert into notes values ('kept')")
   expect(await query('commit')).toEqual({ error: 'UNIQUE constraint failed: notes.text' })
 
+  // What has failed outside of a transaction doesn't keep the next one from beginning.
+  await send("insert into notes values ('kept')")
+  expect(await query('begin')).toHaveProperty('result')
+  await query('rollback')
+
   await query('BEGIN')
   await query('savepoint one')
   await query("insert into notes values ('undone')")

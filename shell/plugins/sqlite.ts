@@ -156,12 +156,14 @@ async function run(connection: Connection, sql: string, values: readonly unknown
   const control = CONTROL.exec(sql)?.[1]?.toLowerCase()
   if (!control) return database.query(sql, values, READING.test(sql))
   if (isInTransaction === (control === 'begin')) return NOTHING
-  if (control === 'begin') await database.begin()
-  else {
-    await (control === 'rollback' || error ? database.rollback() : database.commit())
-    connection.error = undefined
+  if (control === 'begin') {
+    await database.begin()
+    connection.isInTransaction = true
+    return NOTHING
   }
-  connection.isInTransaction = control === 'begin'
+  await (control === 'rollback' || error ? database.rollback() : database.commit())
+  connection.error = undefined
+  connection.isInTransaction = false
   if (control !== 'rollback' && error) throw new Error(error)
   return NOTHING
 }
