@@ -2,7 +2,7 @@
 
 import { isNull } from '../../../common/values'
 import type { DataType } from '../../values/convert'
-import { isComparison } from '../sql/columnTypes'
+import { countCompared } from '../sql/columnTypes'
 import { Compiler } from '../sql/compiler'
 import { pointInTime } from '../sql/pointInTime'
 import { list, sql } from '../query'
@@ -47,22 +47,27 @@ export class PostgresCompiler extends Compiler {
   }
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
-    const comparesFloats = isComparison(token) && this.floatTypes().size > 0
+    const comparesFloats = countCompared(token) > 0 && this.floatTypes().size > 0
     return super.createSqlExpression(comparesFloats ? this.besideFloats(token) : token, selected)
   }
 
   /** A number that is compared with a float column takes its type. */
   private besideFloats(token: QueryToken): QueryToken {
     const { expr, p = [] } = token
-    const types = p.map((operand) =>
-      operand.from === undefined
-        ? undefined
-        : this.floatTypes().get(`${this.getTableFromAlias(operand.from)}.${operand.expr}`),
-    )
+    const count = countCompared(token)
+    const types = p
+      .slice(0, count)
+      .map((operand) =>
+        operand.from === undefined
+          ? undefined
+          : this.floatTypes().get(`${this.getTableFromAlias(operand.from)}.${operand.expr}`),
+      )
     const type = types.find((found) => found !== undefined)
     if (!type) return token
     if (expr === '=' && p.length === 2) return { ...token, p: exactly(p, types, type) }
-    return { ...token, p: p.map((operand) => ('locVar' in operand ? { dt: 'f', ...operand } : operand)) }
+    const asFloat = (operand: QueryToken, i: number): QueryToken =>
+      i < count && 'locVar' in operand ? { dt: 'f', ...operand } : operand
+    return { ...token, p: p.map(asFloat) }
   }
 
   private floatTypes(): ReadonlyMap<string, string> {

@@ -8,6 +8,7 @@ const fields = [
   { id: 'time', name: 'Time', datatype: 'ti' },
   { id: 'seen', name: 'Seen', datatype: 'dt' },
   { id: 'vote', name: 'Vote', datatype: 'f' },
+  { id: 'pieces', name: 'Pieces', datatype: 'i' },
 ] as const
 
 test.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)(
@@ -39,6 +40,18 @@ test.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)(
           `${name} ${operator}`,
         ).toBe(false)
     }
+    // What follows a range in its list is compared by itself.
+    const range = (name: string, one: unknown): QueryToken[] => [
+      field(name),
+      sql('between'),
+      value(one),
+      sql('and'),
+      value(one),
+    ]
+    const onDay = list(...range('Day', day), op('and'), field('Seen'), op('='), value(seen))
+    expect(await finds(onDay)).toBe(true)
+    const voted = list(...range('Vote', 4.1), op('or'), field('Pieces'), op('>'), value(3.5))
+    expect(await finds(voted)).toBe(true)
     expect(await finds(op('=', fn('getDate', field('Seen')), value(day)))).toBe(true)
     expect(await finds(op('=', fn('toTime', value(9), value(30), value(0)), value('09:30')))).toBe(true)
     // In whatever zone the machine is.

@@ -39,7 +39,7 @@ const KEEPS_DECIMALS: ReadonlySet<unknown> = new Set(
 /** Writes the operator in the way that the types of its columns ask for. */
 export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): QueryToken {
   const { expr, p = [] } = token
-  if (isComparison(token)) return compareAsColumn(token, findColumn)
+  if (countCompared(token) > 0) return compareAsColumn(token, findColumn)
   const operation = DECIMAL_OPERATIONS.get(expr)
   if (!operation || !p.some((operand) => isDecimal(operand, findColumn))) return token
   return { ...token, expr: operation, op: false, funct: true }
@@ -53,13 +53,20 @@ export function typeAsColumn(token: QueryToken, findColumn: ColumnFinder): Query
 
 function compareAsColumn(token: QueryToken, findColumn: ColumnFinder): QueryToken {
   const { p = [] } = token
-  const datatype = isComparison(token) ? typeAmong(p, findColumn) : undefined
-  return datatype ? { ...token, p: p.map((operand) => asColumn(operand, datatype)) } : token
+  const count = countCompared(token)
+  const datatype = typeAmong(p.slice(0, count), findColumn)
+  if (!datatype) return token
+  return { ...token, p: p.map((operand, i) => (i < count ? asColumn(operand, datatype) : operand)) }
 }
 
-/** Lists such as "day between 1 and 2" are comparisons, too. */
-export function isComparison({ expr, p }: QueryToken): boolean {
-  return COMPARISONS.has(expr) || (expr === undefined && String(p?.[1]?.expr).endsWith('between'))
+/**
+ * How many operands are compared with each other, from the first one. In a list such as "day between 1 and 2 or name = 3" these
+ * are the column and its range.
+ */
+export function countCompared({ expr, p = [] }: QueryToken): number {
+  if (COMPARISONS.has(expr)) return p.length
+  const isRange = expr === undefined && String(p[1]?.expr).endsWith('between')
+  return isRange ? p.findIndex((operand) => operand.expr === 'and') + 2 : 0
 }
 
 /** The type of the first operand that has one. */
