@@ -171,3 +171,10 @@ export function innerJoin(joined: TableToken, condition: QueryToken): TableToken
 export function leftJoin(joined: TableToken, condition: QueryToken): TableToken {
   return { ...joined, join: 'left outer join', p: [condition] }
 }
+
+/** Whether the token is the same for all rows, or a comment. It needs no grouping, and orders nothing. */
+export function isConstant(token: QueryToken): boolean {
+  const { expr, asPar, clientRef } = token
+  if ('locVar' in token || asPar || clientRef || typeof expr === 'number') return true
+  return expr?.trimStart().startsWith('--') === true
+}

@@ -1,5 +1,6 @@
 // Copies a query for one load. The load adds filters, order and values, which the next one must not find.
 
+import { isConstant } from '../../database/query'
 import type { QueryObject, QueryToken, TableToken } from '../../database/query'
 
 /** Copies the structure. Values may be objects of the app, and are shared. */
@@ -34,7 +35,7 @@ export function copyToken(token: QueryToken): QueryToken {
 export function orderOperand(selected: QueryToken, query: QueryObject | undefined): QueryToken | undefined {
   const { alias, ...operand } = copyToken(selected)
   if (query?.union) return { expr: alias ?? operand.expr! }
-  return 'locVar' in operand ? undefined : operand
+  return isConstant(operand) ? undefined : operand
 }
 
 function copyTable(table: TableToken): TableToken {

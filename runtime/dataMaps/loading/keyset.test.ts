@@ -1,7 +1,7 @@
 // Pages on all databases. Every row must come once and in order, whatever its values are and whoever writes meanwhile.
 
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { as, field, value } from '../../database/query'
+import { as, clientRef, field, param, value } from '../../database/query'
 import { dataMapLists } from '../../values/runtime'
 import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
@@ -177,17 +177,26 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(codes(map)).toEqual([...codes(all), ...codes(all)])
   })
 
-  test('a column that is the same in all rows has no part in the order', async () => {
-    const { insert, shops } = store
-    await insert({ Nome: 'a' }, { Nome: 'b' })
-    for (const orderBy of ['', 'Voto, Nome desc']) {
-      const map = shops({ dataPageSize: 1, dataPagingMode: offset, orderBy }, ['Nome', 'Voto'])
-      map.query = { ...map.query, select: [field('Nome'), as(value(7), 'Voto')] }
-      await map.load()
-      while ((await map.loadNextPage()) > 0);
-      expect(Array.from(map, (row) => row.getColumn('Nome'))).toEqual(orderBy ? ['b', 'a'] : ['a', 'b'])
-    }
-  })
+  test.each([value(7), param(7), clientRef('app.langCode')])(
+    'a column that is the same in all rows has no part in the order: %o',
+    async (same) => {
+      const { insert, shops } = store
+      await insert({ Nome: 'a' }, { Nome: 'b' })
+      for (const [orderBy, dataPagingMode] of [
+        ['', offset],
+        ['Voto, Nome desc', offset],
+        ['Voto', keyset],
+      ] as const) {
+        const map = shops({ dataPageSize: 1, dataPagingMode, orderBy }, ['Nome', 'Voto'])
+        map.query = { ...map.query, select: [field('Nome'), as(same, 'Voto')] }
+        await map.load()
+        while ((await map.loadNextPage()) > 0);
+        expect(Array.from(map, (row) => row.getColumn('Nome'))).toEqual(
+          orderBy.endsWith('desc') ? ['b', 'a'] : ['a', 'b'],
+        )
+      }
+    },
+  )
 
   test.each([
     ['by key', { dataPagingMode: keyset }],

@@ -2,6 +2,7 @@
 
 import type { LimitedRows, RowLimits } from './dialect'
 import { Expressions } from './expressions'
+import { isConstant } from '../query'
 import type { QueryObject, QueryToken, TableToken } from '../query'
 
 const INDENT = '  '
@@ -226,11 +227,4 @@ function hasValue(token: QueryToken): boolean {
 function isAlternative({ expr, p }: QueryToken): boolean {
   if (!p?.length) return false
   return expr === 'or' || (expr === undefined && p.some((item) => item.expr === 'or'))
-}
-
-/** Whether the token is the same for all rows, or a comment. No grouping is needed for it. */
-function isConstant(token: QueryToken): boolean {
-  const { expr, asPar, clientRef } = token
-  if ('locVar' in token || asPar || clientRef || typeof expr === 'number') return true
-  return expr?.trimStart().startsWith('--') === true
 }
