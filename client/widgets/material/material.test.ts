@@ -242,6 +242,14 @@ test('a field that is for large windows only has no place in a small one', async
   expect(await place.isVisible()).toBe(false)
 })
 
+test('a question has its place on a narrow phone', async () => {
+  await page.setViewportSize({ width: 320, height: 720 })
+  await run({ id: 'confirm', cnt: { txt: 'Salvo?', cbId: 'narrow' } })
+  const { x, width } = (await page.locator('.mdl-dialog', { hasText: 'Salvo?' }).boundingBox())!
+  await page.keyboard.press('Enter')
+  expect([x, width]).toEqual([12, 296])
+})
+
 test('a wave is only seen while its widget is pressed', async () => {
   const button = page.getByRole('button', { name: 'Azioni' })
   const usual = await button.screenshot()
