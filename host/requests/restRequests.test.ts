@@ -1,6 +1,8 @@
+import { createServer } from 'node:http'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { RestRequests } from './restRequests'
 import type { TemporaryFiles } from './temporaryFiles'
 import { Uploads } from './uploads'
@@ -62,3 +64,29 @@ test('the application reads an address as the host does, also when a name comes 
     expect.objectContaining({ request: expect.objectContaining({ query: { mode: 'rest' } }) }),
   )
 })
+
+test.each([undefined, 'buffer'] as const)(
+  'whoever asks gets an answer, also when the one of the application can’t be sent (%s)',
+  async (type) => {
+    const headers = { 'content-disposition': 'attachment; filename="Menù d’estate.csv"' }
+    const send = (): boolean => {
+      setImmediate(() => requests.answer('S1', { code: 200, text: '', options: { type, headers } }))
+      return true
+    }
+    const uploads = new Uploads({ files: {} as TemporaryFiles, publicUrl: '', limit: 1000 })
+    const requests = new RestRequests(
+      {} as WorkerPool,
+      () => ({ send }) as unknown as AppWorker,
+      uploads,
+      '/app',
+    )
+    const server = createServer((request, response) => {
+      const query = new URLSearchParams('sid=S1')
+      requests.handle(request, response, query, '').catch(() => response.destroy())
+    }).listen(0, '127.0.0.1')
+    onTestFinished(() => void server.close())
+    await vi.waitFor(() => expect(server.listening).toBe(true))
+    const { port } = server.address() as AddressInfo
+    expect((await fetch(`http://127.0.0.1:${port}`)).status).toBe(500)
+  },
+)

@@ -101,7 +101,7 @@ export class RestRequests {
     }
   }
 
-  answer(sid: string, { code, text, options }: RestAnswer): void {
+  answer(sid: string, answer: RestAnswer): void {
     const queue = this.waiting.get(sid)
     const next = queue?.shift()
     if (queue?.length === 0) this.waiting.delete(sid)
@@ -109,20 +109,19 @@ export class RestRequests {
     // next request would get it.
     if (!next || next.response.writableEnded) return
     clearTimeout(next.timer)
-    if (options?.type === 'file') {
-      this.sendFile(next.response, code, text, options.headers).catch((error: unknown) => {
-        logOfPhone(`File not sent: ${String(error)}`)
-        answerText(next.response, 500, 'Il file non si può leggere.')
-      })
-    } else if (options?.type === 'buffer') {
-      next.response.writeHead(code, {
-        'content-type': 'application/octet-stream',
-        ...named(options.headers),
-      })
-      next.response.end(base64ToBuffer(text))
-    } else {
-      answerText(next.response, code, text, options?.headers)
-    }
+    // A file may be gone, and a header may have signs that none can have.
+    this.send(next.response, answer).catch((error: unknown) => {
+      logOfPhone(`Answer not sent: ${String(error)}`)
+      answerText(next.response, 500, 'La risposta non si può inviare.')
+    })
+  }
+
+  private async send(response: ServerResponse, { code, text, options }: RestAnswer): Promise<void> {
+    if (options?.type === 'file') await this.sendFile(response, code, text, options.headers)
+    else if (options?.type === 'buffer') {
+      response.writeHead(code, { 'content-type': 'application/octet-stream', ...named(options.headers) })
+      response.end(base64ToBuffer(text))
+    } else answerText(response, code, text, options?.headers)
   }
 
   /** The process is gone, so nobody would answer its requests. */
