@@ -34,9 +34,10 @@ test('a picture is taken on the phone, and saved to its gallery', async () => {
   const path = 'uploaded/taken.png'
   const [notice] = await heardBy(app, 'device-camera')
   expect(notice).toMatchObject({ id: 'onPreUpload', content: { file: [{ path }] } })
-  await callPlugin(app, 'camera', 'getPicture')
+  await callPlugin(app, 'camera', 'getPicture', { options: { fileName: null } })
   const later = (await heardBy(app, 'device-camera')).findLast(({ id }) => id === 'onPreUpload')
-  expect(later).not.toMatchObject({ content: { file: [{ path }] } })
+  const otherPath = expect.stringMatching(/^uploaded\/\d+-taken\.png$/) as string
+  expect(later).toMatchObject({ content: { file: [{ path: otherPath }] } })
 
   expect(await callPlugin(app, 'camera', 'saveImageToGallery', { path })).toEqual({ result: true })
   const picture = await readFile(taken, 'base64')

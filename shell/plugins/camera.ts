@@ -139,7 +139,7 @@ async function deliver(
 ): Promise<unknown> {
   const { app } = call
   const files = new AppFiles(app)
-  const named = fileName === undefined ? await freeName(files, name) : plainText(fileName).split('?')[0]!
+  const named = plainText(fileName ?? (await freeName(files, name))).split('?')[0]!
   const path = `${FOLDER}/${named}`
   await files.store({ path }, new Uint8Array(await content.arrayBuffer()))
   const file = { path, name: named, type: content.type || 'image/jpeg' }
