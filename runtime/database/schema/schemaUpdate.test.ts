@@ -257,9 +257,12 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     await fill()
     const withRank = (more: Partial<FieldDefinition>): DataModelSchema =>
       model({ ...shop, fields: [...shop.fields.slice(0, 3), column('Rank', 'i', more)] })
-    const unique = store.open(withRank({ uq: true }))
-    await unique.updateSchema()
-    await expect(write(unique, insert('Shop', { Code: C, Rank: 3 }))).rejects.toThrow(/unique|duplicate/i)
+    for (const name of ['Rank', 'level']) {
+      const unique = store.open(withRank({ uq: true, name }))
+      await unique.updateSchema()
+      const again = insert('Shop', { Code: C, [name]: 3 })
+      await expect(write(unique, again)).rejects.toThrow(/unique|duplicate/i)
+    }
     const free = store.open(withRank({ name: 'level' }))
     await free.updateSchema()
     await write(free, insert('Shop', { Code: C, level: 3 }))

@@ -145,8 +145,9 @@ export class SqlServerDdl extends InPlaceDdl {
     ]
   }
 
+  /** `table`: may be as it was before the column changed or came. */
   private makeUnique(table: TableDefinition, field: FieldDefinition): string[] {
-    return this.createIndex(table, { ...uniqueIndex(field), fields: [field.id] })
+    return this.createIndex({ ...table, fields: [field] }, uniqueIndex(field))
   }
 
   /** A column can't change or go while it has a default or an index. */
