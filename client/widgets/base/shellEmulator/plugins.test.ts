@@ -287,6 +287,8 @@ test('the first text has the wanted voice, too, though the browser still loads i
   expect(await last()).toMatchObject({ text: 'Buonasera', voice: { name: 'Alice' } })
   await ask(page, 'speech', 'speak', { msg: 'Buonanotte' })
   expect(await last()).toMatchObject({ text: 'Buonanotte' })
+  await ask(page, 'speech', 'speak', { msg: null })
+  expect(await last()).toMatchObject({ text: '' })
 })
 
 test('the professional network signs somebody in, also after its script has failed', async () => {

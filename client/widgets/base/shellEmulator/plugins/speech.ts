@@ -44,7 +44,7 @@ export class Speech {
   }
 
   async speak(request: PluginRequest): Promise<void> {
-    const { msg = '' } = request.params
+    const { msg } = request.params
     // Phones also take the text alone.
     const { text = isRecord(msg) ? '' : msg, locale, voice, rate } = asRecord(msg)
     this.stopSpeak()
@@ -54,7 +54,7 @@ export class Speech {
       request.setResult()
       return
     }
-    const spoken = new SpeechSynthesisUtterance(plainText(text))
+    const spoken = new SpeechSynthesisUtterance(plainText(text ?? ''))
     if (chosen) spoken.voice = chosen
     spoken.lang = chosen?.lang ?? plainText(locale || LANGUAGE)
     spoken.rate = Number(rate) || 1
