@@ -176,6 +176,23 @@ test('a copy is a new document with keys of its own', () => {
   ])
 })
 
+test('a copy has the children that are there, and those that its class adds to new documents', () => {
+  class Labelled extends Shop {
+    override onInserting(): void {
+      this.tags.insert({ Text: 'new' }, { index: 0 })
+    }
+  }
+  const shop = new Labelled(town.session, { Code: 'a' })
+  for (const Number of [1, 2]) shop.tags.add({ Number, Text: `${Number}` })
+  shop.setOriginal()
+  // The page before hasn't been loaded yet.
+  shop.tags.rows.unshift(undefined)
+  const copy = shop.duplicate()
+  expect(Array.from(copy.tags, ({ Text, Shop, inserted }) => [Text, Shop === copy.Code, inserted])).toEqual(
+    ['new', '1', '2'].map((text) => [text, true, true]),
+  )
+})
+
 test('a copy has new keys also where no length is declared, but its parent’s where that gives them', () => {
   const id = { type: 'id', key: true } as const
   const label = defineSchema({

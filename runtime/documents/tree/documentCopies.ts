@@ -107,6 +107,7 @@ interface CopyProgress {
 }
 
 function makeNew(copy: Document, source: Document, { childLevel, given, copied }: CopyProgress): void {
+  const originals = childLevel > 0 ? originalsBelow(copy, source) : undefined
   // The copy isn't in the database yet. A save must not write to the record of its source.
   copy.loaded = false
   copy.inserted = true
@@ -117,12 +118,12 @@ function makeNew(copy: Document, source: Document, { childLevel, given, copied }
   }
   copy.reconnectFK(0)
   if (copy.onDuplicate) inBackground(copy.app, () => copy.onDuplicate?.(source))
-  if (childLevel <= 0) return
+  if (!originals) return
   for (const [collection, definition] of childCollections(copy)) {
-    const { name, fks, query } = definition
-    const sources = source.getColl(name).rows
-    for (const [i, child] of [...collection].entries()) {
-      const original = sources[i]!
+    const { fks, query } = definition
+    for (const child of Array.from(collection)) {
+      // Hooks may just have added some.
+      const original = originals.get(child) ?? child
       if (original.loaded && hasKeys(original)) {
         const dna = original.getDNA()
         const known = copied.get(dna)
@@ -137,6 +138,15 @@ function makeNew(copy: Document, source: Document, { childLevel, given, copied }
       makeNew(child, original, { childLevel: childLevel - 1, given: fks, copied })
     }
   }
+}
+
+/** The documents of which those in the copy's collections are copies. */
+function originalsBelow(copy: Document, source: Document): ReadonlyMap<Document, Document | undefined> {
+  const pairs = childCollections(copy).flatMap(([collection, { name }]) => {
+    const sources = [...source.getColl(name)]
+    return Array.from(collection, (child, i) => [child, sources[i]] as const)
+  })
+  return new Map(pairs)
 }
 
 /** Gives the document the values of the new one. Its original values stay, so that a save writes the difference. */
