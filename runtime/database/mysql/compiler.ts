@@ -21,6 +21,11 @@ export class MysqlCompiler extends UtcCompiler {
     return `${text}\non duplicate key update ${columns.map((name) => `${name} = values(${name})`).join(', ')}`
   }
 
+  /** In the form that its columns have as texts, since a choice between a column and a moment is a text. */
+  protected override storedTime(point: string): string {
+    return super.storedTime(point).replace('T', ' ')
+  }
+
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
     const p = LISTS.has(token.expr) ? token.p?.map(throughAnother) : token.p
     return super.createSqlExpression(p ? { ...token, p } : token, selected)

@@ -53,6 +53,7 @@ test.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)(
     const voted = list(...range('Vote', 4.1), op('or'), field('Pieces'), op('>'), value(3.5))
     expect(await finds(voted)).toBe(true)
     expect(await finds(op('=', fn('getDate', field('Seen')), value(day)))).toBe(true)
+    expect(await finds(op('=', fn('coalesce', field('Seen'), value(day)), value(seen)))).toBe(true)
     expect(await finds(op('=', fn('toTime', value(9), value(30), value(0)), value('09:30')))).toBe(true)
     // In whatever zone the machine is.
     expect(await finds(op('=', fn('getTime', fn('now')), fn('time')))).toBe(true)
