@@ -48,7 +48,8 @@ async function upload({ serverUrl }: Sync, sid: string, file: File): Promise<str
 /** This session runs on the cloud, and the session that gets the file is in the same process. */
 async function copyTo({ application }: Session, sid: string, file: File): Promise<string> {
   const { fs } = application.sessionMap.get(sid)!
-  const copy = fs.file(fs.driver.tempFileName(), internalType.temp)
+  const extension = file.extension()
+  const copy = fs.file(fs.driver.tempFileName() + (extension && `.${extension}`), internalType.temp)
   copy.originalName = file.originalName
   await file.put(copy)
   return copy.path
