@@ -11,7 +11,7 @@ export interface RoutineOwner {
     readonly handleException: ExceptionHandler
     /** Starts the routine outside the caller's transactions, which don't wait for it. */
     startApart?(routine: () => void): void
-    readonly observer?: { markObservers(): void }
+    readonly observer?: { markForOwnChanges(): void }
   }
 }
 
@@ -29,7 +29,7 @@ export function inBackground(session: RoutineOwner, routine: () => unknown): voi
       nextTurn(() => session.application.handleException(error))
     } finally {
       // The routine may have changed something after a wait. Whoever observes that must hear of it.
-      session.application.observer?.markObservers()
+      session.application.observer?.markForOwnChanges()
     }
   }
   const start = (): void => {

@@ -48,7 +48,7 @@ export class ElementChanges {
 
   private handOver(): void {
     this.turns--
-    this.session.application.observer.markObservers()
+    this.session.application.observer.markForOwnChanges()
     let room = MOST_ELEMENTS
     for (const [element, change] of this.changed) {
       if (room-- === 0) break

@@ -65,7 +65,7 @@ test('a property with a new value at each look is not compared without an end, a
     heard,
   )
   // What it changes on the screen is compared, too.
-  heard.mockImplementation(() => nextTurn(() => observer.markObservers()))
+  heard.mockImplementation(() => nextTurn(() => observer.markForOwnChanges()))
   const row = { votes: 0 }
   observer.observe(row, other)
   const pass = async (turns: number): Promise<void> => {
@@ -81,14 +81,17 @@ test('a property with a new value at each look is not compared without an end, a
   expect(other).toHaveBeenCalledTimes(20)
 })
 
-test('a timer of the app is followed for as long as it runs', async () => {
+test.each([
+  ['a timer of the app is', 'markForOwnChanges', 3],
+  ['answers without a pause are', 'markObservers', 1],
+] as const)('%s followed to the end', async (_, mark, turns) => {
   const observer = new Observer(() => undefined)
   const clock = { seconds: 0 }
   const heard = callback()
   observer.observe(clock, heard)
   for (clock.seconds = 1; clock.seconds <= 100; clock.seconds++) {
-    observer.markObservers()
-    for (let turn = 0; turn < 3; turn++) await turnEnded()
+    observer[mark]()
+    for (let turn = 0; turn < turns; turn++) await turnEnded()
   }
   expect(heard).toHaveBeenCalledTimes(100)
 })

@@ -45,7 +45,7 @@ const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid',
 export class Observer {
   private readonly observers = new Map<ObservedObject, Registration[]>()
   private marked = false
-  /** Rounds that follow each other without a pause belong to one series. */
+  /** Rounds that follow each other without a pause, nor an answer from outside, belong to one series. */
   private series = 0
 
   /** `handleException` gets the failure of a callback. The other callbacks are still called. */
@@ -85,11 +85,15 @@ export class Observer {
     }
   }
 
-  /**
-   * Called wherever an answer from outside arrives, and where elements have changed: that may be the work of a timer of the app,
-   * of which nobody else knows. The objects are compared once the app has handled it.
-   */
+  /** Called wherever an answer from outside arrives. The objects are compared once the app has handled it. */
   markObservers(): void {
+    // Answers may come one after the other without a pause. Nobody rests over what they bring.
+    this.series++
+    this.markForOwnChanges()
+  }
+
+  /** The app may have changed something by itself: in a timer, of which nobody else knows, or in a watcher. */
+  markForOwnChanges(): void {
     if (this.marked || this.observers.size === 0) return
     this.marked = true
     nextTurn(() => this.observeObservers())
