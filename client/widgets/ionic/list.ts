@@ -60,7 +60,7 @@ export class IonList extends Container {
   }
 
   override enter(name: string, value: unknown): void {
-    if (name === 'value') this.choose(value)
+    if (name === 'value' && this.takesInput) this.choose(value)
   }
 
   /** Lets the user pull the list down to load it again. The list must be the content of a page. */

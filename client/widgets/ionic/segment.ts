@@ -39,7 +39,7 @@ export class IonSegment extends Container {
   }
 
   override enter(name: string, value: unknown): void {
-    if (name === 'value') this.choose(value)
+    if (name === 'value' && this.takesInput) this.choose(value)
   }
 
   /**

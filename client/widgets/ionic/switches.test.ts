@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { insert, openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import { call, insert, openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
 
 const row = (id: string, text: string, properties: object): object => ({
   class: 'IonItem',
@@ -149,6 +149,9 @@ test('whoever may only read a form changes nothing in it', async () => {
     for (const button of document.querySelectorAll('button')) button.click()
   })
   await form.getByRole('slider').press('ArrowRight')
+  // As the program of a chat does.
+  for (const id of ['segment', 'list'])
+    await call(form, id, 'setProperty', { propName: 'value', propValue: 2 })
   expect(await told(form)).toEqual([])
   expect(await look()).toBe(before)
   for (const id of closed) await update(form, id, { readOnly: null })
