@@ -294,9 +294,12 @@ test('slides are turned by button, key and command, and stay in place when the l
 
 test('slides can be turned before they are seen, and a hidden one is passed over', async () => {
   await insert(page, 'slides', { class: 'BSText', id: 'd', innerText: 'Pagina d' })
-  await update(page, 'slides', { visible: false })
-  await run({ obj: 'slides', id: 'goto', cnt: { params: [0] } })
-  await update(page, 'slides', { visible: true })
+  // Also when there is no time to draw the page in between.
+  await run(
+    { obj: 'slides', id: 'updateElement', cnt: { visible: false } },
+    { obj: 'slides', id: 'goto', cnt: { params: [0] } },
+    { obj: 'slides', id: 'updateElement', cnt: { visible: true } },
+  )
   expect(await turned()).toEqual([{ direction: 'right', page: 0 }])
   await update(page, 'b', { visible: false })
   await page.getByRole('button', { name: 'Successiva' }).click()

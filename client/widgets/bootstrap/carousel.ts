@@ -125,6 +125,11 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
     const page = Number(given) || 0
     const { clientWidth } = this.slides
     this.wanted = clientWidth === 0 ? page : undefined
+    if (clientWidth === 0) {
+      // They may be seen again before the observer has noticed that they weren't.
+      this.sizes.disconnect()
+      this.sizes.observe(this.slides)
+    }
     const place = this.shown.filter((other) => other < page).length
     this.slides.scrollTo({ left: place * clientWidth, behavior })
   }
