@@ -95,6 +95,8 @@ export interface PropertyChange {
   clid?: string
   /** Counts the edits of a field that its user may still be typing in. */
   edit?: number
+  /** The app has set the value itself, and may have set another one since. */
+  isEcho?: boolean
 }
 
 /** Tells a renderer which of its edits the app has replaced by another value. */

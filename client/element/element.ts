@@ -251,8 +251,10 @@ export abstract class Element implements ClientObject {
     return names.map((name) => this.changeEvent(name, own[name] === undefined ? node[name] : own[name]))
   }
 
-  changeEvent(name: string, value: unknown): ClientEvent {
-    return { obj: this.id, id: 'chgProp', content: { name, value, clid: this.client.id } }
+  /** `isEcho`: the app has set the value itself. */
+  changeEvent(name: string, value: unknown, isEcho = false): ClientEvent {
+    const content = { name, value, clid: this.client.id, ...(isEcho && { isEcho }) }
+    return { obj: this.id, id: 'chgProp', content }
   }
 
   appendChildObject(_child: TreeNode, node: HTMLElement): void {

@@ -31,7 +31,9 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
     element.app.dttobj.addWarning(pid, `${element.name}: change of ${JSON.stringify(name)} not allowed`)
     return
   }
-  const { value, clid, edit } = change
+  const { value, clid, edit, isEcho } = change
+  // The element may show another record by now, which has a value of its own.
+  if (isEcho && !compareValues(element.get(name), value)) return
   element.set(name, value)
   if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit })
   element.dataRow?.chgProp(element, name, value)

@@ -48,15 +48,12 @@ export class IonList extends Container {
     return [...super.ownEvents, 'onChange']
   }
 
-  /**
-   * `isKnown`: the application side has set the value. It may show another row when it hears of it, and would write it into
-   * that one.
-   */
-  choose(value: unknown, isKnown = false): void {
+  /** `isEcho`: the app has set the value itself. */
+  choose(value: unknown, isEcho = false): void {
     const isNew = value !== this.value
     this.value = value
     // The radio buttons may not exist yet.
-    if (isNew) nextTurn(() => this.showChoice(isKnown))
+    if (isNew) nextTurn(() => this.showChoice(isEcho))
   }
 
   override enter(name: string, value: unknown): void {
@@ -88,11 +85,11 @@ export class IonList extends Container {
     super.close(firstLevel, triggerAnimation)
   }
 
-  private showChoice(isKnown: boolean): void {
+  private showChoice(isEcho: boolean): void {
     for (const radio of this.getElements(IonRadio)) radio.follow(this.value)
     this.client.mainFrame.sendEvents([
       this.changeEvent('errorText', ''),
-      ...(isKnown ? [] : [this.changeEvent('value', this.value)]),
+      this.changeEvent('value', this.value, isEcho),
       ...this.eventIfAsked('onChange'),
     ])
   }

@@ -42,11 +42,8 @@ export class IonSegment extends Container {
     if (name === 'value' && this.takesInput) this.choose(value)
   }
 
-  /**
-   * Chooses a button. The application side is told, except for the first choice. `isKnown`: it has set the value. It may show
-   * another row when it hears of it, and would write it into that one.
-   */
-  choose(value: unknown, isKnown = false): void {
+  /** Chooses a button. The application side is told, except for the first choice. `isEcho`: it has set the value itself. */
+  choose(value: unknown, isEcho = false): void {
     if (value === this.value) return
     const isFirst = !this.domObj.isConnected
     this.value = value
@@ -55,7 +52,7 @@ export class IonSegment extends Container {
       for (const button of this.getElements(IonSegmentButton)) button.mark(button.value === this.value)
       if (isFirst) return
       this.client.mainFrame.sendEvents([
-        ...(isKnown ? [] : [this.changeEvent('value', this.value)]),
+        this.changeEvent('value', this.value, isEcho),
         ...this.eventIfAsked('onChange'),
       ])
     })

@@ -107,18 +107,6 @@ test('one that comes later is chosen if its group has its value already', async 
   expect(await states).toEqual(['false', 'true', 'false', 'true'])
 })
 
-test('a value that the app sets is not told back, since it may show another record by then', async () => {
-  const groups = [
-    { class: 'IonList', id: 'list', radioGroup: true, events: ['onChange'] },
-    { class: 'IonSegment', id: 'segment', events: ['onChange'] },
-  ]
-  const form = await openMobileWidgets(browser, groups)
-  for (const { id } of groups) await update(form, id, { value: 2 })
-  const heard: unknown[] = []
-  await expect.poll(async () => heard.push(...(await told(form)))).toBe(3)
-  expect(heard).toEqual([['list.errorText', ''], 'list onChange', 'segment onChange'])
-})
-
 test('whoever may only read a form changes nothing in it', async () => {
   const fields: [string, object][] = [
     ['toggle', { class: 'IonToggle', checked: true }],

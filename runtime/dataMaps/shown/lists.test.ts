@@ -385,6 +385,12 @@ test('a value that is edited in one place follows in all others and into the dat
   view.shops.position = 1
   await settled(view)
   expect(current.value).toBe(3)
+  // Some widgets tell what the app has set. By then, the form may show another row.
+  current.chgProp({ name: 'value', value: 7.5, isEcho: true })
+  expect(view.shops.row?.getColumn('Voto')).toBe(3)
+  current.value = 4
+  current.chgProp({ name: 'value', value: 4, isEcho: true })
+  expect(view.shops.row?.getColumn('Voto')).toBe(4)
   current.chgProp({ name: 'value', value: '' })
   // The row has gone. The form now shows the one that has taken its place.
   view.shops.position = 0
