@@ -1,5 +1,6 @@
 // Brings what a user enters in a list or form to the row that the element shows.
 
+import { compareValues } from '../../../common/values'
 import type { RemElem } from '../../view/remElem'
 import type { DataColumn } from '../dataColumn'
 import type { DataRow } from '../dataRow'
@@ -27,8 +28,10 @@ export function takeEdit(
     const { name } = column
     const oldValue = row.getColumn(name)
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
-    // Most widgets don't check what their user enters. The error that they show is that of the old value.
-    row.setError(element.reportOf('errorText') ? (element.errorText ?? '') : '', name)
+    // Most widgets don't check what their user enters. The error that they show is that of the old value, and goes with it. Some
+    // also tell a value that the row has already, when it is shown.
+    const ownError = compareValues(oldValue, newValue) ? row.getError(name) : ''
+    row.setError(element.reportOf('errorText') ? (element.errorText ?? '') : ownError, name)
     row.setValue(name, newValue, false)
     datamap.fireOnValueChange(row, name, oldValue, newValue)
     return column

@@ -414,6 +414,8 @@ test('the error of a value goes when the user chooses another one', async () => 
   shops.setError('Nobody knows it', 'Nome')
   await settled(view)
   expect(page.choice.errorText).toBe('Nobody knows it')
+  page.choice.chgProp({ name: 'value', value: 'a', clid: 'me', isEcho: true })
+  expect(shops.hasErrors()).toBe(true)
   page.choice.chgProp({ name: 'value', value: 'b', clid: 'me' })
   await settled(view)
   expect([shops.hasErrors(), page.choice.errorText]).toEqual([false, ''])
