@@ -306,6 +306,25 @@ test('slides can be turned before they are seen, and a hidden one is passed over
   expect(await turned()).toEqual([{ direction: 'left', page: 2 }])
 })
 
+test('a page whose hidden slides are to be turned comes to rest', async () => {
+  await update(page, 'slides', { visible: false })
+  await run({ obj: 'slides', id: 'goto', cnt: { params: [0] } })
+  // Browsers tell when something is measured again and again.
+  const notices = await page.evaluate(async () => {
+    let count = 0
+    const note = (): void => {
+      count++
+    }
+    window.addEventListener('error', note)
+    for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame)
+    window.removeEventListener('error', note)
+    return count
+  })
+  await update(page, 'slides', { visible: true })
+  expect(notices).toBe(0)
+  expect(await turned()).toEqual([{ direction: 'right', page: 0 }])
+})
+
 test('slides go on by themselves after a press on one of them, and wait while the mouse is there', async () => {
   const elsewhere = page.getByRole('button', { name: 'Pizze' })
   await update(page, 'slides', { interval: 200, controls: false, indicators: false })

@@ -44,7 +44,8 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   /** Where to go once the slides are seen. Before, they have no places. */
   private wanted: number | undefined
   private readonly sizes = new ResizeObserver(() => {
-    if (this.wanted !== undefined) this.goto(this.wanted, 'instant')
+    // Browsers tell at first of slides that aren't seen, too.
+    if (this.wanted !== undefined && this.slides.clientWidth > 0) this.goto(this.wanted, 'instant')
   })
 
   override get properties(): PropertyTable {
