@@ -1,8 +1,12 @@
+import { mkdtemp, open, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { RestAnswer } from '../../common/hostProtocol'
 import { RestRequests } from './restRequests'
 import type { TemporaryFiles } from './temporaryFiles'
 import { Uploads } from './uploads'
@@ -65,28 +69,48 @@ test('the application reads an address as the host does, also when a name comes 
   )
 })
 
+/** The status that somebody gets who asks, when the application answers so. */
+async function answered(answer: RestAnswer, fileRoot = '/app'): Promise<number> {
+  const send = (): boolean => {
+    setImmediate(() => requests.answer('S1', answer))
+    return true
+  }
+  const uploads = new Uploads({ files: {} as TemporaryFiles, publicUrl: '', limit: 1000 })
+  const requests = new RestRequests(
+    {} as WorkerPool,
+    () => ({ send }) as unknown as AppWorker,
+    uploads,
+    fileRoot,
+  )
+  const server = createServer((request, response) => {
+    const query = new URLSearchParams('sid=S1')
+    requests.handle(request, response, query, '').catch(() => response.destroy())
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  await vi.waitFor(() => expect(server.listening).toBe(true))
+  const { port } = server.address() as AddressInfo
+  return (await fetch(`http://127.0.0.1:${port}`)).status
+}
+
 test.each([undefined, 'buffer'] as const)(
   'whoever asks gets an answer, also when the one of the application can’t be sent (%s)',
   async (type) => {
     const headers = { 'content-disposition': 'attachment; filename="Menù d’estate.csv"' }
-    const send = (): boolean => {
-      setImmediate(() => requests.answer('S1', { code: 200, text: '', options: { type, headers } }))
-      return true
-    }
-    const uploads = new Uploads({ files: {} as TemporaryFiles, publicUrl: '', limit: 1000 })
-    const requests = new RestRequests(
-      {} as WorkerPool,
-      () => ({ send }) as unknown as AppWorker,
-      uploads,
-      '/app',
-    )
-    const server = createServer((request, response) => {
-      const query = new URLSearchParams('sid=S1')
-      requests.handle(request, response, query, '').catch(() => response.destroy())
-    }).listen(0, '127.0.0.1')
-    onTestFinished(() => void server.close())
-    await vi.waitFor(() => expect(server.listening).toBe(true))
-    const { port } = server.address() as AddressInfo
-    expect((await fetch(`http://127.0.0.1:${port}`)).status).toBe(500)
+    expect(await answered({ code: 200, text: '', options: { type, headers } })).toBe(500)
   },
 )
+
+test('a file that can’t be sent is closed', async () => {
+  const fileRoot = await mkdtemp(join(tmpdir(), 'answers-'))
+  onTestFinished(() => rm(fileRoot, { recursive: true }))
+  const text = join(fileRoot, 'menu.csv')
+  const handle = await open(text, 'w')
+  await handle.close()
+  const stat = vi.spyOn(Object.getPrototypeOf(handle) as typeof handle, 'stat')
+  onTestFinished(() => stat.mockRestore())
+  const headers = { 'content-disposition': 'attachment; filename="Menù d’estate.csv"' }
+  const status = await answered({ code: 200, text, options: { type: 'file', headers } }, fileRoot)
+  expect(status).toBe(500)
+  // A closed one has no number any more.
+  expect(stat.mock.contexts).toMatchObject([{ fd: -1 }])
+})

@@ -147,13 +147,17 @@ export class RestRequests {
   ): Promise<void> {
     if (!resolve(path).startsWith(this.fileRoot + sep)) throw new Error('outside the files of the app')
     const file: FileHandle = await open(path)
-    const { size } = await file.stat()
-    response.writeHead(code, {
-      'content-type': 'application/octet-stream',
-      ...named(headers),
-      'content-length': size,
-    })
-    await pipeline(file.createReadStream(), response)
+    try {
+      const { size } = await file.stat()
+      response.writeHead(code, {
+        'content-type': 'application/octet-stream',
+        ...named(headers),
+        'content-length': size,
+      })
+      await pipeline(file.createReadStream(), response)
+    } finally {
+      await file.close()
+    }
   }
 }
 
