@@ -464,9 +464,14 @@ test('whoever has opened the page for a course hears how its step has ended', as
     client!.mainFrame.processRequest([{ obj: 'app-academy', id: 'verifyKO', txt: 'No button yet' }])
   })
   await course.getByText('No button yet').waitFor()
-  await course.getByRole('button', { name: 'Back' }).click()
+  // The button closes the page, which can take the click's own answer along.
+  const closed = course.waitForEvent('close')
+  await course
+    .getByRole('button', { name: 'Back' })
+    .click()
+    .catch(() => closed)
   await expect.poll(() => page.title()).toBe('{"type":"verify-preview","result":"ko"}')
-  await expect.poll(() => course.isClosed()).toBe(true)
+  await closed
 })
 
 test('the app learns which device it is shown on, and a reload keeps the choice', async () => {

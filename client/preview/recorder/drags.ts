@@ -1,5 +1,6 @@
 // Drags: a slider that somebody pulls, a row that he swipes aside or puts in another place, his name that he signs.
 
+import { afterNextFrame } from '../../browser/frames'
 import type { Client } from '../../client'
 import { FingerDrag } from '../../viewEditor/fingers'
 import { elementOf } from '../../viewEditor/nodes'
@@ -71,6 +72,8 @@ function hearsGestures(client: Client, node: HTMLElement): boolean {
 export async function drag(node: HTMLElement, path: readonly DragPoint[]): Promise<void> {
   const page = node.ownerDocument
   const window = page.defaultView!
+  // A calendar knows where its hours are only once it has been shown, and timers can run before that.
+  await new Promise<void>(afterNextFrame)
   const { left, top, width, height } = node.getBoundingClientRect()
   const placeOf = ([x, y]: DragPoint): { clientX: number; clientY: number } => ({
     clientX: left + (x * width) / SCALE,
