@@ -181,12 +181,11 @@ test('a screen with a slow script is built once, when the script has come', asyn
 test('files that are missing, silent or of no known type keep no screen closed, and are tried again', async () => {
   const page = await openRendererPage(browser, {
     files: {
-      '/app1/silent.js': async () => '',
+      '/app1/silent.js': async () => 'window.isSilent = true',
       '/app1/punctual.js': async () => 'window.client.callback()',
     },
   })
   await page.clock.install()
-  const silent = page.waitForRequest(/silent/)
   const asked: string[] = []
   page.on('request', (request) => asked.push(request.url().replace(/.*\//, '')))
   const fixture = await page.evaluateHandle(() => {
@@ -210,13 +209,10 @@ test('files that are missing, silent or of no known type keep no screen closed, 
     ])
     return fixture
   })
-  await silent
-  let seconds = 0
-  while ((await fixture.evaluate(({ sent }) => sent.length)) < 3) {
-    await page.clock.runFor(1000)
-    seconds++
-  }
-  expect(seconds).toBeLessThan(10)
+  await page.waitForFunction('window.isSilent')
+  // Only this one is waited for. The others take as long as the network does.
+  await page.clock.runFor(4000)
+  await expect.poll(() => fixture.evaluate(({ sent }) => sent.length)).toBe(3)
   expect(await fixture.evaluate(({ sent }) => sent.map(({ content }) => content))).toEqual([
     { res: false, cbId: 'first' },
     { res: false, cbId: 'second' },
