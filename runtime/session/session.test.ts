@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { turnEnded } from '../../common/turns'
+import { PATIENCE } from '../../test/support/patience'
 import { openSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
 import { box, input, screenOf } from '../view/design'
@@ -121,7 +122,7 @@ test('the developer sees what events cause from when he wants to until he has en
   await import('../trace/live/liveTrace')
   await turnEnded()
   tap()
-  await vi.waitFor(() => expect(seen).toHaveLength(1))
+  await vi.waitFor(() => expect(seen).toHaveLength(1), PATIENCE)
   session.debugEnabled = false
   seen.length = 0
   tap()

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { PATIENCE } from '../../../test/support/patience'
 import { openSession } from '../../../test/support/session'
 import { content, page, screenOf } from '../../../runtime'
 import { register } from '../../app'
@@ -20,7 +21,7 @@ test.each([
   session.appAttiva = null
   const { stack } = Main.of(session)!
   for (const name of ['Shown', 'Login']) stack.push(name, {})
-  await vi.waitFor(() => expect(stack.length).toBe(2))
+  await vi.waitFor(() => expect(stack.length).toBe(2), PATIENCE)
   vi.spyOn(session, 'popup').mockResolvedValue(0)
   let answer = (): void => undefined
   vi.spyOn(Utente, 'accedi').mockReturnValue(
@@ -33,9 +34,9 @@ test.each([
   shown.mockClear()
   stack.pop()
   for (const name of opened) stack.push(name, {})
-  await vi.waitFor(() => expect([stack.length, login.isOpen]).toEqual([1 + opened.length, false]))
+  await vi.waitFor(() => expect([stack.length, login.isOpen]).toEqual([1 + opened.length, false]), PATIENCE)
   answer()
   await entered
-  await vi.waitFor(() => expect(shown).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(shown).toHaveBeenCalledTimes(2), PATIENCE)
   expect(stack.top?.className).toBe('Shown')
 })

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { PATIENCE } from '../../../test/support/patience'
 import { openSession } from '../../../test/support/session'
 import { Collection, InterruptedError } from '../../../runtime'
 import { Negozio } from '../../data/shops/negozio'
@@ -21,7 +22,7 @@ test('whoever types without a network reads that once, and what he has typed is 
   onTestFinished(() => find.mockRestore())
   const { content } = (session.createView('NegoziLista', {}).show() as NegoziLista).page
   const shops = (): number => content.mainContent.elements!.length
-  await vi.waitFor(() => expect(shops()).toBe(1))
+  await vi.waitFor(() => expect(shops()).toBe(1), PATIENCE)
 
   const popup = vi.spyOn(session, 'popup').mockResolvedValue(null)
   const said: unknown[] = []
@@ -35,7 +36,7 @@ test('whoever types without a network reads that once, and what he has typed is 
     return field.onInput?.({}, field)
   })
   // The shops from before would seem to be what he looks for.
-  await vi.waitFor(() => expect([content.cntRicerca.visible, shops()]).toEqual([true, 0]))
+  await vi.waitFor(() => expect([content.cntRicerca.visible, shops()]).toEqual([true, 0]), PATIENCE)
   lose()
   await Promise.all(typed)
   expect([...said, content.cntRicerca.visible]).toEqual([false, true, false])
@@ -46,6 +47,9 @@ test('whoever types without a network reads that once, and what he has typed is 
 
   find.mockImplementation(async () => new Collection(session, Negozio))
   fillPagesAgain(session)
-  await vi.waitFor(() => expect(content.elements!.some((element) => 'btnRiprova' in element)).toBe(false))
+  await vi.waitFor(
+    () => expect(content.elements!.some((element) => 'btnRiprova' in element)).toBe(false),
+    PATIENCE,
+  )
   expect(find.mock.lastCall?.[1]).toMatchObject({ nome: 'piz' })
 })

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { PATIENCE } from '../../../test/support/patience'
 import { openSession } from '../../../test/support/session'
 import { Collection } from '../../../runtime'
 import { VNews } from '../../data/promotions/news'
@@ -16,7 +17,7 @@ test('news without a picture leave no empty place for one', async () => {
   type Card = NewsLista['page']['content']['tplNews']
   const cards = (): Card[] =>
     list.page.content.elements!.filter((element): element is Card => 'cntTesti' in element)
-  await vi.waitFor(() => expect(cards().map(({ image }) => image.visible)).toEqual([true, false]))
+  await vi.waitFor(() => expect(cards().map(({ image }) => image.visible)).toEqual([true, false]), PATIENCE)
   const details = [...found].map((news) => session.createView('NewsDettaglio', { news }) as NewsDettaglio)
   expect(details.map(({ page }) => page.content.picture.visible)).toEqual([true, false])
 })

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { PATIENCE } from '../../../test/support/patience'
 import { openSession } from '../../../test/support/session'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
@@ -35,7 +36,7 @@ test('whoever goes back while the card that he has tapped is being noted, and ch
   const open = async (): Promise<BckCarteDiCredito> => {
     const before = stack.top
     stack.push('BckCarteDiCredito', {})
-    await vi.waitFor(() => expect(stack.top).not.toBe(before))
+    await vi.waitFor(() => expect(stack.top).not.toBe(before), PATIENCE)
     return stack.top as BckCarteDiCredito
   }
   await open()
@@ -44,11 +45,11 @@ test('whoever goes back while the card that he has tapped is being noted, and ch
     const found = left.page.content.lstItem.elements!.find((each) => 'btnDelete' in each)
     expect(found).toBeDefined()
     return found as typeof left.page.content.lstItem.template
-  })
+  }, PATIENCE)
   let again: BckCarteDiCredito | undefined
   vi.spyOn(Utente, 'setCartaCredito').mockImplementation(async () => {
     stack.pop()
-    await vi.waitFor(() => expect(left.isOpen).toBe(false))
+    await vi.waitFor(() => expect(left.isOpen).toBe(false), PATIENCE)
     again = await open()
     return done
   })

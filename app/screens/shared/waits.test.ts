@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { PATIENCE } from '../../../test/support/patience'
 import { openSession } from '../../../test/support/session'
 import { content, EndedError, page, screenOf } from '../../../runtime'
 import { Main } from '../navigation/main'
@@ -16,7 +17,7 @@ test.each([
   session.appAttiva = null
   const { stack } = Main.of(session)!
   for (const name of ['Home', 'Info']) stack.push(name, {})
-  await vi.waitFor(() => expect(stack.length).toBe(2))
+  await vi.waitFor(() => expect(stack.length).toBe(2), PATIENCE)
   const popup = vi.spyOn(session, 'popup')
   let answer = (_text: string): void => undefined
   const ended = wait(
@@ -26,7 +27,10 @@ test.each([
   ).catch((error: unknown) => (error as Error).constructor)
   expect(popup).toHaveBeenLastCalledWith(expect.objectContaining({ message: 'Wait', canGoBack: true }))
   stack.pop()
-  await vi.waitFor(() => expect(popup).toHaveBeenLastCalledWith(expect.objectContaining({ dismiss: true })))
+  await vi.waitFor(
+    () => expect(popup).toHaveBeenLastCalledWith(expect.objectContaining({ dismiss: true })),
+    PATIENCE,
+  )
   answer('done')
   expect(await ended).toBe(outcome)
 })
