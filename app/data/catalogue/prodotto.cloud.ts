@@ -7,7 +7,7 @@ import { dbVyk } from '../../tables/dbVyk'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { RecordFiles } from '../../library/recordFiles'
-import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { Negozio } from '../shops/negozio'
 import { textForUser } from '../base/texts'
 import { Prodotto, ProdottoLingua } from './prodotto'
@@ -19,13 +19,12 @@ export const prodotto = cloudPart(Prodotto, {
 })
 
 export const prodottoLingua = cloudPart(ProdottoLingua, {
-  async onSave(text, phase) {
-    if (phase !== 'afterSave' || !isGoing(text)) return
-    const { app: session, parent, IDProdotto } = text
-    const owner = parent instanceof Prodotto ? parent : await Prodotto.loadByKey(session, IDProdotto)
-    const idApp = owner && (await idAppOf(session, owner))
-    deleteFiles(text, phase, 'Prodotto', idApp, await filesOnlyIn(text, FILES))
-  },
+  onSave: (text, phase) =>
+    deleteFiles(text, phase, 'Prodotto', FILES, async () => {
+      const { app: session, parent, IDProdotto } = text
+      const owner = parent instanceof Prodotto ? parent : await Prodotto.loadByKey(session, IDProdotto)
+      return owner && idAppOf(session, owner)
+    }),
 })
 
 export function getProdLingua({ collTesto }: Prodotto): Promise<ProdottoLingua> {

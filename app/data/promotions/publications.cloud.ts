@@ -4,7 +4,7 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart, Collection, Document, DocumentClass } from '../../../runtime'
 import type { RecordKind } from '../../library/recordFiles'
-import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { textForUser } from '../base/texts'
 import { Banner, BannerLingua } from './banner'
 import { News, NewsLingua } from './news'
@@ -53,15 +53,12 @@ function withTexts<M extends Master>(
       onSave: (master, phase) => deleteTexts(master, phase, master.collDelTesto),
     }),
     cloudPart(TextClass, {
-      async onSave(text, phase) {
-        if (phase !== 'afterSave' || !isGoing(text)) return
-        const { app: session, parent } = text
-        const master =
-          parent instanceof MasterClass
-            ? parent
-            : await MasterClass.loadByKey(session, text.getColumn(by) as string | null)
-        deleteFiles(text, phase, kind, master?.IDApp, await filesOnlyIn(text, PICTURES))
-      },
+      onSave: (text, phase) =>
+        deleteFiles(text, phase, kind, PICTURES, async () => {
+          const { app: session, parent } = text
+          if (parent instanceof MasterClass) return parent.IDApp
+          return (await MasterClass.loadByKey(session, text.getColumn(by) as string | null))?.IDApp
+        }),
     }),
   ]
 }

@@ -7,7 +7,7 @@ import { translatorOf } from '../../library/translation'
 import { Esercente } from '../accounts/esercente'
 import { EMAIL_IN_USO, normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'
-import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { Appl } from '../tenants/appl'
 import { errorsOfShop, errorsOfTexts } from './shopChecks'
 import { Negozio } from './negozio'
@@ -39,8 +39,7 @@ async function isOfOtherMerchant({ app: session, IDApp, Codice }: Negozio, Email
 
 export async function followShop(negozio: Negozio, phase: SavePhase): Promise<void> {
   await deleteTexts(negozio, phase, negozio.collDelTesto)
-  if (phase !== 'afterSave' || !isGoing(negozio)) return
-  deleteFiles(negozio, phase, 'Negozio', negozio.IDApp, await filesOnlyIn(negozio, PICTURES))
+  await deleteFiles(negozio, phase, 'Negozio', PICTURES, () => negozio.IDApp)
 }
 
 /** An active shop must have complete texts. */
@@ -50,11 +49,8 @@ export const negozioLingua = cloudPart(NegozioLingua, {
     if (reason !== 'save' || testo.isDeleted() || !(await shopOf(testo))?.Attivo) return
     for (const [column, text] of errorsOfTexts(testo, translatorOf(testo.app))) testo.setError(text, column)
   },
-  async onSave(testo, phase) {
-    if (phase !== 'afterSave' || !isGoing(testo) || !testo.LinkPdf) return
-    const names = await filesOnlyIn(testo, ['LinkPdf'])
-    deleteFiles(testo, phase, 'Negozio', (await shopOf(testo))?.IDApp, names)
-  },
+  onSave: (testo, phase) =>
+    deleteFiles(testo, phase, 'Negozio', ['LinkPdf'], async () => (await shopOf(testo))?.IDApp),
 })
 
 async function shopOf({ app: session, parent, IDNegozio }: NegozioLingua): Promise<Negozio | null> {

@@ -3,7 +3,7 @@
 import { isNull } from '../../../common/values'
 import { cloudPart } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
-import { deleteFiles, deleteTexts, filesOnlyIn, isGoing } from '../base/leftovers.cloud'
+import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { pageOf } from '../base/queries'
 import { inCircle } from '../shops/nearby.cloud'
 import { Appl } from './appl'
@@ -22,10 +22,7 @@ import {
 /** The app's own texts, with a picture to share. */
 export const appTesto = cloudPart(AppTesto, {
   load: 'everybody',
-  async onSave(testo, phase) {
-    if (phase === 'afterSave' && isGoing(testo))
-      deleteFiles(testo, phase, 'Appl', testo.IDApp, await filesOnlyIn(testo, ['ImgCondividi']))
-  },
+  onSave: (testo, phase) => deleteFiles(testo, phase, 'Appl', ['ImgCondividi'], () => testo.IDApp),
 })
 
 export const appl = cloudPart(Appl, {
@@ -34,7 +31,7 @@ export const appl = cloudPart(Appl, {
   async onSave(app, phase) {
     await switchModulesOff(app, phase)
     await deleteTexts(app, phase, app.collDelTesto)
-    deleteFiles(app, phase, 'Appl', app.Codice, [app.Logo, app.Logo2])
+    await deleteFiles(app, phase, 'Appl', ['Logo', 'Logo2'], () => app.Codice)
   },
   call: {
     getCollLingua: {
