@@ -17,14 +17,16 @@ afterAll(() => browser.close())
 
 /** Answers the launcher's account commands, and keeps the forms that it gets. */
 async function accountService(
-  apps: () => readonly AppConfig[],
+  apps: () => readonly AppConfig[] | Promise<readonly AppConfig[]>,
 ): Promise<{ address: string; forms: string[] }> {
   const forms: string[] = []
   const answer = async (request: IncomingMessage): Promise<object> => {
     const form = await text(request)
     forms.push(form)
     const isRight = form.includes('secret') || form.includes('token')
-    return isRight ? { autk: 'token', apps: apps() } : { field: 'login-password', error: 'Wrong password' }
+    return isRight
+      ? { autk: 'token', apps: await apps() }
+      : { field: 'login-password', error: 'Wrong password' }
   }
   const server = createServer((request, response) => {
     answer(request).then(
@@ -39,7 +41,11 @@ async function accountService(
 
 test('somebody signs in at the launcher, gets his apps, and starts one', async () => {
   const apps: AppConfig[] = []
-  const service = await accountService(() => apps)
+  let ready: Promise<void> | undefined
+  const service = await accountService(async () => {
+    await ready
+    return apps
+  })
   const pages = await serveLauncher({
     rootApp: undefined,
     primaryButton: null,
@@ -84,9 +90,18 @@ test('somebody signs in at the launcher, gets his apps, and starts one', async (
   const warning = phone.page.getByText('Online only')
   await phone.page.context().setOffline(true)
   await warning.waitFor()
+  let answer!: () => void
+  ready = new Promise((resolve) => (answer = resolve))
   await phone.page.context().setOffline(false)
   await warning.waitFor({ state: 'hidden' })
   await phone.page.getByRole('button', { name: 'logout' }).click()
+  // The launcher has asked for the present apps before.
+  answer()
+  await phone.page.getByRole('button', { name: 'login' }).click()
+  await phone.page.getByRole('textbox', { name: 'Username' }).fill('ada')
+  await phone.page.getByRole('textbox', { name: 'Password' }).fill('wrong')
+  await phone.page.getByRole('button', { name: 'login' }).click()
+  await phone.page.getByText('Wrong password').waitFor()
   await phone.restart()
   await phone.page.getByRole('button', { name: 'login' }).waitFor()
 })
