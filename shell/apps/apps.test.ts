@@ -54,9 +54,12 @@ test('apps of one launcher have their own cookies, and an address opens the one 
 
   await phone.fire('App', 'pause')
   await phone.fire('App', 'resume')
+  // Other news may come behind these.
   const told = () =>
     shop.evaluate(() =>
-      (window as unknown as { heard: { id: string }[] }).heard.map(({ id }) => id).slice(-2),
+      (window as unknown as { heard: { id: string }[] }).heard
+        .map(({ id }) => id)
+        .filter((id) => id === 'onPause' || id === 'onResume'),
     )
   await expect.poll(told).toEqual(['onPause', 'onResume'])
   await expect

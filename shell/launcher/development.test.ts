@@ -69,6 +69,7 @@ test('a development server shows its app, and a page from elsewhere in its frame
   // Whoever develops it has saved something. The app before takes 700 milliseconds to leave the screen.
   server.sockets.emit('stopApp')
   server.sockets.emit('startApp', '/renewed')
+  await expect.poll(async () => (await phone.app('ideapp')).url()).toBe(`${server.address}/renewed`)
   await page.waitForTimeout(900)
   const app = await phone.app('ideapp')
   expect(app.url()).toBe(`${server.address}/renewed`)

@@ -144,12 +144,12 @@ test('an Android phone without a push service is never asked for messages', asyn
 
 test('a phone tells how it moves', async () => {
   const { phone, app } = await open({})
-  const asked = callPlugin(app, 'accelerometer', 'getCurrentAcceleration')
   await phone.page.evaluate(() => {
     const motion = { accelerationIncludingGravity: { x: 1, y: 2, z: 9 } }
     setInterval(() => dispatchEvent(new DeviceMotionEvent('devicemotion', motion)), 50)
   })
-  expect(await asked).toMatchObject({ result: { x: 1, y: 2, z: 9 } })
+  const answer = await callPlugin(app, 'accelerometer', 'getCurrentAcceleration')
+  expect(answer).toMatchObject({ result: { x: 1, y: 2, z: 9 } })
 })
 
 test('an app hears when its user doesn’t let it know how his iPhone moves', async () => {

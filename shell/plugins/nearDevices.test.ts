@@ -31,6 +31,8 @@ test('an iPhone looks for the next tag after each, and tells once of one that st
     NextTag: { find: nothing },
   }
   const { phone, app } = await open(plugins, 'ios')
+  // The clock stands still, because a tag that comes again after two seconds is told again.
+  await phone.page.evaluate((now) => void (Date.now = () => now), Date.now())
   await callPlugin(app, 'nfc', 'listen', { type: 'tag' })
   const searches = (): number => phone.asked.filter(({ call }) => call === 'NextTag.find').length
   for (const [index, id] of [1, 1, 2].entries()) {
