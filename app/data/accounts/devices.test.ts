@@ -1,6 +1,5 @@
 // Phones that register for push messages.
 
-import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
@@ -91,11 +90,16 @@ test('phones that wait for each other leave the database and their turn to other
   const registered = phones.map(({ phone }) =>
     Utente.setDispositivoRemota(phone, { DeviceID, TokenNotifiche: '' }),
   )
-  await delay(500)
-  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
-  const { rowCount } = await cloud.sql.query(waiting)
+  const waiting = async (): Promise<number | null> =>
+    (
+      await cloud.sql.query(
+        `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`,
+      )
+    ).rowCount
+  await expect.poll(waiting).toBeGreaterThanOrEqual(1)
   expect(await Utente.setDispositivoRemota(other!.phone, { DeviceID: 'own', TokenNotifiche: '' })).toBe(true)
+  const atLast = await waiting()
   await cloud.sql.query('select pg_advisory_unlock_all()')
   expect(await Promise.all(registered)).toEqual([true, true, true, true])
-  expect(rowCount).toBe(1)
+  expect(atLast).toBe(1)
 })
