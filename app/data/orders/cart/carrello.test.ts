@@ -1,6 +1,5 @@
 // What the cloud takes into a cart from somebody who doesn't use the app's screens.
 
-import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
@@ -222,8 +221,11 @@ test('guests who save without end keep nobody of their network from filling a ca
     else [line] = [await joinGuest(), saves.push(0)]
   }
   expect(saves.at(-1)).toBe(0)
-  const late = (await joinGuest())()
-  expect([await late.save(), isTooMuch(late.saveError())]).toEqual([false, true])
+  // The limit leaves some room again as time goes by.
+  let late: Carrello
+  do late = (await joinGuest())()
+  while (await late.save())
+  expect(isTooMuch(late.saveError())).toBe(true)
   expect(await modest().save()).toBe(true)
   await expect(addLine(phone, product, text)).resolves.toBeTruthy()
 })
@@ -256,10 +258,17 @@ test.each<
   await cloud.sql.query('begin')
   await cloud.sql.query(lock, [of(phones[0]!.phone.utente!.Codice!)])
   const changed = phones.map(({ phone }) => change(phone))
-  await delay(500)
-  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
-  const { rowCount } = await cloud.sql.query(waiting)
+  const waiting = async (): Promise<number | null> =>
+    (
+      await cloud.sql.query(
+        `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`,
+      )
+    ).rowCount
+  await expect.poll(waiting).toBeGreaterThanOrEqual(2)
+  // The cloud has had time for the others, too.
+  for (const { phone } of phones) await Utente.loadCollection(phone, {})
+  const atLast = await waiting()
   await cloud.sql.query('commit')
   await Promise.all(changed)
-  expect(rowCount).toBe(2)
+  expect(atLast).toBe(2)
 })
