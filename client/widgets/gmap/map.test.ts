@@ -123,8 +123,10 @@ test('the map goes no nearer to a single marker than the app wants', async () =>
   await expect.poll(zooms).toEqual([15, 13])
   await call(page, 'map', 'addMarkers', far, true, 15)
   await update(page, 'map', { zoom: 16 })
-  await page.locator('.stand-in-map').hover()
-  for (let step = 0; step < 2; step++) await page.mouse.wheel(0, -100)
+  // Two steps at once: after a pause the first one would be told by itself.
+  await page.locator('.stand-in-map').evaluate((map) => {
+    for (let step = 0; step < 2; step++) map.dispatchEvent(new WheelEvent('wheel', { deltaY: -100 }))
+  })
   await expect.poll(zooms).toEqual([15, 13, 18])
 })
 

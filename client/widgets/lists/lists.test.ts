@@ -71,7 +71,7 @@ test('a finger drags a row by its handle at once, and one without a handle after
   })
   await update(page, 'uova-handle', { showIcon: false })
   const finger = await page.context().newCDPSession(page)
-  const drag = async (id: string, down: number, rest = 0): Promise<void> => {
+  const drag = async (id: string, down: number, wanted: string[], rest = 0): Promise<void> => {
     const { x, y } = (await page.locator(id).boundingBox())!
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ways: number[]): Promise<unknown> =>
       finger.send('Input.dispatchTouchEvent', {
@@ -83,12 +83,13 @@ test('a finger drags a row by its handle at once, and one without a handle after
     if (rest) await touch('touchMove', 3)
     await page.waitForTimeout(rest)
     for (let part = 1; part <= 10; part++) await touch('touchMove', (part * down) / 10)
+    // The rows make way some moments after the finger has come. What it holds is drawn behind them.
+    await expect.poll(async () => (await order(page)).slice(0, 3)).toEqual(wanted)
     await touch('touchEnd')
+    expect(await order(page)).toEqual(wanted)
   }
-  await drag('#pane-handle', 50)
-  expect(await order(page)).toEqual(['latte', 'pane', 'uova'])
-  await drag('#uova', -50, 300)
-  expect(await order(page)).toEqual(['latte', 'uova', 'pane'])
+  await drag('#pane-handle', 50, ['latte', 'pane', 'uova'])
+  await drag('#uova', -50, ['latte', 'uova', 'pane'], 300)
 })
 
 test('rows that can be dragged anywhere stay where they are while the app hides their handles', async () => {
@@ -112,6 +113,7 @@ test('a row of a long list tells its place among all rows, and waits there for i
   const children = [500, 501, 502, 503].map((rownum) => ({ ...row(`r${rownum}`), rownum }))
   const list = { class: 'Container', id: 'list', rowCount: 1000, style: { height: '300px' }, children }
   const page = await openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
+  await page.locator('.window-scroller').waitFor({ state: 'attached' })
   const moves = async (): Promise<unknown[]> =>
     (await reports(page)).filter((one) => 'newIndex' in (one as object))
   await page.locator('#r502-handle').press('ArrowDown')
@@ -142,12 +144,20 @@ test('a row of a long list without a handle is dragged by a finger that has rest
   })
   // The application side tells it with the first rows.
   await update(page, 'list', { rowCount: 1000 })
+  await page.locator('.window-scroller').waitFor({ state: 'attached' })
   const fingers = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]): Promise<unknown> =>
-    fingers.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((y) => ({ x: 60, y })) })
   const drag = async (rest: number): Promise<unknown[]> => {
+    // However slow the machine, the finger rests so long and no longer.
+    let time = Date.now()
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]): Promise<unknown> =>
+      fingers.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: places.map((y) => ({ x: 60, y })),
+        timestamp: time++ / 1000,
+      })
     await touch('touchStart', 175)
     await page.waitForTimeout(rest)
+    time += rest
     for (let y = 170; y >= 75; y -= 5) await touch('touchMove', y)
     await touch('touchEnd')
     return (await reports(page)).filter((one) => 'newIndex' in (one as object))
@@ -155,7 +165,7 @@ test('a row of a long list without a handle is dragged by a finger that has rest
   expect(await drag(400)).toMatchObject([{ obj: 'r3-handle', newIndex: 1, originalIndex: 3 }])
   expect(await page.locator('#list').evaluate((node) => node.scrollTop)).toBe(0)
   expect(await drag(0)).toEqual([])
-  expect(await page.locator('#list').evaluate((node) => node.scrollTop)).toBeGreaterThan(50)
+  await expect.poll(() => page.locator('#list').evaluate((node) => node.scrollTop)).toBeGreaterThan(50)
 })
 
 test('whoever slides over an index chooses what is under his finger when he lifts it', async () => {

@@ -35,6 +35,8 @@ test('the left panel goes when the screen is turned upright, and lies over the o
   const left = async () => (await detail.boundingBox())!.x
   await update(page, 'split', { leftWidth: '40%' })
   await expect.poll(left).toBeGreaterThan(290)
+  // With the next frame it notes how wide it is.
+  await page.evaluate(() => new Promise(requestAnimationFrame))
   await page.setViewportSize({ width: 500, height: 800 })
   await list.waitFor({ state: 'hidden' })
   await page.evaluate((commands) => fixture.run([...commands]), call('split', 'showLeftPanel', true))
