@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Browser } from 'playwright-core'
 import { launchBrowser } from '../../test/support/browser'
-import { callPlugin, serveFolder, serveLauncher, SMALL_APP } from '../../test/support/launcherPages'
-import type { LauncherPages } from '../../test/support/launcherPages'
+import { serveFolder, serveLauncher, SMALL_APP } from '../../test/support/launcherPages'
+import type { LauncherPages, SmallApp } from '../../test/support/launcherPages'
 import { playPhone } from '../../test/support/playedPhone'
 import type { PhonePlugin, PlayedPhone } from '../../test/support/playedPhone'
 import { drawPublisherKey } from '../../tools/phone/appPackage'
@@ -193,7 +193,10 @@ test('the back button leads from a page from elsewhere to the app, and that page
   await expect.poll(async () => (await phone.app()).url()).toContain(elsewhere.origin)
   const page = await phone.app()
   await page.waitForFunction(() => 'call' in window)
-  const answer = callPlugin(page, 'lscookies', 'getCookies').catch(() => 'none')
+  // It asks before the launcher leads on. `callPlugin` would look first whether the page is ready.
+  const answer = page
+    .evaluate(() => (window as unknown as SmallApp).call('lscookies', 'getCookies', {}))
+    .catch(() => 'none')
   await phone.fire('App', 'pause')
   expect(await page.evaluate(() => (window as { heard?: unknown[] }).heard)).toEqual([])
 

@@ -139,7 +139,7 @@ function packed(page: string): AppPackage {
   return { content, digest: createHash('sha256').update(content).digest('hex') }
 }
 
-interface SmallApp {
+export interface SmallApp {
   heard: { id: string; obj?: string; content?: unknown }[]
   call(plugin: string, id: string, cnt: unknown): Promise<{ result?: unknown; error?: unknown }>
 }
