@@ -79,7 +79,8 @@ test('a script that the network holds back costs only its widget, which comes la
 
 test('whoever waits for a script that comes slowly reads why nothing answers him', async () => {
   const page = await openRendererPage(browser)
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
   await page.evaluate(() => {
     const { client, run } = kit.startClient()
     client.widgets.registerLater(['One', 'Two'], () => new Promise(() => undefined))

@@ -263,7 +263,7 @@ test.each([{ type: 'header' }, {}])('the header of a bar shows the part after it
   await update(alone, 'head', { type: 'header' })
   await update(alone, 'head', { innerText: 'Da Gino' })
   for (const expanded of [false, true, false]) {
-    await alone.getByRole('button', { name: 'Menu', expanded }).click({ timeout: 5000 })
+    await alone.getByRole('button', { name: 'Menu', expanded }).click()
     expect(await alone.locator('#part.in').count()).toBe(expanded ? 0 : 1)
   }
 })

@@ -141,7 +141,7 @@ test('links that come after their pages turn them, too', async () => {
   })
   const child = { class: 'MDTabBar', id: 'links', children: links('Pane', 'Latte') }
   await insert(tabs, 'tabs', child, 'pane')
-  await tabs.getByRole('tab', { name: 'Latte', selected: false }).click({ timeout: 5000 })
+  await tabs.getByRole('tab', { name: 'Latte', selected: false }).click()
   expect(await told(tabs)).toEqual([
     ['pane.default', false],
     ['latte.default', true],

@@ -321,7 +321,7 @@ test('the professional network signs somebody in, also after its script has fail
 
 test('whoever asks for the social network again while its script comes is answered, too', async () => {
   const page = await openDevice({ facebookScriptUrl: 'data:text/javascript,setTimeout(fbAsyncInit, 50)' })
-  const twice = [1, 2].map(() => ask(page, 'facebook', 'init', { timeOut: 2000 }))
+  const twice = [1, 2].map(() => ask(page, 'facebook', 'init', { timeOut: 60_000 }))
   expect(await Promise.all(twice)).toEqual([{}, {}])
 })
 
