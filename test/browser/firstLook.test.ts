@@ -59,9 +59,13 @@ function startTown(changes = ''): Promise<TestHost> {
   return startTestHost({ app: 'app', install, environment: { LAUNCHER_ID: LAUNCHER } })
 }
 
-/** The host asks the application for the look when a visitor comes, and sends the page without it if that takes long. */
-async function lookIsReady({ origin }: TestHost): Promise<void> {
-  while (!(await (await fetch(origin)).text()).includes('id="first-look"'))
+/**
+ * The host asks the application for the look when a visitor comes, and sends the page without it if that takes long. One that
+ * is a minute old isn't shown any more, so each visit gets a new one.
+ */
+async function lookIsReady(town: TestHost): Promise<void> {
+  town.host.renewPages()
+  while (!(await (await fetch(town.origin)).text()).includes('id="first-look"'))
     await new Promise((resolve) => setTimeout(resolve, 500))
 }
 
@@ -166,6 +170,8 @@ test.each(Object.entries(DEVICES))(
   async (_name, device) => {
     const { page, start } = await openLook(await openPhone(device))
     await page.locator(LOOK).getByText('Da Gino').click()
+    // Its pictures only come once they are in sight.
+    await page.locator(`${LOOK} > ion-page`).last().locator('img[src]').first().waitFor()
     const look = await seenIn(page, `${LOOK} > ion-page`)
     start()
     await page.locator(LOOK).waitFor({ state: 'detached' })
