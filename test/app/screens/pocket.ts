@@ -134,8 +134,10 @@ export class Pocket extends screenOf('Pocket', {
   private async tellNotices(): Promise<void> {
     const copies = copiesOf(this.app)
     const { notices } = this.card
+    // The copies may change again meanwhile. What is shown then changes at once, or notices would be there twice.
+    const all = await copies.notices()
     while (notices.elements?.[0]) notices.removeChild(notices.elements[0])
-    for (const notice of await copies.notices()) {
+    for (const notice of all) {
       const row = notices.row.clone()
       row.text.innerText = textOf(notice)
       row.heard.onClick = async () => {
