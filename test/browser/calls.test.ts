@@ -61,7 +61,10 @@ test('a customer and a shop on two hosts see each other, until one closes the pa
   // The shop's other phone stops ringing.
   await till.getByText('La chiamata è finita').waitFor()
   await expectPictures(customer, shop)
+  // The shop's browser would notice the lost connection after some 15 seconds. So the page itself has to say that it closes.
+  await shop.evaluate(() =>
+    Object.defineProperty(RTCPeerConnection.prototype, 'connectionState', { value: 'connected' }),
+  )
   await customer.close()
-  // A lost connection is noticed after some 15 seconds.
-  await shop.getByText('La chiamata è finita').waitFor({ timeout: 12_000 })
+  await shop.getByText('La chiamata è finita').waitFor()
 })
