@@ -86,11 +86,14 @@ test.each(FLOODS)('%s', async (_name, times, message) => {
 /** Milliseconds that the server works at worst until a phone has a page of shops, in the next two seconds. */
 async function longestWait(): Promise<number> {
   const socket = await connectStranger(server.origin)
+  let onAnswer = (): void => undefined
+  // The server says beforehand that a long answer comes.
+  socket.on('sync', ({ cnt }: { cnt: { id: string } }) => cnt.id === 'msg' && onAnswer())
   const end = performance.now() + 2000
   let longest = 0
   while (performance.now() < end) {
     const start = await server.workTime()
-    const answered = new Promise((resolve) => socket.once('sync', resolve))
+    const answered = new Promise<void>((resolve) => (onAnswer = resolve))
     socket.emit('sync', command({ ...LOAD, pageMode: 2, pageSize: 20 }))
     await answered
     longest = Math.max(longest, (await server.workTime()) - start)
