@@ -327,25 +327,25 @@ test('texts of strangers run no script', async () => {
   expect(await page.evaluate(() => 'isHit' in window)).toBe(false)
 })
 
-function tapAt(selector: string, delay: number): Promise<void> {
-  return page.evaluate(
-    ([target, after]) => {
-      const tap = new MouseEvent('click', { clientX: 5, bubbles: true })
-      Object.defineProperty(tap, 'timeStamp', { value: performance.now() + after })
-      document.querySelector(target)!.dispatchEvent(tap)
-    },
-    [selector, delay] as const,
-  )
-}
-
 test.each([
   ['a second tap on what has opened a question', {}, 'ion-backdrop', null],
   ['a tap on what an offer has just covered', { unasked: true, buttons: ['Visualizza'] }, 'button', 0],
 ])('%s does not close it, but a later one does', async (_name, options, target, answer) => {
-  await run('popup', { options: { type: 'alert', title: 'Sicuro?', ...options }, cbId: 'q' })
-  await tapAt(`ion-alert ${target}`, -1000)
+  const cnt = { options: { type: 'alert', title: 'Sicuro?', ...options }, cbId: 'q' }
+  const openedAt = await page.evaluate((question) => {
+    const { timeStamp } = new Event('click')
+    fixture.run([{ id: 'popup', cnt: question }])
+    return timeStamp
+  }, cnt)
+  // The taps carry their own times: the machine's speed plays no part.
+  const tapAt = (time: number): Promise<void> =>
+    page.locator(`ion-alert:not([inert]) ${target}`).evaluate((node, timeStamp) => {
+      const tap = new MouseEvent('click', { clientX: 5, bubbles: true })
+      node.dispatchEvent(Object.defineProperty(tap, 'timeStamp', { value: timeStamp }))
+    }, time)
+  await tapAt(openedAt)
   expect(await page.locator('ion-alert:not([inert])').count()).toBe(1)
-  await tapAt(`ion-alert ${target}`, 1000)
+  await tapAt(openedAt + 10_000)
   await expect.poll(answers).toEqual([answer])
 })
 
