@@ -136,6 +136,8 @@ test('a menu stands behind any row, and tells when it is opened and what was cho
     class: 'SwipeMenu',
     id: 'menu',
     events: ['onSwipeSelected'],
+    // A busy machine may hold the mouse still for so long before it moves.
+    longPress: false,
     commands: [{ n: 'Togli', v: 5, src: 'svg:trash' }],
   }
   const row = { class: 'Container', id: 'row', innerText: 'Pane', children: [menu] }
