@@ -37,6 +37,8 @@ beforeAll(async () => {
     viewport: { width: 600, height: 500 },
   })
   await page.addStyleTag({ content: STYLE })
+  // The pane measures its room with the first frame, and tells it.
+  await page.waitForFunction(() => fixture.sent.some(({ id }) => id === 'onChange'))
 })
 afterAll(() => browser.close())
 

@@ -15,7 +15,8 @@ test('what isn’t a menu stands beside the page, too, where there is room', asy
   const page = await openStyled([{ class: 'IonSplitPane', sidePaneMaxWidth: 300, children }], {
     viewport: { width: 1000, height: HEIGHT },
   })
-  expect([await edges(page, '#side'), await edges(page, '#main')]).toEqual([
+  const places = (): Promise<number[][]> => Promise.all(['#side', '#main'].map((part) => edges(page, part)))
+  await expect.poll(places).toEqual([
     [0, 0, 700, 0],
     [300, 0, 0, 0],
   ])
@@ -49,7 +50,7 @@ test('a menu beside the page leaves it most of the room, and needs no button', a
     children: [{ class: 'IonMenu' }, { class: 'IonPage', id: 'page', children: [bar] }],
   }
   const page = await openStyled([pane], { viewport: { width: 1200, height: HEIGHT } })
-  expect((await edges(page, '#page'))[0]).toBe(336)
+  await expect.poll(async () => (await edges(page, '#page'))[0]).toBe(336)
   expect(await page.locator('.bar-button-menutoggle').isVisible()).toBe(false)
 })
 
@@ -153,11 +154,15 @@ test('on an iPhone, a title is in the middle of its bar, but never under the but
     const [left, , right] = await edges(page, 'ion-toolbar:first-child .toolbar-title')
     return Math.abs(left! - right!) <= 1
   }
-  await expect.poll(middle).toBe(true)
-  const [title, button] = await Promise.all(
-    ['.toolbar-title', 'ion-buttons'].map((part) => edges(page, `ion-toolbar:last-child ${part}`)),
-  )
-  expect(WIDTH - title![2]!).toBeLessThanOrEqual(button![0]!)
+  const overlap = async (): Promise<number> => {
+    const parts = ['.toolbar-title', 'ion-buttons'].map((part) =>
+      edges(page, `ion-toolbar:last-child ${part}`),
+    )
+    const [title, button] = await Promise.all(parts)
+    return WIDTH - title![2]! - button![0]!
+  }
+  await expect.poll(overlap).toBeLessThanOrEqual(0)
+  expect(await middle()).toBe(true)
 })
 
 test('a bar at the bottom has room for its title', async () => {
