@@ -11,6 +11,7 @@ import { Connectors } from '../../host/connectors'
 import type { AppWorker } from '../../host/processes/worker'
 import { handleMessage } from '../../runtime/entry/hostLink'
 import type { Application } from '../../runtime/application/application'
+import { PATIENCE } from './patience'
 import { startRelay } from './relay'
 
 export const CONNECTOR_KEY = 'a key that nobody else has'.replaceAll(' ', '-')
@@ -61,7 +62,7 @@ export async function openConnector(
   const rejoinsAfter = async <T>(action: () => T): Promise<Awaited<T>> => {
     const before = joins()
     const result = await action()
-    await vi.waitUntil(() => joins() > before, { interval: 5, timeout: 30_000 })
+    await vi.waitUntil(() => joins() > before, { interval: 5, timeout: PATIENCE })
     return result
   }
   const connector = await rejoinsAfter(() => start(settings, (text) => said.push(text)))
