@@ -71,7 +71,7 @@ test('a finger drags a row by its handle at once, and one without a handle after
   })
   await update(page, 'uova-handle', { showIcon: false })
   const finger = await page.context().newCDPSession(page)
-  const drag = async (id: string, down: number, wanted: string[], rest = 0): Promise<void> => {
+  const drag = async (id: string, down: number, wanted: string[], rests = false): Promise<void> => {
     const { x, y } = (await page.locator(id).boundingBox())!
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ways: number[]): Promise<unknown> =>
       finger.send('Input.dispatchTouchEvent', {
@@ -79,9 +79,11 @@ test('a finger drags a row by its handle at once, and one without a handle after
         touchPoints: ways.map((way) => ({ x: x + 9, y: y + 9 + way })),
       })
     await touch('touchStart', 0)
-    // Fingers tremble.
-    if (rest) await touch('touchMove', 3)
-    await page.waitForTimeout(rest)
+    if (rests) {
+      // Fingers tremble.
+      await touch('touchMove', 3)
+      await page.locator('.sortable-chosen').waitFor()
+    }
     for (let part = 1; part <= 10; part++) await touch('touchMove', (part * down) / 10)
     // The rows make way some moments after the finger has come. What it holds is drawn behind them.
     await expect.poll(async () => (await order(page)).slice(0, 3)).toEqual(wanted)
@@ -89,24 +91,29 @@ test('a finger drags a row by its handle at once, and one without a handle after
     expect(await order(page)).toEqual(wanted)
   }
   await drag('#pane-handle', 50, ['latte', 'pane', 'uova'])
-  await drag('#uova', -50, ['latte', 'uova', 'pane'], 300)
+  await drag('#uova', -50, ['latte', 'uova', 'pane'], true)
 })
 
 test('rows that can be dragged anywhere stay where they are while the app hides their handles', async () => {
   const page = await openList()
-  const drag = async (): Promise<void> => {
+  const drag = async (wanted: string[]): Promise<void> => {
     const { x, y } = (await page.locator('#uova').boundingBox())!
     await page.mouse.move(x + 5, y + 25)
     await page.mouse.down()
     await page.mouse.move(x + 5, y - 40, { steps: 10 })
+    await expect
+      .poll(async () => {
+        for (const way of [-35, -40]) await page.mouse.move(x + 5, y + way)
+        return order(page)
+      })
+      .toEqual(wanted)
     await page.mouse.up()
+    expect(await order(page)).toEqual(wanted)
   }
   await update(page, 'uova-handle', { showIcon: false, visible: false })
-  await drag()
-  expect(await order(page)).toEqual(['pane', 'latte', 'uova'])
+  await drag(['pane', 'latte', 'uova'])
   await update(page, 'uova-handle', { visible: true })
-  await drag()
-  expect(await order(page)).toEqual(['pane', 'uova', 'latte'])
+  await drag(['pane', 'uova', 'latte'])
 })
 
 test('a row of a long list tells its place among all rows, and waits there for its new number', async () => {
