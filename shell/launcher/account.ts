@@ -79,8 +79,8 @@ export class Account {
     const answer = await this.ask('Login', { username, password, ...(token && { autk: token }) }, waits)
     const refusal = refusalOf(answer, 'login-username')
     if (refusal) return refusal
-    // Whoever has signed out meanwhile stays so.
-    if (before && !this.profile) return { field: '', text: NO_ANSWER }
+    // Whoever has signed out meanwhile stays so, and whoever has signed in then isn't replaced.
+    if (before && before.username !== this.profile?.username) return { field: '', text: NO_ANSWER }
     this.login = data
     this.setProfile({ ...(answer as Profile), username }, keep)
     return undefined

@@ -95,13 +95,19 @@ test('somebody signs in at the launcher, gets his apps, and starts one', async (
   await phone.page.context().setOffline(false)
   await warning.waitFor({ state: 'hidden' })
   await phone.page.getByRole('button', { name: 'logout' }).click()
-  // The launcher has asked for the present apps before.
+  ready = undefined
+  await phone.page.getByRole('button', { name: 'login' }).click()
+  await phone.page.getByRole('textbox', { name: 'Username' }).fill('bea')
+  await phone.page.getByRole('textbox', { name: 'Password' }).fill('secret')
+  await phone.page.getByRole('button', { name: 'login' }).click()
+  await phone.page.getByText('A site').waitFor()
+  // What the launcher has asked for the user before.
   answer()
-  await phone.page.getByRole('button', { name: 'login' }).click()
-  await phone.page.getByRole('textbox', { name: 'Username' }).fill('ada')
-  await phone.page.getByRole('textbox', { name: 'Password' }).fill('wrong')
-  await phone.page.getByRole('button', { name: 'login' }).click()
-  await phone.page.getByText('Wrong password').waitFor()
+  const asked = service.forms.length
+  await phone.page.getByRole('button', { name: 'refresh' }).click()
+  await expect.poll(() => service.forms.length).toBeGreaterThan(asked)
+  expect(service.forms.at(-1)).toContain('bea')
+  await phone.page.getByRole('button', { name: 'logout' }).click()
   await phone.restart()
   await phone.page.getByRole('button', { name: 'login' }).waitFor()
 })
