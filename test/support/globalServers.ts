@@ -28,7 +28,8 @@ export type ServerName = keyof typeof STARTS
 
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const running = new Map<ServerName, Promise<SharedServer>>()
-  const door = createServer((request, response) => {
+  // Only the tests end their connections. A busy process would end one that has just brought a request.
+  const door = createServer({ keepAliveTimeout: 0 }, (request, response) => {
     const name = request.url!.slice(1) as ServerName
     const server = running.get(name) ?? STARTS[name]()
     running.set(name, server)

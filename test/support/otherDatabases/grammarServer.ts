@@ -22,7 +22,8 @@ function findFault(grammar: Grammar, sql: string): string {
   return faults[0] ?? ''
 }
 
-const server = createServer((request, response) => {
+// While it judges a long statement, requests wait. If it ended idle connections, those of such requests would go, too.
+const server = createServer({ keepAliveTimeout: 0 }, (request, response) => {
   text(request).then(
     (sql) => response.end(findFault(request.url!.slice(1) as Grammar, sql)),
     (error: Error) => response.destroy(error),
