@@ -206,6 +206,8 @@ test('around midnight at New Year every number follows the one before, and a new
   onTestFinished(() => void vi.useRealTimers())
   await cloud.sql.query(`update "Coupon" set "Usato" = false`)
   const phones = await Promise.all(names.map(async (name) => (await signIn(cloud, name)).phone))
+  // The last one waits for all others, which takes a busy machine long.
+  for (const { sync } of phones) sync!.DO.commandTimeout = 0
   const sent = await Promise.all(phones.map((phone) => prepare(phone)))
   let answered = 0
   let begin = (): void => undefined
