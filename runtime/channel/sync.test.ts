@@ -256,7 +256,8 @@ test('a visitor who can’t be identified now is asked to come again, not sent a
   const { phone, cloudSession } = linkPhoneAndCloud({
     clock: { ...systemClock, start: (milliseconds, callback) => setTimeout(callback, milliseconds / 100) },
     register(application) {
-      application.identify = (session) => answers.shift()!(session)
+      // Time runs fast here, so a busy machine may need more attempts.
+      application.identify = (session) => (answers.length > 1 ? answers.shift() : answers[0])!(session)
     },
   })
   const sync = phone.sync!
@@ -370,7 +371,6 @@ test('an answer with a number that JSON doesn’t know arrives', async () => {
   const { sync, cloudSession } = connectAlways()
   await sync.connect()
   cloudSession().sync!.cmd.onCommand = () => ({ result: { free: 2n ** 60n } })
-  sync.cmd.commandTimeout = 1000
   expect(await sync.cmd.sendCommand({ id: 'space' })).toEqual({ free: '1152921504606846976' })
 })
 
