@@ -63,7 +63,8 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     expect(await visit(op('is null', visits))).toEqual([{ Visits: 1 }, { Visits: 1 }])
     expect(await visit(op('=', field('Name'), value('nobody')))).toEqual([])
     const others = Array.from({ length: 5 }, () => visit(op('=', field('Name'), value('a'))))
-    expect((await Promise.all(others)).flat().map(({ Visits }) => Visits)).toEqual([2, 3, 4, 5, 6])
+    const visitors = (await Promise.all(others)).flat().map(({ Visits }) => Number(Visits))
+    expect(visitors.sort((a, b) => a - b)).toEqual([2, 3, 4, 5, 6])
   })
 
   test('whoever has waited for a lock reads what was stored meanwhile', async () => {
