@@ -4,10 +4,9 @@
 import { parseJson } from '../../common/values'
 import type { Client } from '../client'
 import type { AppCommand } from '../commands/appCommands'
+import { isInPopup } from '../viewEditor/nodes'
 import type { AppFrame } from './appFrame'
 
-/** Milliseconds after the load. Later questions follow a tap. */
-const START = 8000
 const QUESTION = 'popup'
 /** The answers by the text of their question. Whoever clears the app's memory is asked again. */
 const MEMORY = 'previewAnswers'
@@ -21,18 +20,22 @@ export function repeatAnswers(frame: AppFrame): void {
   frame.whenOpen((client) => watch(client, frame.window.sessionStorage))
 }
 
-function watch({ mainFrame }: Client, storage: Storage): void {
+function watch(client: Client, storage: Storage): void {
+  const { mainFrame, root } = client
   const read = (): Record<string, unknown> =>
     (parseJson(storage.getItem(MEMORY) ?? '') ?? {}) as Record<string, unknown>
-  const loadedAt = performance.now()
   const earlier = read()
   const open = new Map<unknown, string>()
+  // However long the app takes to start, its later questions follow a tap.
+  let isUsed = false
+  const use = ({ target }: Event): void => void (isUsed ||= !isInPopup(client, target))
+  root.ownerDocument.addEventListener('click', use, { capture: true })
   const show = mainFrame.commands.get(QUESTION)
   const ask: AppCommand = (frame, content) => {
     const { cbId, options } = content as Question
     const text = JSON.stringify(options)
     // Covers and short messages ask nothing.
-    const isAtStart = options?.buttons !== undefined && performance.now() - loadedAt < START
+    const isAtStart = options?.buttons !== undefined && !isUsed
     if (isAtStart && Object.hasOwn(earlier, text)) frame.sendAnswer(cbId, { res: earlier[text] })
     else {
       if (isAtStart) open.set(cbId, text)

@@ -18,7 +18,8 @@ interface Message {
   msg?: string
 }
 
-const PATIENCE = 5000
+/** Milliseconds. A busy machine answers late, and a replay must not fail for that. */
+const PATIENCE = 60_000
 
 export class TestedSession {
   /** The failures since the last `begin`. */
