@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import type { OutgoingHttpHeaders } from 'node:http'
-import type { Browser, BrowserContextOptions, FrameLocator, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, FrameLocator, Locator, Page } from 'playwright-core'
 import { io } from 'socket.io-client'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Element } from '../../client/element/element'
@@ -75,7 +75,8 @@ test('a click names the line that draws the element', async () => {
 
 interface Hand {
   tap(page: Page, x: number, y: number): Promise<void>
-  drag(page: Page, from: Place, to: Place): Promise<void>
+  /** `look`: resolves when people see where it can go. */
+  drag(page: Page, from: Place, to: Place, look?: () => Promise<unknown>): Promise<void>
 }
 
 interface Place {
@@ -86,30 +87,28 @@ interface Place {
 const STEPS = 5
 /** Pixels after which it is clear that something is dragged. */
 const FIRST_STEP = 10
-/** Milliseconds in which people see where it can go. */
-const LOOK = 100
 
 const hands: Record<string, Hand> = {
   mouse: {
     tap: (page, x, y) => page.mouse.click(x, y),
-    async drag(page, from, to) {
+    async drag(page, from, to, look) {
       await page.mouse.move(from.x, from.y)
       await page.mouse.down()
       await page.mouse.move(from.x, from.y - FIRST_STEP)
-      await page.waitForTimeout(LOOK)
+      await look?.()
       await page.mouse.move(to.x, to.y, { steps: STEPS })
       await page.mouse.up()
     },
   },
   finger: {
     tap: (page, x, y) => page.touchscreen.tap(x, y),
-    async drag(page, from, to) {
+    async drag(page, from, to, look) {
       const touch = await page.context().newCDPSession(page)
       const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Place[]): Promise<unknown> =>
         touch.send('Input.dispatchTouchEvent', { type, touchPoints })
       await send('touchStart', [from])
       await send('touchMove', [{ x: from.x, y: from.y - FIRST_STEP }])
-      await page.waitForTimeout(LOOK)
+      await look?.()
       for (let step = 1; step <= STEPS; step++) {
         const part = step / STEPS
         await send('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }])
@@ -141,7 +140,7 @@ test.for(Object.entries(hands))(
     for (const [screen, text] of Object.entries(SCREENS)) {
       if (screen !== 'Home') await openScreen(page, screen)
       await app.locator('ion-page').last().getByText(text).first().waitFor()
-      let before = await markup()
+      let before = ''
       // Its entry may still be under way.
       await expect.poll(async () => before === (before = await markup()), { interval: 500 }).toBe(true)
 
@@ -251,15 +250,23 @@ test.for(Object.entries(hands))(
     await page.getByRole('button', { name: 'Desktop' }).click()
     const [title, category] = [app.getByText('Attività in evidenza'), app.getByText('Enoteche')]
     await choose(page, 'Plan')
+    // A widget can be moved, and has its place, once the targets around it are there. They show when a drag has begun.
+    const isReady = (part: Locator): Promise<void> =>
+      part.locator('xpath=ancestor::*[contains(@class, "plan_drop_target_parent")]').first().waitFor()
+    const seeTargets = (): Promise<void> =>
+      app.locator('.plan_accept_drop').filter({ visible: true }).first().waitFor()
+    for (const part of [title, category]) await isReady(part)
     const { x, y } = (await title.boundingBox())!
     const { y: top } = (await app.locator('ion-content').last().boundingBox())!
-    await hand.drag(page, { x, y: y - 10 }, { x, y: top + 5 })
+    await hand.drag(page, { x, y: y - 10 }, { x, y: top + 5 }, seeTargets)
     const isAbove = async (): Promise<boolean> =>
       (await title.boundingBox())!.y < (await category.boundingBox())!.y
     await expect.poll(isAbove).toBe(true)
+    await isReady(title)
     const { x: right, y: below } = (await category.boundingBox())!
-    await hand.drag(page, { x: right + 5, y: below + 5 }, { x, y: top + 5 })
+    await hand.drag(page, { x: right + 5, y: below + 5 }, { x, y: top + 5 }, seeTargets)
     await expect.poll(isAbove).toBe(false)
+    await isReady(category)
 
     const { x: left, y: height } = (await title.boundingBox())!
     for (const part of ['Attivita', 'title', 'lblAttivitaEvidenza']) {

@@ -138,9 +138,10 @@ test(
     await open('Banco')
     const [first, second, third] = ['Sfornare il pane', 'Chiamare il mugnaio', 'Pulire il forno']
     const tasks = app.getByText(new RegExp(`^(${first}|${second}|${third})$`))
+    const calendar = app.locator('.calendar')
+    await calendar.waitFor()
     // The calendar and the chart above move them while they are drawn.
     await expect.poll(() => app.locator('[aria-busy=true]').count()).toBe(0)
-    const calendar = app.locator('.calendar')
     await calendar.scrollIntoViewIfNeeded()
     const { y } = (await calendar.boundingBox())!
     const { x } = (await calendar.getByRole('columnheader').last().boundingBox())!
@@ -152,7 +153,7 @@ test(
     await tasks.first().scrollIntoViewIfNeeded()
     const handles = app.getByRole('button', { name: 'Sposta' })
     const place = async (): Promise<string> => JSON.stringify(await handles.first().boundingBox())
-    let before = await place()
+    let before = ''
     await expect.poll(async () => before === (before = await place()), { interval: 500 }).toBe(true)
     const [from, to] = [(await handles.first().boundingBox())!, (await handles.nth(2).boundingBox())!]
     await page.mouse.move(from.x + 5, from.y + 5)
