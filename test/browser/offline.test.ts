@@ -114,10 +114,14 @@ test('whoever waits for a shop in a silent network can go back with the page’s
   relay.freeze('all')
   await shop.tap()
   await silent.getByText('Caricamento dati...').waitFor()
-  const arrow = (await silent.locator('.back-button').last().boundingBox())!
-  // On a busy machine it has only just come, and the app ignores taps on what nobody can have seen.
-  await silent.waitForTimeout(1000)
-  await silent.touchscreen.tap(arrow.x + arrow.width / 2, arrow.y + arrow.height / 2)
+  const arrow = silent.locator('.back-button').last()
+  let place = ''
+  // It slides in with its page, and the app ignores taps on what nobody can have seen.
+  await expect
+    .poll(async () => place === (place = JSON.stringify(await arrow.boundingBox())), { interval: 1000 })
+    .toBe(true)
+  // The cover takes that as a step back.
+  await arrow.tap({ force: true })
   await silent.getByText('Caricamento dati...').waitFor({ state: 'detached' })
   relay.cut()
   await shop.tap()
