@@ -72,6 +72,25 @@ test('a list learns from its first row how big all are, also when it is shown la
   }
 })
 
+test('a list that another renderer scrolls asks for nothing, also when somebody has just scrolled it here', async () => {
+  const rows = [row(0, size('', '48px')), row(1, size('', '48px'))]
+  const page = await open({ rowCount: 1000, ...size('320px', '480px') }, rows)
+  await requests(page)
+  await page.evaluate(async () => {
+    const list = document.getElementById('list')!
+    const usual: unknown = Reflect.get(window, 'setTimeout')
+    const waiting: (() => void)[] = []
+    Object.assign(window, { setTimeout: (run: () => void) => waiting.push(run) })
+    list.scrollTop = 96
+    await new Promise((resolve) => list.addEventListener('scroll', resolve, { once: true }))
+    fixture.run([{ obj: 'list', id: 'updateElement', cnt: { firstRec: 500 } }])
+    // A busy page hears late that it has moved.
+    for (const run of waiting) run()
+    Object.assign(window, { setTimeout: usual })
+  })
+  expect(await requests(page)).toEqual([])
+})
+
 test.each(['vertical', 'horizontal'])('a %s layout takes nothing from the size of a row', async (layout) => {
   const rows = [0, 1, 2].map((i) => row(i, { t: 'Ada', style: { width: '200px', lineHeight: '48px' } }))
   const page = await open({ rowCount: 1000, layout, ...size('320px', '100px') }, rows)

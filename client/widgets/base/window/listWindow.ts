@@ -156,7 +156,8 @@ export class ListWindow {
     this.ask(place, Math.min(Math.max(ahead, -this.visibleHeight), this.visibleHeight))
     clearTimeout(this.rest)
     this.rest = setTimeout(() => {
-      this.ask(place)
+      // On a busy page the app may have moved the list since, and its scroll event is still to come.
+      if (this.last.time === time) this.ask(place)
       this.sortNodes()
     }, RESTS)
   }
