@@ -88,12 +88,18 @@ test('addresses are suggested and found; each question has its answer', async ()
 test('markers come by position or address, and tell of themselves; nothing in their texts runs', async () => {
   const page = await open()
   const infowindow = '<b>Forno</b><img src="x" onerror="hit=1">'
-  await call(page, 'map', 'addMarkers', [
+  const markers = [
     { id: 'home', pos: 'Via Roma 12', options: 'Casa' },
     { id: 'gone', pos: 'Via Roma 14', options: 'Via' },
     { id: 'shop', pos: TOWN.centre, options: { title: 'Negozio', infowindow } },
-  ])
-  await call(page, 'map', 'removeMarker', 'gone')
+  ]
+  // Together: the second one has its turn moments after the first.
+  await page.evaluate((added) => {
+    fixture.run([
+      { obj: 'map', id: 'addMarkers', cnt: { params: [added] } },
+      { obj: 'map', id: 'removeMarker', cnt: { params: ['gone'] } },
+    ])
+  }, markers)
   await call(page, 'map', 'addMarker', 'nowhere', 'Via Inventata 99, Roma (RM)')
   const decoded = (): Promise<unknown[]> =>
     heard(page, 'onMarkerDecoded').then((all) => all.map((content) => (content as { id: string }).id))
