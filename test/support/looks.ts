@@ -45,8 +45,7 @@ function teach(page: Page): void {
         })
         // The development page itself takes every tap.
         if (isAroundApp) return tap.apply(this, values)
-        await look(this, options)
-        await delay(Math.max(0, (lastTaps.get(page) ?? -APART) + APART - performance.now()))
+        await look(this, (lastTaps.get(page) ?? -APART) + APART, options)
       }
       await tap.apply(this, values)
       lastTaps.set(page, performance.now())
@@ -54,15 +53,20 @@ function teach(page: Page): void {
   }
 }
 
-async function look(locator: Locator, { position, timeout }: NonNullable<Options> = {}): Promise<void> {
+/** `end`: the time until which it looks at least. The tap follows the last glance, since the page goes on changing. */
+async function look(
+  locator: Locator,
+  end: number,
+  { position, timeout }: NonNullable<Options> = {},
+): Promise<void> {
   await locator.scrollIntoViewIfNeeded({ timeout })
   let [seen, calm, covered] = ['', 0, 0]
-  for (let glances = 0; calm < CALM && glances < MOST; glances++) {
+  for (let glances = 0; (calm < CALM || performance.now() < end) && glances < MOST; glances++) {
+    await delay(INTERVAL)
     const sight = await locator.evaluate(glance, [position, covered === COVERED] as const, { timeout })
     calm = sight.isFree && sight.text === seen ? calm + 1 : 0
     covered = sight.isFree ? 0 : covered + 1
     seen = sight.text
-    await delay(INTERVAL)
   }
 }
 
