@@ -347,6 +347,10 @@ test.each([
 test('what was typed and scrolled stays, and a search that was sent is made', async () => {
   const context = await openPhone()
   const first = await openLook(context)
+  // Letters that come later would move what has been scrolled.
+  await first.page.evaluate(async () => {
+    await document.fonts.ready
+  })
   await first.page.getByRole('searchbox').pressSequentially('piz')
   await first.page.locator(`${LOOK} ion-content > scroll-content`).evaluate((node) => node.scrollTo(0, 120))
   first.start()
