@@ -54,7 +54,10 @@ test.each([
     await tapAll('Fascia oraria', '[role=radio]', 'Invia ordine')
     await signIn(visitor, 'ada', PASSWORDS.ada)
     await visitor.type('[title^=Coupon]', 'VENERDI')
-    await tapAll('Applica', 'Invia ordine', 'Ok')
+    await visitor.tap('Applica')
+    // Until the cart has its new price, it takes no other tap.
+    await visitor.reads('21,67')
+    await tapAll('Invia ordine', 'Ok')
     await visitor.reads('inviato con successo')
     await visitor.tap('Ok')
     expect(await visitor.reads('Ordine completato')).toContain('21,67\u00a0€')
