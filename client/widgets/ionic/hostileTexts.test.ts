@@ -69,7 +69,10 @@ test('no text property of any widget runs a script', async () => {
     },
     [widgets, EVIL] as const,
   )
-  await page.waitForTimeout(200)
+  // The last picture to fail: by then, all scripts of the others have run.
+  await page.evaluate(
+    () => new Promise((resolve) => Object.assign(new Image(), { onerror: resolve, src: 'x' })),
+  )
   expect({ refused, isHit: await page.evaluate(() => 'isHit' in window) }).toEqual({
     refused: [],
     isHit: false,

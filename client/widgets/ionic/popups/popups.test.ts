@@ -323,7 +323,10 @@ test('texts of strangers run no script', async () => {
     await run('popup', { options, cbId: 'q' })
   await run('alert', evil)
   await run('closePopup', undefined)
-  await page.waitForTimeout(100)
+  // The last picture to fail: by then, all scripts of the others have run.
+  await page.evaluate(
+    () => new Promise((resolve) => Object.assign(new Image(), { onerror: resolve, src: 'x' })),
+  )
   expect(await page.evaluate(() => 'isHit' in window)).toBe(false)
 })
 
