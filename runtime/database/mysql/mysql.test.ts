@@ -168,13 +168,17 @@ test('a search for a letter that an old column can’t hold finds what is in the
 })
 
 test('the address can allow fewer connections', async () => {
-  const [one, other] = [1, 2].map(() =>
-    Object.assign(open(`${server.url}?connectionLimit=1`), { connectionTimeout: 200 }),
-  ) as [MySQL, MySQL]
-  await one.transaction(async () => {
-    await one.executeSQL('select 1', true)
-    await expect(other.executeSQL('select 1', true)).rejects.toThrow('cannot be reached')
+  const [one, other] = [1, 2].map(() => open(`${server.url}?connectionLimit=1`)) as [MySQL, MySQL]
+  const connectionOf = async (database: MySQL): Promise<unknown> =>
+    (await database.executeSQL('select connection_id() as id', true)).rows[0]!.id
+  let later: Promise<unknown> | undefined
+  const first = await one.transaction(async () => {
+    const id = await connectionOf(one)
+    later = connectionOf(other)
+    await Promise.race([later, one.executeSQL('select sleep(0.5)', true)])
+    return id
   })
+  expect(await later).toBe(first)
 })
 
 test('a statement that takes too long ends', async () => {
