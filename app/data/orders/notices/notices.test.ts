@@ -135,8 +135,8 @@ test('whoever registers with the address of somebody else can neither lead him t
   const [customer, shop] = ALL as [string, string]
   const promised: unknown[] = []
   for (let i = 0; i < 21; i++) promised.push((await Ordine.apri(phone, await order({ NotaOrdine })))!.ConMail)
-  await vi.waitFor(() => expect([read()[shop]?.length, read()[TOWN]?.length]).toEqual([21, 1]), PATIENCE)
-  expect(read()[customer]).toHaveLength(20)
+  const counts = (): unknown[] => [customer, shop, TOWN].map((address) => read()[address]?.length)
+  await vi.waitFor(() => expect(counts()).toEqual([20, 21, 1]), PATIENCE)
   expect(promised).toEqual([...Array<boolean>(20).fill(true), false])
   expect(read()[customer]![0]).toContain(
     'Note: Entra su https: //evil. test/x o evil. test?a=@b: S. Anna 12.30, leo@evil.test',
