@@ -33,17 +33,21 @@ test('an attempt also ends in time when the network goes after the first half of
   const cloud = new Server(http)
   onTestFinished(() => cloud.close())
   // Whoever knocks hears nothing more.
-  const knocked = new Promise<void>((resolve) => cloud.use(() => resolve()))
+  const knocked: unknown[] = []
+  cloud.use((socket) => void knocked.push(socket))
   await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
-  const end = new Promise<SocketEnd>((resolve) => {
-    openPhoneSocket(`http://127.0.0.1:${(http.address() as AddressInfo).port}`, 1000, {
-      onUp: () => undefined,
-      onEnvelope: () => undefined,
-      onEnd: resolve,
+  const attempt = (): Promise<SocketEnd> =>
+    new Promise((resolve) => {
+      openPhoneSocket(`http://127.0.0.1:${(http.address() as AddressInfo).port}`, 1000, {
+        onUp: () => undefined,
+        onEnvelope: () => undefined,
+        onEnd: resolve,
+      })
     })
-  })
-  await knocked
-  expect(await end).toEqual({ reason: 'timeout' })
+  let end = await attempt()
+  // On a busy machine the time may be over before that.
+  while (knocked.length === 0) end = await attempt()
+  expect(end).toEqual({ reason: 'timeout' })
 })
 
 test('a network that was silent and is back carries what was said meanwhile, long before the attempt would end', async () => {

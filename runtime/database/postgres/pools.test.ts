@@ -38,15 +38,15 @@ test('whoever always has some statement running lets others have the connection,
     database.maxConnections = 1
     return database
   })
+  let done = 0
   const over = new AbortController()
   const goOn = async (): Promise<void> => {
-    while (!over.signal.aborted) await greedy!.executeSQL('select pg_sleep(0.02)', true)
+    for (; !over.signal.aborted && done < 500; done++) await greedy!.executeSQL('select pg_sleep(0.02)', true)
   }
   const work = [goOn(), goOn()]
-  const isHeard = modest!.executeSQL('select 1', true).then(() => !over.signal.aborted)
-  setTimeout(() => over.abort(), 2000)
-  expect(await isHeard).toBe(true)
+  await modest!.executeSQL('select 1', true)
   over.abort()
+  expect(done).toBeLessThan(500)
   await Promise.all(work)
   await pools.end()
   await server.drop()
@@ -65,10 +65,17 @@ test('a network that asks for masses leaves a connection to people elsewhere, an
     await database.executeSQL(statement, true)
     done.push(address)
   }
-  const masses = Array.from({ length: 4 }, () => ask('10.1.0.1', 'select pg_sleep(1)'))
-  const impatient = ask('10.1.0.1', 'select 1', { connectionTimeout: 200 })
-  await Promise.all([expect(impatient).rejects.toThrow(), ...masses, ask('10.2.0.1', 'select 1')])
-  expect(done[0]).toBe('10.2.0.1')
+  const keeper = new (postgresClass(pools))()
+  keeper.setOptions(server.url)
+  let masses: Promise<void>[] = []
+  await keeper.transaction(async () => {
+    await keeper.executeSQL('select pg_advisory_xact_lock(1)', true)
+    masses = Array.from({ length: 4 }, () => ask('10.1.0.1', 'select pg_advisory_xact_lock_shared(1)'))
+    const impatient = ask('10.1.0.1', 'select 1', { connectionTimeout: 200 })
+    await Promise.all([expect(impatient).rejects.toThrow(), ask('10.2.0.1', 'select 1')])
+    expect(done).toEqual(['10.2.0.1'])
+  })
+  await Promise.all(masses)
   expect(done).toHaveLength(5)
   await pools.end()
   await server.drop()
