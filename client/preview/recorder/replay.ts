@@ -22,6 +22,8 @@ type Check = Extract<Step, { do: 'check' }>
 
 const PATIENCE = 20_000
 const INTERVAL = 100
+/** Milliseconds for which people see a thing before they touch it. The app may ignore whoever is faster. */
+const DECISION = 500
 /** Milliseconds after which the app is scrolled to find what isn't in sight. */
 const BEFORE_SCROLL = 1500
 const [RIGHT, WRONG] = ['4px solid #1f7a4d', '4px solid #b3261e']
@@ -58,6 +60,8 @@ async function makeSteps(
 class Attempt {
   private readonly begun = performance.now()
   private place = ''
+  /** When the thing has last begun to stand free. */
+  private seenAt: number | undefined
   private readonly step: Step
 
   constructor(
@@ -93,11 +97,17 @@ class Attempt {
     const node =
       step.do === 'drag' ? findElement(client, step.on)?.node : findAll(client, step.on)[step.on.index ?? 0]
     if (!node) {
+      this.seenAt = undefined
       if (performance.now() - this.begun > BEFORE_SCROLL) scrollOn(client)
       return explain(client, step.on)
     }
     const obstacle = this.obstacleOf(client, node)
-    if (obstacle) return `${nameOf(step.on)} ${obstacle}`
+    if (obstacle) {
+      this.seenAt = undefined
+      return `${nameOf(step.on)} ${obstacle}`
+    }
+    this.seenAt ??= performance.now()
+    if (performance.now() - this.seenAt < DECISION) return `${nameOf(step.on)} has only just come`
     await this.do(node)
     return undefined
   }
