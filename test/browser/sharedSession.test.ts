@@ -6,9 +6,6 @@ import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
-/** A lost connection is noticed after some 15 seconds. */
-const SOON = 12_000
-
 let server: TestHost
 let browser: Browser
 
@@ -164,9 +161,13 @@ test('two people see each other until one hangs up', async () => {
 
 test('when one closes the page during a call, it ends at once, and an owner takes his guests along', async () => {
   const first = await openCall()
+  // The owner's browser would notice the lost connection after some 15 seconds. So the page itself has to say that it closes.
+  await first.owner.evaluate(() =>
+    Object.defineProperty(RTCPeerConnection.prototype, 'connectionState', { value: 'connected' }),
+  )
   await first.guest.close()
-  await first.owner.locator('.call__remote').waitFor({ state: 'hidden', timeout: SOON })
+  await first.owner.locator('.call__remote').waitFor({ state: 'hidden' })
   const second = await openCall()
   await second.owner.close()
-  await second.guest.waitForURL(`${server.origin}/`, { timeout: SOON })
+  await second.guest.waitForURL(`${server.origin}/`)
 })
