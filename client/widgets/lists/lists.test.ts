@@ -256,7 +256,7 @@ test('small pages are turned one by one, and a template above them stays out of 
   }
   const page = await openWidgets(browser, [content], { fixture: 'client/widgets/others.fixture.ts' })
   const top = async (id: string): Promise<number> => (await page.locator(`#${id}`).boundingBox())!.y
-  expect(await top('uno')).toBe(0)
+  await expect.poll(() => top('uno')).toBe(0)
   for (const id of ['tre', 'quattro', 'cinque', 'sei']) await insert(page, 'scroll', card(id))
   for (const id of ['due', 'tre']) {
     await call(page, 'scroll', 'nextPage')
