@@ -34,6 +34,7 @@ function teach(page: Page): void {
   const locators = Object.getPrototypeOf(page.locator('html')) as Record<string, Tap>
   if (taught.has(locators)) return
   taught.add(locators)
+  scrollAgain(locators)
   for (const name of TAPS) {
     const tap = locators[name]!
     locators[name] = async function (...values) {
@@ -86,5 +87,18 @@ function glance(
     text: `${left} ${top} ${right} ${bottom} ${page.body.textContent.replace(/\d/g, '')}`,
     isFree:
       hit !== null && (node.contains(hit) || hit.contains(node) || hit.closest('label')?.control === node),
+  }
+}
+
+/** Playwright taps what the page draws anew just then, but doesn't scroll to it. */
+function scrollAgain(locators: Record<string, Tap>): void {
+  const scroll = locators.scrollIntoViewIfNeeded!
+  locators.scrollIntoViewIfNeeded = async function again(...values) {
+    try {
+      await scroll.apply(this, values)
+    } catch (error) {
+      if (!String(error).includes('Element is not attached')) throw error
+      await again.apply(this, values)
+    }
   }
 }
