@@ -118,6 +118,25 @@ describe('an item with options behind it', () => {
     await page.locator('.action-sheet-destructive').click()
     expect(await heard()).toEqual([['b-right', 'onSwipeSelected', 'x']])
   })
+
+  test('offers nothing to a finger of whose movement a busy phone tells late', async () => {
+    await page.locator('#b').evaluate(async (node) => {
+      const fire = (type: string, clientX: number): boolean =>
+        node.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
+      fire('pointerdown', 200)
+      const told = new Promise((resolve) => {
+        setTimeout(() => {
+          fire('pointermove', 100)
+          setTimeout(resolve, 100)
+        }, 601)
+      })
+      const start = performance.now()
+      while (performance.now() - start < 700);
+      await told
+      fire('pointerup', 100)
+    })
+    expect(await page.locator('.action-sheet-title').count()).toBe(0)
+  })
 })
 
 test('a hidden row with options behind it appears when it is shown', async () => {

@@ -15,6 +15,8 @@ const GLIDE = { duration: 300, easing: 'cubic-bezier(0.36, 0.66, 0.04, 1)' }
 /** Pixels in a millisecond. In a faster movement only the direction counts. */
 const FAST = 0.2
 const LONG_PRESS = 600
+/** Milliseconds of it that are left for what the finger has done meanwhile. */
+const LATE = 50
 const LIFTS = ['pointerup', 'pointercancel'] as const
 /** Even a finger that holds still moves by so many pixels. */
 const STILL = 8
@@ -234,11 +236,13 @@ export class Sliding {
       },
       options,
     )
-    this.longPress = setTimeout(() => {
+    const offerHeld = (): void => {
       cancel()
       this.client.mainFrame.preventClick(SEEN)
       this.offer(this.heldOptions())
-    }, LONG_PRESS)
+    }
+    // A busy phone comes to this timer before it tells that the finger has moved or gone, but not to a second one.
+    this.longPress = setTimeout(() => (this.longPress = setTimeout(offerHeld, LATE)), LONG_PRESS - LATE)
   }
 
   private offer(options: readonly Offered[]): void {
