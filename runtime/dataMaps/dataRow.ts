@@ -264,8 +264,8 @@ export class DataRow implements BoundDataRow {
   }
 
   /** The user has changed an element that shows the row. Gives the column that has taken the value. */
-  chgProp(element: RemElem, property: string, value: unknown): DataColumn | undefined {
-    return edits.takeEdit(this, element, property, value)
+  chgProp(element: RemElem, property: string, value: unknown, isEcho = false): DataColumn | undefined {
+    return edits.takeEdit(this, element, property, value, isEcho)
   }
 
   // --- Errors ---

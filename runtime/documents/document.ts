@@ -560,8 +560,13 @@ export class Document extends DataRow {
     validation.setError(this, typeof error === 'string' ? error : error.message, property)
   }
 
-  override chgProp(element: RemElem, property: string, value: unknown): DataColumn | undefined {
-    const column = super.chgProp(element, property, value)
+  override chgProp(
+    element: RemElem,
+    property: string,
+    value: unknown,
+    isEcho = false,
+  ): DataColumn | undefined {
+    const column = super.chgProp(element, property, value, isEcho)
     if (column)
       inBackground(this.app, () =>
         this.document.validate({ reason: 'change', property: column.name, childLevel: 0 }),

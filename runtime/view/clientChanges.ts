@@ -36,7 +36,7 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
   if (isEcho && !compareValues(element.get(name), value)) return
   element.set(name, value)
   if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit })
-  element.dataRow?.chgProp(element, name, value)
+  element.dataRow?.chgProp(element, name, value, isEcho)
 }
 
 /** `names`: the properties that are about to be sent. */

@@ -37,7 +37,8 @@ export interface BoundDataMap extends TreeNode {
 
 /** What an element needs of the data row that it shows. */
 export interface BoundDataRow {
-  chgProp(element: RemElem, name: string, value: unknown): unknown
+  /** `isEcho`: the user has changed nothing. The renderer tells what the application side has set. */
+  chgProp(element: RemElem, name: string, value: unknown, isEcho?: boolean): unknown
 }
 
 /** A place on the page, in pixels. */

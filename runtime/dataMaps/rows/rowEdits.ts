@@ -13,6 +13,7 @@ export function takeEdit(
   element: RemElem,
   property: string,
   value: unknown,
+  isEcho: boolean,
 ): DataColumn | undefined {
   const { datamap } = row
   if (!datamap || ONLY_SHOWN.has(property)) return undefined
@@ -28,11 +29,12 @@ export function takeEdit(
     const { name } = column
     const oldValue = row.getColumn(name)
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
-    // Most widgets don't check what their user enters. The error that they show is that of the old value, and goes with it. Some
-    // also tell a value that the row has already, when it is shown.
-    const ownError = compareValues(oldValue, newValue) ? row.getError(name) : ''
+    // What the element has been given may be the row's own value, of which an empty text or none at all comes back as null.
+    const isKnown = isEcho && compareValues(oldValue === '' ? null : (oldValue ?? null), newValue)
+    // Most widgets don't check what their user enters. The error that they show is that of the old value, and goes with it.
+    const ownError = isKnown ? row.getError(name) : ''
     row.setError(element.reportOf('errorText') ? (element.errorText ?? '') : ownError, name)
-    row.setValue(name, newValue, false)
+    if (!isKnown) row.setValue(name, newValue, false)
     datamap.fireOnValueChange(row, name, oldValue, newValue)
     return column
   }

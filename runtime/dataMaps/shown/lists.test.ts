@@ -422,6 +422,27 @@ test('the error of a value goes when the user chooses another one', async () => 
   await view.close()
 })
 
+test.each([{ Nome: '' }, {}])(
+  'who pages to %o, where nothing is chosen yet, changes nothing',
+  async (values) => {
+    const view = await open()
+    const { shops, page } = view
+    shops.insert({ Nome: 'a' })
+    const row = shops.insert(values)
+    await settled(view)
+    row.setError('Choose one', 'Nome')
+    const state = (): unknown[] => [row.getColumn('Nome'), row.updated, row.getError('Nome')]
+    shops.position = 1
+    await settled(view)
+    page.choice.chgProp({ name: 'value', value: page.choice.value, clid: 'me', isEcho: true })
+    expect(state()).toEqual([values.Nome, false, 'Choose one'])
+    // "None" is a choice, too.
+    page.choice.chgProp({ name: 'value', value: '', clid: 'me' })
+    expect(state()).toEqual([null, true, ''])
+    await view.close()
+  },
+)
+
 test('rows come, go and change places without new elements for the others', async () => {
   const names = await insertShops(5)
   const known = store.session.eleMap.size
