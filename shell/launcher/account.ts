@@ -74,13 +74,13 @@ export class Account {
 
   async signIn(data: LoginData, waits: boolean): Promise<Refusal | undefined> {
     const { username, password = '', keep } = data
-    const before = this.profile
-    const token = before?.autk
+    const before = this.login
+    const token = this.profile?.autk
     const answer = await this.ask('Login', { username, password, ...(token && { autk: token }) }, waits)
     const refusal = refusalOf(answer, 'login-username')
     if (refusal) return refusal
     // Whoever has signed out meanwhile stays so, and whoever has signed in then isn't replaced.
-    if (before && before.username !== this.profile?.username) return { field: '', text: NO_ANSWER }
+    if (before && before !== this.login) return { field: '', text: NO_ANSWER }
     this.login = data
     this.setProfile({ ...(answer as Profile), username }, keep)
     return undefined

@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import type { Browser } from 'playwright-core'
+import type { Browser, Locator } from 'playwright-core'
 import type { AppConfig } from '../../common/launcher'
 import { launchBrowser } from '../../test/support/browser'
 import { serveLauncher } from '../../test/support/launcherPages'
@@ -110,6 +110,47 @@ test('somebody signs in at the launcher, gets his apps, and starts one', async (
   await phone.page.getByRole('button', { name: 'logout' }).click()
   await phone.restart()
   await phone.page.getByRole('button', { name: 'login' }).waitFor()
+})
+
+test('whoever signs in again without being kept is forgotten, though an answer for him before comes late', async () => {
+  let ready: Promise<void> | undefined
+  const service = await accountService(async () => {
+    await ready
+    return []
+  })
+  const pages = await serveLauncher({
+    rootApp: undefined,
+    primaryButton: null,
+    eacLogin: true,
+    eacLogout: true,
+    eacLoginCmd: service.address,
+  })
+  onTestFinished(() => pages.close())
+  const phone = await playPhone(browser, pages.address)
+  onTestFinished(() => phone.close())
+  const button = (name: string): Locator => phone.page.getByRole('button', { name })
+  const signIn = async (isKept: boolean): Promise<void> => {
+    await button('login').click()
+    await phone.page.getByRole('textbox', { name: 'Username' }).fill('ada')
+    await phone.page.getByRole('textbox', { name: 'Password' }).fill('secret')
+    await phone.page.getByRole('checkbox').setChecked(isKept)
+    await button('login').click()
+    await button('logout').waitFor()
+  }
+  await signIn(true)
+  let answer!: () => void
+  ready = new Promise((resolve) => (answer = resolve))
+  // The launcher asks for the present apps.
+  await phone.restart()
+  await expect.poll(() => service.forms.length).toBe(2)
+  await button('logout').click()
+  ready = undefined
+  await signIn(false)
+  answer()
+  await button('refresh').click()
+  await expect.poll(() => service.forms.length).toBe(4)
+  await phone.restart()
+  await button('login').waitFor()
 })
 
 test('the list of apps is renewed when the network returns, and the user stays on his page', async () => {
