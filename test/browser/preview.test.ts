@@ -12,7 +12,7 @@ import { pageScript } from '../../tools/standIns/pageScript'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
-import { newWindow, openDevelopmentPage } from '../support/developmentPage'
+import { newWindow, openDevelopmentPage, reloadApp } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -196,7 +196,7 @@ test.for(Object.entries(hands))(
     expect(withoutId).toEqual([])
     await button.click()
     await app.getByText('Al Vicolo Stretto').waitFor()
-    await reload(page)
+    await reloadApp(page)
     await app.getByText('Al Vicolo Stretto').waitFor()
     await app.locator('.back-button').last().click()
     await button.waitFor()
@@ -236,7 +236,7 @@ test.for(Object.entries(hands))(
     }
     await expect.poll(size).toEqual([-30, 25])
     await choose(page, 'Use')
-    await reload(page)
+    await reloadApp(page)
     await expect.poll(size).toEqual([0, 0])
   },
 )
@@ -307,7 +307,7 @@ test.for(Object.entries(hands))(
         return { type, series: JSON.parse(options).datasets }
       })
     await expect.poll(set).toMatchObject({ type: 'line', series: [{}, { borderColor: 'rgb(0,170,0)' }] })
-    await reload(page)
+    await reloadApp(page)
     await app.getByText('Attività in evidenza').waitFor()
     expect(await chart.count()).toBe(0)
   },
@@ -404,7 +404,7 @@ test('whoever calls a number in the app still has the app', async () => {
 test('what the app has asked at its start is not asked again after a load', async () => {
   const page = await newPage()
   const app = await openTown(page)
-  await reload(page)
+  await reloadApp(page)
   const isOfferDue = (): Promise<boolean> =>
     page.evaluate(() => {
       const { session } = window.Preview.frame.client!.proxy as unknown as { session: TownSession }
@@ -414,16 +414,6 @@ test('what the app has asked at its start is not asked again after a load', asyn
   await page.waitForTimeout(500)
   expect(await app.locator('ion-alert').count()).toBe(0)
 })
-
-/** As after a save. */
-async function reload(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const { frame } = window.Preview
-    const old = frame.client
-    frame.window.location.reload()
-    await new Promise<void>((done) => frame.whenStarted((client) => client !== old && done()))
-  })
-}
 
 test('an error of the app pops up, and several are counted', async () => {
   const page = await newPage()

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ReplayOptions } from '../../client/preview/recorder/replay'
 import type { Progress, Step, Walk } from '../../client/preview/recorder/walk'
 import { launchBrowser } from '../support/browser'
-import { newWindow, openDevelopmentPage } from '../support/developmentPage'
+import { newWindow, openDevelopmentPage, reloadApp } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -122,13 +122,7 @@ test(
     const open = (name: string): Promise<void> => app.getByRole('button', { name }).click()
     await press('Record')
     await press('Pause')
-    // As after a save.
-    await page.evaluate(async () => {
-      const { frame } = window.Preview
-      const old = frame.client
-      frame.window.location.reload()
-      await new Promise<void>((done) => frame.whenStarted((client) => client !== old && done()))
-    })
+    await reloadApp(page)
     await app.getByRole('button', { name: 'Saluta' }).click()
     await page.getByText('Check these').waitFor()
     await press('Go on')

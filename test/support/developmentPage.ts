@@ -28,5 +28,23 @@ export async function openDevelopmentPage(
   const query = new URLSearchParams({ panel: 'Use', ...options })
   await page.goto(`${origin}${PREVIEW_PAGE}?${query}`)
   await page.waitForFunction(() => window.Preview.frame.client?.mainFrame.appStarted)
-  return page.frameLocator('#simulator-iframe')
+  return shownApp(page)
+}
+
+/** Loads the app again, as after a save. Resolves once it shows its first screen. */
+export async function reloadApp(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { frame } = window.Preview
+    const old = frame.client
+    frame.window.location.reload()
+    await new Promise<void>((done) => frame.whenStarted((client) => client !== old && done()))
+  })
+  await shownApp(page)
+}
+
+/** For a moment, the look that the page came with stands beside the app, with the same texts. */
+async function shownApp(page: Page): Promise<FrameLocator> {
+  const app = page.frameLocator('#simulator-iframe')
+  await app.locator('#first-look').waitFor({ state: 'detached' })
+  return app
 }
