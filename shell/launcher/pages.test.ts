@@ -39,6 +39,19 @@ async function accountService(
   return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, forms }
 }
 
+/** A launcher that people sign in to. `address`: of its account service. */
+async function serveWithAccounts(address: string): ReturnType<typeof serveLauncher> {
+  const pages = await serveLauncher({
+    rootApp: undefined,
+    primaryButton: null,
+    eacLogin: true,
+    eacLogout: true,
+    eacLoginCmd: address,
+  })
+  onTestFinished(() => pages.close())
+  return pages
+}
+
 test('somebody signs in at the launcher, gets his apps, and starts one', async () => {
   const apps: AppConfig[] = []
   let ready: Promise<void> | undefined
@@ -46,14 +59,7 @@ test('somebody signs in at the launcher, gets his apps, and starts one', async (
     await ready
     return apps
   })
-  const pages = await serveLauncher({
-    rootApp: undefined,
-    primaryButton: null,
-    eacLogin: true,
-    eacLogout: true,
-    eacLoginCmd: service.address,
-  })
-  onTestFinished(() => pages.close())
+  const pages = await serveWithAccounts(service.address)
   const fields = {
     url: `${pages.address}1.zip`,
     name: 'shop',
@@ -118,14 +124,7 @@ test('whoever signs in again without being kept is forgotten, though an answer f
     await ready
     return []
   })
-  const pages = await serveLauncher({
-    rootApp: undefined,
-    primaryButton: null,
-    eacLogin: true,
-    eacLogout: true,
-    eacLoginCmd: service.address,
-  })
-  onTestFinished(() => pages.close())
+  const pages = await serveWithAccounts(service.address)
   const phone = await playPhone(browser, pages.address)
   onTestFinished(() => phone.close())
   const button = (name: string): Locator => phone.page.getByRole('button', { name })
