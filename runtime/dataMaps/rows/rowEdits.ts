@@ -29,12 +29,11 @@ export function takeEdit(
     const { name } = column
     const oldValue = row.getColumn(name)
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
-    // What the element has been given may be the row's own value, of which an empty text or none at all comes back as null.
-    const isKnown = isEcho && compareValues(oldValue === '' ? null : (oldValue ?? null), newValue)
+    // The row's own value, of which an empty text or none at all comes back as null. Nobody has chosen anything.
+    if (isEcho && compareValues(oldValue === '' ? null : (oldValue ?? null), newValue)) return undefined
     // Most widgets don't check what their user enters. The error that they show is that of the old value, and goes with it.
-    const ownError = isKnown ? row.getError(name) : ''
-    row.setError(element.reportOf('errorText') ? (element.errorText ?? '') : ownError, name)
-    if (!isKnown) row.setValue(name, newValue, false)
+    row.setError(element.reportOf('errorText') ? (element.errorText ?? '') : '', name)
+    row.setValue(name, newValue, false)
     datamap.fireOnValueChange(row, name, oldValue, newValue)
     return column
   }

@@ -436,6 +436,7 @@ test.each([{ Nome: '' }, {}])(
     await settled(view)
     page.choice.chgProp({ name: 'value', value: page.choice.value, clid: 'me', isEcho: true })
     expect(state()).toEqual([values.Nome, false, 'Choose one'])
+    expect(view.values).toEqual([])
     // "None" is a choice, too.
     page.choice.chgProp({ name: 'value', value: '', clid: 'me' })
     expect(state()).toEqual([null, true, ''])
