@@ -34,5 +34,7 @@ test('a timer runs at its period until it is stopped or closed, whatever its han
   vi.advanceTimersByTime(1000)
   expect(timer.onTick).toHaveBeenCalledTimes(3)
   expect(session.eleMap.has(timer.id)).toBe(false)
+  // In a list in a list's row, the template closes with the row's, too.
+  timer.close()
   expect(timer.clone().enabled).toBe(true)
 })

@@ -78,7 +78,7 @@ export class Timer extends TreeNode {
   }
 
   override close(): void {
-    this.isPaused = this.enabled
+    this.isPaused ||= this.enabled
     this.stop()
     this.view.app.eleMap.delete(this.id)
   }
