@@ -1,8 +1,11 @@
 // Where bars of the Bootstrap set stand that stay at an edge.
 
 import { expect, test } from 'vitest'
+import type { Fixture } from '../../client.fixture'
 import { edges, openStyled } from '../../../test/support/styledPage'
 import { update } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
 
 const bar = (id: string, type: string, children: object[] = []): object => ({
   class: 'BSNavBar',
@@ -39,4 +42,7 @@ test('a bar stays at the edge of a mobile page, has its fields in one line, and 
   const level = (selector: string): Promise<number> =>
     page.locator(selector).evaluate((node) => Number(getComputedStyle(node).zIndex))
   expect(await level('#bottom')).toBeLessThan(await level('.screen-box'))
+  const dialog = { id: 'openView', cnt: { id: 'map', options: { mode: 'popup', modal: true }, elements: [] } }
+  await page.evaluate((command) => fixture.run([command]), dialog)
+  expect(await level('#bottom')).toBeLessThan(await level('ion-modal'))
 })
