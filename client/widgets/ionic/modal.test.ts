@@ -76,16 +76,19 @@ test.each([{ modal: true }, { ref: { id: 'opener' } }, {}])(
   },
 )
 
-test('one that the app has opened past its stack of screens closes alone', async () => {
-  for (const leave of Object.values(WAYS)) {
-    await page.locator('#opener').click()
-    await page.evaluate(() => (fixture.sent.length = 0))
-    await open({ ref: { id: 'opener' } }, undefined, [])
-    await page.getByRole('dialog', { name: 'Dentro' }).waitFor()
-    await leave()
-    await expect.poll(events).toEqual(['screen close'])
-    await close()
-  }
+test('one that the app has opened past its stack of screens closes alone, also on a page that it has just opened', async () => {
+  const push = { id: 'historyPush', cnt: {} }
+  const child = { class: 'IonPage', id: 'next' }
+  for (const before of [[], [push, { obj: 'pages', id: 'insertBefore', cnt: { child } }]])
+    for (const leave of Object.values(WAYS)) {
+      await page.locator('#opener').click()
+      await page.evaluate(() => (fixture.sent.length = 0))
+      await open({ ref: { id: 'opener' } }, undefined, before)
+      await page.getByRole('dialog', { name: 'Dentro' }).waitFor()
+      await leave()
+      await expect.poll(events).toEqual(['screen close'])
+      await close()
+    }
 })
 
 test('a page that takes steps back itself gets them, and one that must be answered stays', async () => {

@@ -32,7 +32,7 @@ export class IonModal extends Container implements DialogElement {
   /** The screen has closed, and the frame is only shown until it is out of sight. */
   isLeaving = false
   /** An app may open a screen past its stack of screens. Then no step back leads from it, and it is asked to close. */
-  readonly isOnStack = backRoadOf(this.client).hasNewStep
+  readonly isOnStack = backRoadOf(this.client).takeNewStep()
   private timer: ReturnType<typeof setTimeout> | undefined
 
   override build(given: ElementDescription): void {

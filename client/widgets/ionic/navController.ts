@@ -1,7 +1,7 @@
 // Holds the pages that the application side opens on top of each other. Tells it when the user wants to go back.
 
 import { isShown, PRESSED } from '../../widget'
-import type { AnimationDefinition, ElementDescription } from '../../widget'
+import type { AnimationDefinition, ElementDescription, InsertEntry, TreeNode } from '../../widget'
 import { AltContainer } from '../base/altContainer'
 import { backRoadOf } from '../kit/back'
 import { focusBelow, overlaysOf } from '../kit/overlay'
@@ -61,6 +61,12 @@ export class IonNavController extends AltContainer {
     if (road.turnPage === this.goBack) road.turnPage = undefined
     if (mainFrame.edgeGesture === this.swipeEdge) mainFrame.edgeGesture = undefined
     super.close(firstLevel, triggerAnimation)
+  }
+
+  /** The step that the app has just added leads back from this page, and not from a popover that opens on it. */
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    backRoadOf(this.client).takeNewStep()
+    return super.insertBefore(entry)
   }
 
   /** A tap that was meant for the old page must not reach the new one. */

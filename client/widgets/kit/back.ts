@@ -17,7 +17,7 @@ const NUMBER = 'backRoadStep'
 export class BackRoad {
   /** Takes the steps that nothing else takes. */
   turnPage: ((event: PopStateEvent) => void) | undefined
-  /** The app has added a step since the last tap. It leads back from the screen that opens now. */
+  /** The app has added a step since the last tap. It leads back from the screen that opens next. */
   hasNewStep = false
   /** Entries are numbered, since the browser's way forward tells the same event. */
   private step = stepOf(history.state)
@@ -45,6 +45,13 @@ export class BackRoad {
     if (replace) history.replaceState(state, '', url)
     else history.pushState(state, '', url)
     if (title) document.title = title
+  }
+
+  /** A screen opens. Whether the new step leads back from it. */
+  takeNewStep(): boolean {
+    const { hasNewStep } = this
+    this.hasNewStep = false
+    return hasNewStep
   }
 
   /** The next step back calls `take`, unless an earlier caller still waits for it. Gives a function that ends this. */
