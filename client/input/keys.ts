@@ -22,3 +22,8 @@ function keyPart(code: number, shift: boolean, control: boolean): string {
   if (code >= F1 && code <= F12) return `F${code - F1 + 1 + (shift ? 12 : 0) + (control ? 24 : 0)}`
   return NAMED_KEYS.get(code) ?? String.fromCharCode(code)
 }
+
+/** The browser closes it with Escape by itself. An old one has no such menus, and `:is` forgives what it doesn't know. */
+export function hasOpenMenu(around: ParentNode): boolean {
+  return around.querySelector(':is(:popover-open)') !== null
+}

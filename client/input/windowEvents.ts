@@ -3,7 +3,7 @@
 import { isFailure } from '../../common/pageErrors'
 import { loadBrokenPictures } from '../loading/brokenPictures'
 import { Element } from '../element/element'
-import { getKey } from './keys'
+import { getKey, hasOpenMenu } from './keys'
 import { firstOf } from '../element/lookups'
 import type { MainFrame } from '../mainFrame'
 import { findElementFromDomObj } from '../element/nodes'
@@ -99,7 +99,7 @@ export function onKeyDown(frame: MainFrame, event: KeyboardEvent, box?: Element)
 
 /** It presses the button or link that has the focus, also where that is only a part of a widget, and closes an open menu. */
 function isForBrowser(key: string, target: EventTarget | null): boolean {
-  if (key === 'ESC') return document.querySelector('[popover][open]') !== null
+  if (key === 'ESC') return hasOpenMenu(document)
   return key === 'ENTER' && target instanceof HTMLElement && target.matches('button, a[href]')
 }
 

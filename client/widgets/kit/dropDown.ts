@@ -30,10 +30,6 @@ export function openedBy(
     { signal },
   )
   box.addEventListener('toggle', () => (button.ariaExpanded = String(isOpen(box))), { signal })
-  // A box over the page around it leaves the next Escape to it, which may come before the first "toggle".
-  const mark = (event: ToggleEvent): void => void box.toggleAttribute('open', event.newState === 'open')
-  box.addEventListener('beforetoggle', (event) => event.newState === 'open' && mark(event), { signal })
-  box.addEventListener('toggle', mark, { signal })
   return () => {
     listening.abort()
     button.ariaExpanded = null

@@ -1,6 +1,7 @@
 // A box that opens over the app and waits for the user. It locks everything below, keeps the focus, and closes when the
 // user presses the backdrop or Escape or steps back. Afterwards the focus is where it was before.
 
+import { hasOpenMenu } from '../../widget'
 import type { Client } from '../../widget'
 import { backRoadOf } from './back'
 
@@ -121,8 +122,7 @@ export class Overlay {
     // Over a question or a cover the app's keys don't work, wherever the focus is.
     const onKey = (event: KeyboardEvent): void => {
       if (!this.isTop()) return
-      // The browser closes a menu that is open in the box.
-      if (event.key === 'Escape' && this.node.querySelector('[popover][open]')) return
+      if (event.key === 'Escape' && hasOpenMenu(this.node)) return
       if (event.key === 'Escape') dismiss(event)
       else if (event.target instanceof Node && this.node.contains(event.target)) return
       else box.focus({ preventScroll: true })

@@ -87,7 +87,7 @@ test('a new left panel takes the place of the old one', async () => {
   expect(texts).toEqual(['search', 'detail'])
 })
 
-test('a menu opens beside its element, and closes with a choice', async () => {
+test('a menu opens beside its element, and closes with a choice, or with a key that the page has for a button', async () => {
   const item = {
     class: 'MenuItem',
     id: 'pizza',
@@ -99,13 +99,18 @@ test('a menu opens beside its element, and closes with a choice', async () => {
   const page = await openWidgets(
     browser,
     [
-      { class: 'Button', id: 'button', innerText: 'Apri' },
+      { class: 'Button', id: 'button', innerText: 'Apri', cmdKey: 'ESC', events: ['onClick'] },
       { class: 'MenuList', id: 'menu', children: [item] },
     ],
     { fixture: 'client/widgets/others.fixture.ts' },
   )
-  await page.evaluate((commands) => fixture.run([...commands]), call('menu', 'show', 'button'))
+  const open = () => page.evaluate((commands) => fixture.run([...commands]), call('menu', 'show', 'button'))
   const choice = page.getByRole('menuitem', { name: '<b>Pizza' })
+  await open()
+  await choice.press('Escape')
+  await choice.waitFor({ state: 'hidden' })
+  expect(await told(page)).not.toContain('button onClick')
+  await open()
   await choice.click()
   await choice.waitFor({ state: 'hidden' })
   expect(await told(page)).toContain('pizza onClick')
