@@ -101,11 +101,14 @@ test('a question stands whole on a page that somebody has enlarged', async () =>
   expect(Math.min(left!, right!)).toBeGreaterThan(0)
 })
 
-test('a message without a title keeps away from the edge of its box', async () => {
+test.each([
+  ['<b>Salvato</b>', 20],
+  ['<img alt="Pizza">', 0],
+])('without a title, the message %s stands %i pixels below the edge of its box', async (message, room) => {
   const page = await openStyled([])
-  await run(page, 'popup', { options: { type: 'alert', message: 'Salvato' }, cbId: 'q' })
-  const [box, message] = [await edges(page, '.alert-wrapper'), await edges(page, '.alert-message')]
-  expect(message[1]! - box[1]!).toBeGreaterThan(10)
+  await run(page, 'popup', { options: { type: 'alert', message }, cbId: 'q' })
+  const [box, first] = [await edges(page, '.alert-wrapper'), await edges(page, '.alert-message > *')]
+  expect(Math.abs(first[1]! - box[1]! - room)).toBeLessThan(5)
 })
 
 test('under more fields than the screen has room for, the buttons can be seen', async () => {
