@@ -92,11 +92,13 @@ test('an app hears of a tap on its notification that has started the launcher', 
     .poll(() => heardBy(shop, 'device-notification'))
     .toEqual([{ id: 'onClick', content: expect.objectContaining(heard) as object }])
 
-  // In the words of browsers, too.
+  // In the words of browsers, and with what a click has brought.
   const { message: body, ...others } = heard
-  await callPlugin(shop, 'notification', 'schedule', { notification: { ...others, body, id: 7 } })
-  const { options } = phone.asked.find(({ call }) => call === 'LocalNotifications.schedule')!
-  expect(options).toMatchObject({ notifications: [notification] })
+  for (const words of [{ ...others, body }, heard])
+    await callPlugin(shop, 'notification', 'schedule', { notification: { ...words, id: 7 } })
+  const scheduled = phone.asked.filter(({ call }) => call === 'LocalNotifications.schedule')
+  const options = { notifications: [notification] }
+  expect(scheduled).toMatchObject([{ options }, { options }])
 
   // Each stays beside the others, and is found again by its key.
   for (const id of ['A7-1', 'A7-2', 2 ** 40, undefined, undefined, 'A7-1'])
@@ -105,5 +107,5 @@ test('an app hears of a tap on its notification that has started the launcher', 
     .filter(({ call }) => call === 'LocalNotifications.schedule')
     .map(({ options: given }) => (given as { notifications: { id: number }[] }).notifications[0]!.id)
   expect(new Set(ids).size).toBe(6)
-  expect(ids.at(-1)).toBe(ids[1])
+  expect(ids.at(-1)).toBe(ids[2])
 })

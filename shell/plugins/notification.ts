@@ -163,9 +163,9 @@ function labels(given: unknown): string[] {
   return Array.isArray(given) && given.length > 0 ? given.map(plainText) : ['OK', CANCEL]
 }
 
-/** Apps say `text`, `at` and `data`, or `body` and `payload` as in browsers. */
+/** Apps say `text`, `at` and `data`, or `body` and `payload` as in browsers, which also take what a click brings: `message`. */
 function toPhone(given: unknown): LocalNotificationSchema {
-  const { id, title, text, body, at, data, payload, trigger, ...others } = asRecord(given)
+  const { id, title, text, body, message, at, data, payload, trigger, ...others } = asRecord(given)
   const time = at ?? (isRecord(trigger) ? trigger.at : undefined)
   return {
     // Android asks its user for alarms to the minute with a page of its settings. What comes at once needs none.
@@ -173,7 +173,7 @@ function toPhone(given: unknown): LocalNotificationSchema {
     ...others,
     id: numberOf(id),
     title: plainText(title ?? ''),
-    body: plainText(text ?? body ?? ''),
+    body: plainText(text ?? body ?? message ?? ''),
     extra: data ?? payload,
     ...(time !== undefined && { schedule: { at: new Date(time as string | number | Date) } }),
   }
