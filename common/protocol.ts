@@ -97,6 +97,8 @@ export interface PropertyChange {
   edit?: number
   /** The app has set the value itself, and may have set another one since. */
   isEcho?: boolean
+  /** How often the element had passed from one record to another when its user changed it. */
+  dataTurn?: number
 }
 
 /** Tells a renderer which of its edits the app has replaced by another value. */

@@ -85,6 +85,8 @@ export abstract class Element implements ClientObject {
   rownum: number | undefined
   /** The number of all rows, in a list that only shows some of them. */
   rowCount: number | undefined
+  /** How often the element has passed from one record to another. */
+  dataTurn?: number
   errorMessage: string | undefined
   srvError: ServerError | undefined
   errorPopup: Element | undefined
@@ -253,7 +255,14 @@ export abstract class Element implements ClientObject {
 
   /** `isEcho`: the app has set the value itself. */
   changeEvent(name: string, value: unknown, isEcho = false): ClientEvent {
-    const content = { name, value, clid: this.client.id, ...(isEcho && { isEcho }) }
+    const { dataTurn } = this
+    const content = {
+      name,
+      value,
+      clid: this.client.id,
+      ...(isEcho && { isEcho }),
+      ...(dataTurn !== undefined && { dataTurn }),
+    }
     return { obj: this.id, id: 'chgProp', content }
   }
 

@@ -31,7 +31,12 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
     element.app.dttobj.addWarning(pid, `${element.name}: change of ${JSON.stringify(name)} not allowed`)
     return
   }
-  const { value, clid, edit, isEcho } = change
+  const { value, clid, edit, isEcho, dataTurn } = change
+  const turn = element.dataTurn
+  if (turn && dataTurn !== undefined && dataTurn !== turn.count) {
+    if (dataTurn === turn.count - 1 && !isEcho) turn.change(name, value)
+    return
+  }
   // The element may show another record by now, which has a value of its own.
   if (isEcho && !compareValues(element.get(name), value)) return
   element.set(name, value)

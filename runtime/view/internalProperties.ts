@@ -11,6 +11,7 @@ const INTERNAL = [
   'dataMap',
   'dataRow',
   'dataGroup',
+  'dataTurn',
   'acsRules',
   'definedProperties',
   'sendChg',

@@ -41,6 +41,16 @@ export interface BoundDataRow {
   chgProp(element: RemElem, name: string, value: unknown, isEcho?: boolean): unknown
 }
 
+/** An element shows another record than before. */
+export interface DataTurn {
+  /** How often that has happened. The renderer says with each change to which turn it belongs. */
+  readonly count: number
+  /** Whether the renderer knows of it. */
+  isSent: boolean
+  /** Takes a change that the user has made while the page still showed the record before. */
+  change(name: string, value: unknown): unknown
+}
+
 /** A place on the page, in pixels. */
 export interface ClientRect {
   x: number
@@ -97,6 +107,8 @@ export class RemElem extends TreeNode {
    */
   dataRow: BoundDataRow | null = null
   dataGroup: object | null = null
+  /** Since the element has passed from one record to another. */
+  dataTurn?: DataTurn
   acsRules: Record<string, AccessRule> | null = null
   definedProperties: FixedProperty[] = []
   /** False: changes aren't sent to the renderer. */

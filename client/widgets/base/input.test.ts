@@ -283,6 +283,19 @@ test('an answer to a change leaves alone what is typed into the field before the
   expect(await page.inputValue('#f')).toBe('new')
 })
 
+test('what is typed belongs to the record that the field has shown, whatever it shows next', async () => {
+  const page = await open([{ id: 'a', c: 'Input', v: '1' }])
+  await page.locator('#a').focus()
+  await page.keyboard.type('7')
+  await update(page, 'a', { dataTurn: 1 })
+  await page.keyboard.type('5')
+  const changes = await page.evaluate(() =>
+    fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
+  )
+  expect(changes).toMatchObject([{ value: '17', dataTurn: 0 }])
+  expect(await page.locator('#a').inputValue()).toBe('1')
+})
+
 test('a text area of height "auto" grows with its text, until it gets a height', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'textarea', s: { height: 'auto' } }])
   const height = async (): Promise<number> => (await page.locator('#f').boundingBox())!.height

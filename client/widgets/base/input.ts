@@ -38,6 +38,7 @@ export class Input extends Element {
   autosize: boolean | undefined
   /** The user has typed what the application side doesn't know yet. */
   isTyping = false
+  override dataTurn = 0
   private isListening = false
   private reported: string | undefined
   private edits = 0
@@ -68,6 +69,13 @@ export class Input extends Element {
   }
 
   override updateElement(props: PropertySet): void {
+    // What has been typed belongs to the record that the field has shown until now.
+    const wasTyping = this.isTyping && props.dataTurn !== undefined && props.dataTurn !== this.dataTurn
+    if (wasTyping) {
+      const { value } = this
+      this.client.mainFrame.sendEvents(this.changeValueEvent())
+      if (!('value' in props)) props.value = value
+    }
     this.purgeMyProp(props)
     takeCommandKey(this, props)
     // What browsers call otherwise.
@@ -87,6 +95,8 @@ export class Input extends Element {
     if (height !== undefined && height !== 'auto') this.stopGrowing()
     super.updateElement(props)
     if (height === 'auto') this.startGrowing()
+    // He still means the other record.
+    if (wasTyping) this.domObj.blur()
   }
 
   protected override get ownEvents(): readonly string[] {

@@ -407,6 +407,36 @@ test('a value that is edited in one place follows in all others and into the dat
   await view.close()
 })
 
+test.each([
+  [
+    'sorted twice',
+    async (shops: DataMap) => {
+      for (const orderBy of ['Nome desc', 'Codice desc', 'Nome desc']) Object.assign(shops, { orderBy })
+    },
+  ],
+  ['loaded again', (shops: DataMap) => shops.reload({ orderBy: 'Nome desc' })],
+  ['at another row', async (shops: DataMap) => shops.setPosition(1)],
+])('what is typed into a row stays in it when the list is %s meanwhile', async (when, change) => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  const field =
+    when === 'at another row' ? page.current : (page.list.elements![0] as typeof page.list.row).vote
+  await change(shops)
+  // The renderer learns of it although the value is the same, and then tells what has been typed before.
+  const passed = { obj: field.id, id: 'updateElement', cnt: { dataTurn: 1 } }
+  expect(await settled(view)).toContainEqual(passed)
+  field.chgProp({ name: 'value', value: '7', dataTurn: 0 })
+  const votes = () => shops.uiRows.map((row) => row?.getColumn('Voto'))
+  const isTurned = shops.uiRows[0]?.getColumn('Nome') !== 'shop 000'
+  expect(votes()).toEqual(isTurned ? [3, 3, 7] : [7, 3, 3])
+  field.chgProp({ name: 'value', value: '5', dataTurn: 1 })
+  expect(votes()).toEqual(isTurned ? [5, 3, 7] : [7, 5, 3])
+  await view.close()
+})
+
 test('the error of a value goes when the user chooses another one', async () => {
   const view = await open()
   const { shops, page } = view

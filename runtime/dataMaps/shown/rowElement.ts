@@ -5,12 +5,15 @@ import { RemElem } from '../../view/remElem'
 import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
 import { askForGroupUpdates, removeGroupElements } from '../groups/groupElements'
+import { isSameRecord, passElement } from './passedElements'
 import { isShown } from './rowUpdates'
 
 /** An element that has left one row and waits for another. */
 export interface CachedElement {
   element: RemElem
   map: CloneMap
+  /** The row that it has left. */
+  row: DataRow
   /** The place of the row's group among all groups: "0/2". */
   place: string
 }
@@ -45,14 +48,23 @@ export function hasElement({ element }: DataRow): boolean {
   return element !== undefined && element.app.eleMap.get(element.id) === element
 }
 
-export function attachElement(row: DataRow, { element, map }: CachedElement): void {
+export function attachElement(row: DataRow, { element, map, row: former }: CachedElement): void {
   row.element = element
   row.map = map
+  if (!isSameRecord(row, former)) passFields(row, former)
   element.setDataRow(row)
   row.updateElement()
   // In window mode it is moved and shown together with its new values.
   if (!row.datamap?.useWindow) element.visible = true
   row.datamap?.cloneChildsForRow(row)
+}
+
+function passFields({ datamap, map }: DataRow, former: DataRow): void {
+  for (const { elements } of datamap?.columnsData.values() ?? [])
+    for (const { element: link, prop, style, template } of elements) {
+      const copy = template && !style ? map?.get(link.id) : undefined
+      if (copy instanceof RemElem) passElement(copy, prop, former, link)
+    }
 }
 
 export function detachElement(row: DataRow): CachedElement | undefined {
@@ -67,7 +79,7 @@ export function detachElement(row: DataRow): CachedElement | undefined {
   row.element = undefined
   row.map = undefined
   removeSubElements(row)
-  return { element, map, place: row.group?.place ?? '' }
+  return { element, map, row, place: row.group?.place ?? '' }
 }
 
 export function removeElement(row: DataRow): void {

@@ -11,6 +11,7 @@ import { removeEmptyGroups, updateFooterElements, updateHeaderElements } from '.
 import { moveElement } from './listWindow'
 import { placeElement, removeElementsAfter } from './placement'
 import { writeValue } from './shownValue'
+import { isSameRecord, passElement } from './passedElements'
 import { addToSlices } from './updateSlices'
 import type { Slice, SlicedWork } from './updateSlices'
 
@@ -156,7 +157,11 @@ function showColumn(row: DataRow, column: DataColumn): void {
   for (const target of shown) {
     const { element } = target
     // An element outside the list always shows the current row, and the user's changes there are meant for it.
-    if (element.dataRow !== row) element.setDataRow(row)
+    const former = element.dataRow as DataRow | null
+    if (former !== row) {
+      element.setDataRow(row)
+      if (former && !isSameRecord(row, former)) passElement(element, target.property, former)
+    }
     writeValue(row, column, target)
     if (element.errorText || error) element.errorText = error
   }
