@@ -137,6 +137,9 @@ export function checkSchema(map: RowSet, result: LoadResult, store = map.dataSto
       .getColumnsDefByResult(result)
       .map((column) => ({ ...column, unbound: !selected.has(column.name) })),
   }
+  // Somebody may have made rows before.
+  const { rowClass } = map
+  if (rowClass) for (const column of map.schema?.columns.values() ?? []) column.defineClassProperty(rowClass)
 }
 
 function takeOptions(map: RowSet, options: LoadOptions): void {

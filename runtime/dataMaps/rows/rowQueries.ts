@@ -54,7 +54,11 @@ function targetOf(row: DataRow, given: Database | undefined): Target {
   const store = given ?? map?.dataStore
   if (!map || !table) throw new Error('Datamap not updatable')
   if (!store) throw new Error(`${map.name ?? 'The data map'} has no database`)
-  const columns = [...(row.getSchema()?.columns.values() ?? [])]
+  const known = [...(row.getSchema()?.columns.values() ?? [])]
+  // Nothing would be written, and the row would count as stored.
+  if (known.length === 0)
+    throw new Error(`${map.name ?? 'The data map'} has no columns before its first load: give it a schema`)
+  const columns = known
     .filter((column) => column.isMaster(map))
     .map((column) => ({ column, fieldName: String(map.getSelectToken(column.name)?.expr) }))
   return { map, store, names: { table: table.expr, schema: table.schema }, columns }

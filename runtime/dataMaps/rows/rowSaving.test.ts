@@ -6,7 +6,7 @@ import { dice, seeds } from '../../../test/support/dice'
 import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
 import { separateCallChains } from '../../database/postgres/callChainScope'
-import type { DataMap } from '../dataMap'
+import { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 
 let store: ShopStore
@@ -222,6 +222,20 @@ test('a row that nobody else has changed is found by its values, as exact as the
   map.optimisticLocking = true
   for (const row of map.rows) row!.setValue('Nome', 'changed')
   expect([await map.save(), events.at(-1)]).toEqual([true, 'afterSave'])
+})
+
+test('rows of a map that doesn’t know its columns yet are not taken for stored', async () => {
+  const { query } = store.shops({}, ['Codice', 'Nome'])
+  const errors: string[] = []
+  const map = new DataMap(store.session, { name: 'shops', query: query! })
+  map.onError = ({ message }) => errors.push(message)
+  map.insert({ Nome: 'new' })
+  expect([await map.save(), errors]).toEqual([false, [expect.stringContaining('has no columns')]])
+  // It learns them from the first result.
+  await map.load()
+  expect(Array.from(map, (row) => row.getColumn('Nome'))).toEqual(['a', 'b', 'c'])
+  map.insert({ Nome: 'new' })
+  expect([await map.save(), await stored()]).toEqual([true, ['a 1', 'b 2', 'c 3', 'new ']])
 })
 
 test('only the first table of a join is written, under its own names', async () => {
