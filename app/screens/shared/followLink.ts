@@ -24,6 +24,9 @@ type Follow = (session: Session, link: string) => Promise<boolean> | boolean
 
 type OpenByItself = { [Name in ScreenName]: [] extends OptionsOf<Name> ? Name : never }[ScreenName]
 
+/** What another app of the phone opens, as for "call us". */
+const OF_OTHER_APP = /^(?:tel|mailto|sms):/i
+
 const SCOMPARSO = { t: 'Quello che cerchi non è più disponibile' }
 
 const SEZIONI: ReadonlyMap<string, OpenByItself> = new Map([
@@ -101,10 +104,11 @@ async function found<T>(session: Session, load: () => Promise<T>): Promise<T> {
 
 /** A banner can contain an address although its kind says something else. */
 function isAddress(link: string): boolean {
-  return /^https?:\/\//i.test(link)
+  return /^https?:\/\//i.test(link) || OF_OTHER_APP.test(link)
 }
 
 async function openAddress(session: Session, link: string): Promise<boolean> {
-  await session.open(formatHttpUrl(link), '_blank')
+  if (OF_OTHER_APP.test(link)) await session.open(link)
+  else await session.open(formatHttpUrl(link), '_blank')
   return true
 }
