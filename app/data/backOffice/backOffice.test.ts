@@ -18,8 +18,10 @@ import { Cliente } from '../accounts/cliente'
 import { Esercente } from '../accounts/esercente'
 import { CategoriaNegozio, VCategoriaNegozio } from '../shops/categoriaNegozio'
 import { Negozio } from '../shops/negozio'
+import { OrarioConsegnaNegozio } from '../shops/orarioConsegnaNegozio'
 import {
   addEsercente,
+  bandsToChoose,
   checkRequiredFieldsNegozio,
   checkTipoConsegna,
   creaTipoConsegna,
@@ -256,6 +258,17 @@ test('a shop begins switched off, is checked, gets its merchant, and takes its f
   copy.deleted = true
   expect([await copy.save(), copy.getDocErrors()]).toEqual([true, ''])
   await expect.poll(left).toEqual([false, false])
+})
+
+test('the bands of a day are marked as somebody has just chosen them', async () => {
+  const shop = (await Negozio.loadByKey(session, { Nome: 'Vesuvio' }))!
+  const orari = await OrarioConsegnaNegozio.loadCollection(session, { IDNegozio: shop.Codice })
+  const friday = [...orari].filter(({ Giorno }) => Giorno === 5)
+  const marked = async (): Promise<number> =>
+    [...(await bandsToChoose(session, TENANT, 5, orari))].filter(({ Edit }) => Edit).length
+  expect([friday.length > 0, await marked()]).toEqual([true, friday.length])
+  friday[0]!.deleted = true
+  expect(await marked()).toBe(friday.length - 1)
 })
 
 test('a new app gets the next code, its languages and a manager; a module that ends takes along what it switched on', async () => {

@@ -97,7 +97,9 @@ export async function bandsToChoose(
   orari: Iterable<OrarioConsegnaNegozio>,
 ): Promise<Collection<VFasceOrarie>> {
   const served = new Set(
-    [...orari].filter(({ Giorno }) => Giorno === giorno).map(({ IDFasciaOraria }) => IDFasciaOraria),
+    [...orari]
+      .filter(({ Giorno, deleted }) => Giorno === giorno && !deleted)
+      .map(({ IDFasciaOraria }) => IDFasciaOraria),
   )
   const fasce = await VFasceOrarie.loadCollection(session, { IDApp, Attivo: true })
   for (const fascia of fasce) fascia.assignValue('Edit', served.has(fascia.Codice))
