@@ -151,6 +151,7 @@ class Guardata extends documentClass(
     model: 'DBVyk',
     table: 'Negozio',
     properties: columnsOf(NegozioTable),
+    collections: { collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'IDCategoria' } } },
     remoteMethods: {},
   }),
 ) {
@@ -526,14 +527,16 @@ test('a parent has the children that belong to it as it is stored, whatever the 
     other,
   ])
   const { phone } = await connect(LOGIN)
-  const tagsOf = async (claimed: Partial<Riservata>): Promise<unknown[]> => {
-    const shop = new Riservata(phone, { IDApp: TOWN, ...claimed })
-    await shop.collTag.load()
-    return Array.from(shop.collTag, ({ Tag }) => Tag)
+  for (const Shop of [Riservata, Guardata]) {
+    const tagsOf = async (claimed: Partial<Riservata>): Promise<unknown[]> => {
+      const shop = new Shop(phone, { IDApp: TOWN, ...claimed })
+      await shop.collTag.load()
+      return Array.from(shop.collTag, ({ Tag }) => Tag)
+    }
+    expect(await tagsOf({ Codice: own, IDCategoria: own })).toEqual(['pane'])
+    expect(await tagsOf({ Codice: own, IDCategoria: other })).toEqual([])
+    await expect(tagsOf({ IDCategoria: other })).rejects.toThrow("Test.Etichetta don't allows remote calls")
   }
-  expect(await tagsOf({ Codice: own, IDCategoria: own })).toEqual(['pane'])
-  expect(await tagsOf({ Codice: own, IDCategoria: other })).toEqual([])
-  await expect(tagsOf({ IDCategoria: other })).rejects.toThrow("Test.Etichetta don't allows remote calls")
   const named = (code: string) => new Riservata(phone, { Codice: code, IDCategoria: code }).collTag.load()
   expect(await named(own)).toHaveLength(1)
   await expect(named(other)).rejects.toThrow("Test.Riservata don't allows remote calls")

@@ -109,12 +109,7 @@ export async function mustAllowSave(
   for (const definition of document.schema.collections) {
     const keys =
       operation === 'delete'
-        ? keysAsStored(
-            document,
-            definition,
-            stored,
-            allowedRows(session, document.schema, operation, siblings),
-          )
+        ? await keysAsStored(document, definition, stored)
         : keysBelow(document, definition)
     for (const child of document.getColl(definition.name, true) ?? [])
       await mustAllowSave(session, child, keys)
@@ -144,24 +139,23 @@ export async function rowsBelow(
   if (siblings && !stored) throw new RefusedError(parent.schema, 'load')
   // Such children have a query of their own.
   if (definition.fks.length === 0) return ANY_ROW
-  return keysAsStored(parent, definition, stored, allowedRows(session, parent.schema, 'load', siblings))
+  return keysAsStored(parent, definition, stored)
 }
 
 /**
  * The keys that children of the document have. A phone could name those of somebody else's, so the stored document counts.
- * `allowed`: the documents with which the phone may do the same.
+ * `known`: it, if it has been read.
  */
-function keysAsStored(
+async function keysAsStored(
   document: Document,
   definition: CollDefinition,
-  stored: Document | undefined,
-  allowed: RowConditions,
-): RowCondition | undefined {
+  known: Document | undefined,
+): Promise<RowCondition | undefined> {
   const names = document.schema.keys.map(({ name }) => name)
   const isByKey =
     names.length === definition.pks.length && names.every((name) => definition.pks.includes(name))
-  const isForAll = allowed.some(({ size }) => size === 0)
-  return stored || isByKey || isForAll ? keysBelow(stored ?? document, definition) : undefined
+  const parent = known ?? (isByKey ? document : await findStored(document, namedKeys(document).at(-1)))
+  return parent && keysBelow(parent, definition)
 }
 
 /** Without keys nothing tells to which parent a record belongs. */
