@@ -291,6 +291,29 @@ test('a list can show the headings and totals of its groups without the rows', a
   await view.close()
 })
 
+test('rows stay above the total of their group when they are loaded again, also where groups have no header', async () => {
+  class Totals extends Grouped {
+    override onBuild(): void {
+      super.onBuild()
+      const { row, footer } = this.page.list
+      this.shops.onBind = () => {
+        this.shops.footerTemplate = footer
+        this.shops.template = row
+        this.shops.linkElementToColumn('Nome', row)
+      }
+    }
+  }
+  await store.sql('delete from "Negozio"')
+  const view = await open('Voto', {}, Totals)
+  await store.insert({ Nome: 'a', Voto: 1 }, { Nome: 'c', Voto: 2 }, { Nome: 'd', Voto: 2 })
+  await view.shops.load()
+  expect(await shown(view)).toBe('a = 1 c d = 2')
+  await store.insert({ Nome: 'b', Voto: 1 })
+  await view.shops.reload()
+  expect(await shown(view)).toBe('a b = 2 c d = 2')
+  await view.close()
+})
+
 test('a long list counts headers and footers with its rows', async () => {
   const view = await open('Voto', { pageSize: 4 })
   const { shops, page } = view

@@ -78,19 +78,20 @@ export function reuseElements(map: DataMap): void {
   if (map.pageSize > 0 && (map.loadingData || !map.pages.areComing)) map.pageLimit = map.pageSize
   // Elements that an earlier load hasn't used stay at the end.
   const free = map.uiRows.flatMap((row) => row?.detachElement() ?? [])
-  map.uiRecycleBin.unshift(...asTheyStand(free))
+  map.uiRecycleBin.unshift(...asTheyStand(map, free))
   map.rowGroups.setAside()
 }
 
 /** The user may have dragged them elsewhere, also into another group. */
-function asTheyStand(free: readonly CachedElement[]): CachedElement[] {
+function asTheyStand({ headerTemplate }: DataMap, free: readonly CachedElement[]): CachedElement[] {
   const stands = new Map<TreeNode, { at: number; place: string | undefined }>()
   for (const siblings of new Set(free.map(({ element }) => element.parent?.elements))) {
+    const nodes = [...(siblings ?? []).entries()]
     let place: string | undefined
-    for (const node of siblings ?? []) {
-      // A header or a footer.
+    // The rows of a group follow its header. Where groups have none, they stand before its footer.
+    for (const [at, node] of headerTemplate ? nodes : nodes.toReversed()) {
       if (node instanceof RemElem && node.dataGroup) ({ place } = node.dataGroup as DataGroup)
-      stands.set(node, { at: stands.size, place })
+      stands.set(node, { at, place })
     }
   }
   const placeOf = ({ element }: CachedElement): number => stands.get(element)?.at ?? 0
