@@ -119,7 +119,7 @@ export class ClientRefs {
     for (const reference of this.references?.values() ?? []) {
       if (!changes.some((change) => concerns(change, reference))) continue
       const value = currentValue(reference)
-      if (compareValues(value, reference.value)) continue
+      if (compareValues(value, reference.value) || isNewAtEachLook(reference, value)) continue
       reference.value = value
       this.map.needReload = true
     }
@@ -175,6 +175,11 @@ export function currentValue({ object, property }: Pick<Reference, 'object' | 'p
   if (!object) return null
   const holder = isMap(object) ? object.row : object
   return (holder && Reflect.get(holder, property)) ?? null
+}
+
+/** As the present moment is. A map that followed it would load again without an end. */
+function isNewAtEachLook(reference: Reference, value: unknown): boolean {
+  return !(reference.object && isMap(reference.object)) && !Object.is(value, currentValue(reference))
 }
 
 /** Recognises a map without importing the class, which uses this module itself. */

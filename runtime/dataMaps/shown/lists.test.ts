@@ -643,6 +643,23 @@ test('each load of a list asks the screen for its present values', async () => {
   expect(observer.isObserved(order)).toBe(false)
 })
 
+test('a list that refers to the present moment is loaded once', async () => {
+  await insertShops(1)
+  const view = await open()
+  const { shops } = view
+  Reflect.set(view, 'clock', {
+    get now() {
+      return new Date()
+    },
+  })
+  shops.query = { ...shops.query, where: [op('<>', field('Nome'), clientRef('view.clock.now'))] }
+  const load = vi.spyOn(shops, 'load')
+  await shops.reload()
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(load).toHaveBeenCalledOnce()
+  await view.close()
+})
+
 class Groups extends screenOf('Groups', {
   outer: box({
     children: {
