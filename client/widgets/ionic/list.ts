@@ -88,7 +88,7 @@ export class IonList extends Container {
   private showChoice(isEcho: boolean): void {
     for (const radio of this.getElements(IonRadio)) radio.follow(this.value)
     this.client.mainFrame.sendEvents([
-      this.changeEvent('errorText', ''),
+      this.changeEvent('errorText', '', isEcho),
       this.changeEvent('value', this.value, isEcho),
       ...this.eventIfAsked('onChange'),
     ])

@@ -163,8 +163,8 @@ test('the radio buttons of a list exclude each other, and the list has their val
   await choose(1)
   await expect.poll(checked).toEqual([true, false, false])
   expect(await page.evaluate(() => fixture.sent.slice(-3).map(({ id, content }) => [id, content]))).toEqual([
-    ['chgProp', expect.objectContaining({ name: 'errorText', value: '' })],
-    ['chgProp', expect.objectContaining({ name: 'value', value: 1 })],
+    ['chgProp', expect.objectContaining({ name: 'errorText', value: '', isEcho: true })],
+    ['chgProp', expect.objectContaining({ name: 'value', value: 1, isEcho: true })],
     ['onChange', undefined],
   ])
 })

@@ -32,7 +32,7 @@ export function takeEdit(
     // The row's own value, of which an empty text or none at all comes back as null. Nobody has chosen anything.
     if (isEcho && compareValues(oldValue === '' ? null : (oldValue ?? null), newValue)) return undefined
     // Most widgets don't check what their user enters. The error that they show is that of the old value, and goes with it.
-    row.setError(element.reportOf('errorText') ? (element.errorText ?? '') : '', name)
+    row.setError(!isEcho && element.reportOf('errorText') ? (element.errorText ?? '') : '', name)
     row.setValue(name, newValue, false)
     datamap.fireOnValueChange(row, name, oldValue, newValue)
     return column

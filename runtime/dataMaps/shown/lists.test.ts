@@ -9,7 +9,7 @@ import type { SentElement } from '../../view/description'
 import { createView } from '../../view/createView'
 import { box, input, screenOf } from '../../view/design'
 import { listSorter } from '../../view/sets/lists'
-import { select } from '../../view/widgets/ionic/designs'
+import { list, select } from '../../view/widgets/ionic/designs'
 import { clientRef, field, op } from '../../database/query'
 import { DataMap } from '../dataMap'
 import type { DataMapDefinition } from '../dataMap'
@@ -29,6 +29,7 @@ class Shops extends screenOf('Shops', {
       current: input(),
       select: input({ type: 'select' }),
       choice: select(),
+      radios: list({ radioGroup: true }),
     },
   }),
 }) {
@@ -37,7 +38,7 @@ class Shops extends screenOf('Shops', {
   values: unknown[] = []
 
   override onBuild(): void {
-    const { list, current, choice, select: table } = this.page
+    const { list, current, choice, radios, select: table } = this.page
     this.shops = defineShops(this.addPart(new DataMap(this, { name: 'shops', ...Shops.options })))
     this.shops.onBind = () => {
       this.shops.template = list.row
@@ -47,6 +48,7 @@ class Shops extends screenOf('Shops', {
       this.shops.linkElementToColumn('Giorno', list.row.open)
       this.shops.linkElementToColumn('Voto', current)
       this.shops.linkElementToColumn('Nome', choice)
+      this.shops.linkElementToColumn('Nome', radios)
       this.shops.attachElement(table, 'data', ['', 'Voto', 'Nope'])
     }
     this.shops.onValueChange = (_row, ...change) => this.values.push(change)
@@ -464,9 +466,10 @@ test.each([{ Nome: '' }, {}])(
     const state = (): unknown[] => [row.getColumn('Nome'), row.updated, row.getError('Nome')]
     shops.position = 1
     await settled(view)
-    page.choice.chgProp({ name: 'value', value: page.choice.value, clid: 'me', isEcho: true })
-    expect(state()).toEqual([values.Nome, false, 'Choose one'])
-    expect(view.values).toEqual([])
+    page.radios.chgProp({ name: 'errorText', value: '', clid: 'me', isEcho: true })
+    for (const element of [page.radios, page.choice])
+      element.chgProp({ name: 'value', value: element.value, clid: 'me', isEcho: true })
+    expect([state(), view.values]).toEqual([[values.Nome, false, 'Choose one'], []])
     // "None" is a choice, too.
     page.choice.chgProp({ name: 'value', value: '', clid: 'me' })
     expect(state()).toEqual([null, true, ''])
