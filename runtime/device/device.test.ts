@@ -123,8 +123,9 @@ describe('plugin calls', () => {
 
   test('end with the session', async () => {
     const scan = device.barcodeScanner.scan()
-    device.release()
+    await session.terminate()
     await expect(scan).rejects.toThrow(SessionEndedError)
+    await expect(device.barcodeScanner.scan()).rejects.toThrow(SessionEndedError)
   })
 })
 

@@ -74,6 +74,7 @@ export class DevicePlugin {
       const cbId = this.device.gencb(call, resolve, reject)
       this.latestCall = cbId
       this.deliver({ ...call, cbId })
+      if (this.device.session.terminating) this.device.release()
     })
   }
 

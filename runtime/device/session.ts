@@ -34,6 +34,8 @@ export interface Session {
   readonly locale: Locale
   readonly theme: Record<string, unknown>
   readonly dttobj: Trace
+  /** The session has ended, so nobody answers any more. */
+  readonly terminating: boolean
   cookies: CookieMap
   langCode: string | undefined
   getParameter(name: string): string | undefined
