@@ -187,6 +187,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     this.onBind?.()
     // Those that `onBuild` has inserted had no list yet.
     for (const row of this.uiRows) row?.updateElement()
+    // How many of them are a page depends on the headers, which are known now.
+    if (this.groups.length > 0) this.fitPageLimit()
     for (const child of this.elements) child.bindData?.()
   }
 

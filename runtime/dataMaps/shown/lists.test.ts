@@ -279,15 +279,21 @@ test('a list shows the rows that onBuild has inserted', async () => {
   class Filled extends Shops {
     override onBuild(): void {
       super.onBuild()
-      for (const Nome of ['a', 'b', 'c']) this.shops.add({ Nome })
+      for (const Nome of ['c', 'b', 'a']) this.shops.add({ Nome })
+      this.shops.sort(true)
     }
   }
-  Shops.options = {}
-  const view = createView(Filled, store.session)
-  view.show()
-  await settled(view)
-  expect(titles(view)).toEqual(['a', 'b', 'c'])
-  await view.close()
+  for (const [options, shown] of [
+    [{}, ['a', 'b', 'c']],
+    [{ pageSize: 2, groupBy: 'Voto' }, ['a', 'b']],
+  ] as const) {
+    Shops.options = { orderBy: 'Nome', ...options }
+    const view = createView(Filled, store.session)
+    view.show()
+    await settled(view)
+    expect(titles(view)).toEqual(shown)
+    await view.close()
+  }
 })
 
 test('a long list shows all its rows once the app wants no pages', async () => {
