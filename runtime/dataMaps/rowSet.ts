@@ -396,6 +396,11 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     return pageLoading.getRow(this, index) as Promise<R | undefined>
   }
 
+  /** Whose full load must end before this map can load: its own, or that of another one with the same rows. */
+  findLoading(): RowSet | undefined {
+    return this.loadingData ? this : undefined
+  }
+
   /** Whether rows that are let go come back as they are. */
   canLoadAgain(): boolean {
     return true

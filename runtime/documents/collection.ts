@@ -16,6 +16,7 @@ import type { Criteria } from '../dataMaps/searching/criteria'
 import type { FindFilter, FindSetters } from '../dataMaps/searching/find'
 import type { SearchHookOptions } from '../dataMaps/searching/textSearch'
 import type { AddOptions } from '../dataMaps/rows/rowList'
+import type { RowSet } from '../dataMaps/rowSet'
 import { inTurn } from '../dataMaps/rows/rowSaving'
 import type { SaveOptions } from '../dataMaps/rows/rowSaving'
 import type { Database } from '../database/database'
@@ -222,6 +223,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   override getResultRow(result: LoadResult, index: number, store?: Database): D {
     return loading.getResultRow(this, result, index, store) as D
+  }
+
+  override findLoading(): RowSet | undefined {
+    return super.findLoading() ?? linking.findLoading(this)
   }
 
   /** Documents that other lists show have to stay. */

@@ -152,3 +152,13 @@ test('an element that shows a whole list keeps it until another one that it come
   const tables = (await town.sent()).flatMap(({ cnt }) => asRecord(asRecord(cnt).data).data ?? [])
   expect(tables).toEqual([['Da Gino']])
 })
+
+test('lists that show the same documents have each of them once when they are loaded at the same time', async () => {
+  const shops = await Shop.loadCollection(town.session, {})
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.collection = shops
+  const { length } = shops
+  await Promise.all([view.shops.reload(), shops.reload(), view.shops.reload()])
+  expect([length > 0, shops.length, view.shops.length]).toEqual([true, length, length])
+})

@@ -62,7 +62,7 @@ export type RunningOptions = LoadOptions & { page: number }
 
 export async function load(map: RowSet, given: LoadOptions): Promise<void> {
   const options = { ...given, page: given.page ?? 0 }
-  while (map.loadingData) await fullLoadEnded(map)
+  for (let busy; (busy = map.findLoading());) await fullLoadEnded(busy)
   const { page } = options
   const running = map.pages.getLoading(page)
   if (running) await map.hooks.wait(running)

@@ -62,15 +62,27 @@ export async function loadFor(
   }
 }
 
+/** Another list whose load is about to bring the documents of this one. */
+export function findLoading(map: Collection): Collection | undefined {
+  let found: Collection | undefined
+  sourceOf(map).updateUI((linked) => {
+    if (linked !== map && linked.loadingData && !linked.loaded) found = linked
+  })
+  return found
+}
+
+/** The collection that has the documents. */
+function sourceOf(map: Collection): Collection {
+  return map.innerCollection ? sourceOf(map.innerCollection) : map
+}
+
 /**
  * While the documents are loaded again, selects and other elements that show them through other lists keep what they have.
  * Gives what ends that.
  */
 export function holdElementsData(map: Collection): () => void {
   const held: Collection[] = []
-  let source = map
-  while (source.innerCollection) source = source.innerCollection
-  source.updateUI((linked) => {
+  sourceOf(map).updateUI((linked) => {
     if (linked !== map && !linked.isDataHeld) held.push(linked)
   })
   for (const linked of held) listElements.holdData(linked, true)
