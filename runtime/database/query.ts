@@ -172,9 +172,12 @@ export function leftJoin(joined: TableToken, condition: QueryToken): TableToken 
   return { ...joined, join: 'left outer join', p: [condition] }
 }
 
+/** A number, a text in quotes, or the beginning of a comment. */
+const FIXED = /^\s*(?:--|(?:-?\d+(?:\.\d+)?|'(?:[^']|'')*')\s*$)/
+
 /** Whether the token is the same for all rows, or a comment. It needs no grouping, and orders nothing. */
 export function isConstant(token: QueryToken): boolean {
-  const { expr, asPar, clientRef } = token
-  if ('locVar' in token || asPar || clientRef || typeof expr === 'number') return true
-  return expr?.trimStart().startsWith('--') === true
+  const { expr, from, asPar, clientRef } = token
+  if ('locVar' in token || asPar || clientRef) return true
+  return expr !== undefined && from === undefined && FIXED.test(String(expr))
 }

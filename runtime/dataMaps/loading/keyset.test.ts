@@ -1,7 +1,7 @@
 // Pages on all databases. Every row must come once and in order, whatever its values are and whoever writes meanwhile.
 
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { as, clientRef, field, param, value } from '../../database/query'
+import { as, clientRef, field, param, sql, value } from '../../database/query'
 import { dataMapLists } from '../../values/runtime'
 import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
@@ -177,7 +177,7 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(codes(map)).toEqual([...codes(all), ...codes(all)])
   })
 
-  test.each([value(7), param(7), clientRef('app.langCode')])(
+  test.each([value(7), param(7), clientRef('app.langCode'), sql('7'), sql("'7'")])(
     'a column that is the same in all rows has no part in the order: %o',
     async (same) => {
       const { insert, shops } = store
