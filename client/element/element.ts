@@ -222,6 +222,9 @@ export abstract class Element implements ClientObject {
     )
   }
 
+  /** From now on the session has several people. */
+  onShared(): void {}
+
   /** Gives "prevent" where the page's own scripts must also get the click. */
   preventClickPolicy(): 'prevent' | undefined {
     return undefined

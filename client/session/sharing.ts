@@ -6,6 +6,7 @@ import type { ClientSettings } from '../../common/screens'
 import type { Client } from '../client'
 import type { MainFrame } from '../mainFrame'
 import type { SharedCall } from '../ports'
+import { Element } from '../element/element'
 import { nodeById } from '../element/nodes'
 import { leaveSession } from './termination'
 
@@ -40,6 +41,7 @@ function setClientProperties({ client }: MainFrame, { client: role, settings = {
   if (client.clientType) return
   client.clientType = role
   if (role === 'guest') client.clientRole = settings.clientRole
+  for (const object of client.eleMap.values()) if (object instanceof Element) object.onShared()
   const stream = (role === 'guest' ? settings.guestStream : settings.ownerStream) ?? ''
   const sending = { sendVideo: stream.includes('v'), sendAudio: stream.includes('a') }
   if (!sending.sendVideo && !sending.sendAudio) return

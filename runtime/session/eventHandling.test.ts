@@ -97,6 +97,9 @@ describe('a start', () => {
       { cidr: 'c2', content: [{ id: 'setClientProperties', cnt: { client: 'guest', settings } }] },
       { cidr: undefined, content: [{ id: 'setClientProperties', cnt: { client: 'owner', settings } }] },
     ])
+    // The owner's page is loaded again.
+    send(start, { cid: 'c1', master: true })
+    expect((await sent())[0]).toMatchObject({ id: 'setClientProperties', cnt: { client: 'owner' } })
   })
 
   test('of a guest that may only read keeps its edits out', async () => {

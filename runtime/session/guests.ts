@@ -34,6 +34,15 @@ export class Guests {
     this.joined += 1
   }
 
+  /** The owner's page was loaded again, and doesn't know any more that others see what it shows. */
+  ownerReturned(): void {
+    if (this.joined === 0) return
+    const { webRTCsettings } = this.session
+    // A call has ended with the page before.
+    const silence = { ownerStream: '', guestStream: '', ownerPeerId: undefined }
+    this.session.setClientProperties({ clientRole: 'rw', ...silence, webRTCsettings }, 'owner')
+  }
+
   /** Whether the client whose message is being handled may only read. */
   isReader(): boolean {
     return this.readers.has(this.session.cid ?? '')

@@ -20,7 +20,8 @@ export function startRenderer(
   const { application, queue, guests } = session
   queue.sendOnlyTo(session.cid)
   if (session.runningSession) {
-    if (!master) guests.join()
+    if (master) guests.ownerReturned()
+    else guests.join()
     showAgain(session)
   } else {
     session.runningSession = true

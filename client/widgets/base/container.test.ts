@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets } from '../../../test/support/widgetsPage'
+import { openWidgets, told } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
@@ -142,6 +142,38 @@ test("scrolling is told with what has changed, but not the application side's ow
   )
   expect(position).toMatchObject({ id: 'chgProp', content: { name: 'scrollTop' } })
   expect(scroll).toMatchObject({ id: 'onScroll' })
+})
+
+test('those who share a session see its boxes where one of them has scrolled them', async () => {
+  const list = (id: string, more: object = {}): object =>
+    box(id, {
+      t: '',
+      s: { height: '100px', overflow: 'auto' },
+      children: [box(`${id}Text`, { s: { height: '1000px' } })],
+      ...more,
+    })
+  const page = await open([list('mine')])
+  const scroll = (top: number): Promise<void> =>
+    page.evaluate(async (to) => {
+      const node = document.getElementById('mine')!
+      node.scrollTo(0, to)
+      await new Promise((resolve) => node.addEventListener('scroll', resolve, { once: true }))
+    }, top)
+  await scroll(50)
+  const view = { id: 'joined', elements: [list('theirs', { scrollTop: 30 })] }
+  await page.evaluate(
+    (cnt) =>
+      fixture.run([
+        { id: 'setClientProperties', cnt: { client: 'owner' } },
+        { id: 'openView', cnt },
+      ]),
+    view,
+  )
+  expect(await page.evaluate(() => document.getElementById('theirs')!.scrollTop)).toBe(30)
+  expect(await told(page)).toEqual([['mine.scrollTop', 50]])
+  await scroll(80)
+  await page.waitForFunction(() => fixture.sent.length > 0)
+  expect(await told(page)).toEqual([['mine.scrollTop', 80], 'mine onScroll'])
 })
 
 test('a list asks for more rows once for each page, when the last one comes near', async () => {

@@ -9,7 +9,7 @@ import { newNode } from '../../element/nodes'
 import { loadScripts } from '../../../common/lostScripts'
 import { containerProperties } from './containerLayout'
 import type { Layout } from '../../../common/screens'
-import { reportScrolling, reportsAlways } from './containerScroll'
+import { reportScrolling, reportsAlways, shareScrolling } from './containerScroll'
 import { CurrentRow } from './currentRow'
 import { ListPaging } from './listPaging'
 import type { ListWindow } from './window/listWindow'
@@ -64,6 +64,10 @@ export class Container extends Element {
     super.attachEvents(events)
     if (events.includes('onScroll') || reportsAlways(this.client)) reportScrolling(this)
     if (events.includes('onNavigate')) this.currentRow.listenToKeys()
+  }
+
+  override onShared(): void {
+    if (!this.asked.has('onScroll')) shareScrolling(this)
   }
 
   get currentRow(): CurrentRow {

@@ -5,6 +5,7 @@ import { LAYOUTS } from '../../../common/screens'
 import type { Layout } from '../../../common/screens'
 import type { PropertySet } from '../../element/description'
 import type { Container } from './container'
+import { reportsAlways } from './containerScroll'
 
 type Apply = (container: Container, value: unknown, props: PropertySet) => void
 
@@ -46,8 +47,13 @@ export function setScrollDuration(container: Container, duration: unknown): void
 }
 
 function setScroll(container: Container, side: 'scrollTop' | 'scrollLeft', place: unknown): void {
-  container.scrollSetTime = performance.now()
-  container.scroller[side] = place as number
+  const apply = (): void => {
+    container.scrollSetTime = performance.now()
+    container.scroller[side] = place as number
+  }
+  apply()
+  // Whoever joins others begins where they are, as soon as the new container has its children.
+  if (reportsAlways(container.client) && !container.domObj.isConnected) queueMicrotask(apply)
 }
 
 function setLayout(container: Container, layout: unknown, { numCols, numRows }: PropertySet): void {

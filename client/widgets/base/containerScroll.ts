@@ -12,6 +12,14 @@ export function reportsAlways({ clientType }: Client): boolean {
   return clientType !== undefined
 }
 
+/** Others see the container, too, and begin where its user is. */
+export function shareScrolling(container: Container): void {
+  const { scrollTop } = container.scroller
+  if (scrollTop > 0 && container.rowCount === undefined)
+    container.client.mainFrame.sendEvents([container.changeEvent('scrollTop', scrollTop)])
+  reportScrolling(container)
+}
+
 export function reportScrolling(container: Container): void {
   const { scroller, scrollPause } = container
   let { scrollTop: top, scrollLeft: left } = scroller
