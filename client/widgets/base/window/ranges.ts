@@ -33,7 +33,10 @@ export function rangeAround({ start, end }: Range, sizes: ListSizes): Range {
 /** Whether the list has moved so far that it needs other rows than those it has asked for. */
 export function isOutdated(asked: Range, wanted: Range, sizes: ListSizes): boolean {
   const moved = Math.max(Math.abs(wanted.start - asked.start), Math.abs(wanted.end - asked.end))
-  return moved > patience(sizes)
+  // Near its ends the range moves less than the list does.
+  const isFirst = wanted.start === 0 && asked.start > 0
+  const isLast = wanted.end === sizes.count && asked.end < sizes.count
+  return isFirst || isLast || moved > patience(sizes)
 }
 
 function patience(sizes: ListSizes): number {

@@ -7,6 +7,16 @@ test.each([
   // Scroll positions, one after the other, and what the list then asks for.
   [{ count: 1000, perLine: 1, line: 48, height: 480 }, [0, 96, 240, 960], [[0, 23], null, [0, 28], [7, 43]]],
   [{ count: 10, perLine: 1, line: 48, height: 480 }, [0], [[0, 10]]],
+  // The last rows are seen at the end, and the first ones again at the beginning.
+  [
+    { count: 27, perLine: 1, line: 48, height: 480 },
+    [0, 816, 0],
+    [
+      [0, 23],
+      [4, 27],
+      [0, 23],
+    ],
+  ],
   [
     { count: 50, perLine: 4, line: 100, height: 480 },
     [0, 400],
