@@ -26,7 +26,7 @@ export function visibleRange(top: number, { perLine, line, height }: ListSizes):
 }
 
 export function rangeAround({ start, end }: Range, sizes: ListSizes): Range {
-  const margin = Math.floor(screenful(sizes) * MARGIN)
+  const margin = marginOf(sizes)
   return { start: Math.max(start - margin, 0), end: Math.min(end + margin, sizes.count) }
 }
 
@@ -41,8 +41,13 @@ export function isOutdated(asked: Range, wanted: Range, sizes: ListSizes): boole
 
 function patience(sizes: ListSizes): number {
   // Short lists ask for each row.
-  if (sizes.count <= Math.floor(screenful(sizes) * MARGIN)) return Math.min(sizes.count, 1)
+  if (sizes.count <= marginOf(sizes)) return Math.min(sizes.count, 1)
   return Math.min(Math.floor(1 + screenful(sizes) * PATIENCE), sizes.count)
+}
+
+/** At least a line, also where a single one is higher than the screen. */
+function marginOf(sizes: ListSizes): number {
+  return Math.max(Math.floor(screenful(sizes) * MARGIN), sizes.perLine)
 }
 
 function screenful({ perLine, line, height }: ListSizes): number {

@@ -25,6 +25,8 @@ test.each([
       [0, 50],
     ],
   ],
+  // A row higher than the list is there before it comes into sight.
+  [{ count: 60, perLine: 1, line: 420, height: 300 }, [11_800, 11_600, 11_100], [[27, 30], null, [25, 29]]],
 ])('a list %j at %j asks for %j', (sizes, places, requests) => {
   let asked: Range = { start: -1, end: -1 }
   const made = places.map((top) => {
