@@ -91,6 +91,16 @@ test('a list that another renderer scrolls asks for nothing, also when somebody 
   expect(await requests(page)).toEqual([])
 })
 
+test('a list that was hidden asks again: the app may not have heard the last question', async () => {
+  const page = await open({ rowCount: 1000, ...size('320px', '480px') }, [row(0, size('', '48px'))])
+  const asked = [await requests(page)]
+  for (const visible of [false, true]) {
+    await update(page, 'list', { visible })
+    asked.push(await requests(page))
+  }
+  expect(asked).toEqual([[{ start: 0, end: 23 }], [], [{ start: 0, end: 23 }]])
+})
+
 test.each(['vertical', 'horizontal'])('a %s layout takes nothing from the size of a row', async (layout) => {
   const rows = [0, 1, 2].map((i) => row(i, { t: 'Ada', style: { width: '200px', lineHeight: '48px' } }))
   const page = await open({ rowCount: 1000, layout, ...size('320px', '100px') }, rows)

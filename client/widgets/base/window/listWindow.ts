@@ -49,7 +49,9 @@ export class ListWindow {
   /** The list's width when its rows were measured. */
   private width = 0
   private readonly sizes = new ResizeObserver(() => {
-    if (this.row && this.width === this.node.clientWidth) this.resize()
+    // The app doesn't hear what is asked while it hides the list. So the list asks again once it is back.
+    if (!isShown(this.node)) this.asked = NOTHING
+    else if (this.row && this.width === this.node.clientWidth) this.resize()
     else this.measure()
   })
 
@@ -184,6 +186,7 @@ export class ListWindow {
     this.followed = undefined
     const wanted = rangeAround(visibleRange(Math.max(place + ahead, 0), sizes), sizes)
     if (sizes.height <= 0 || sizes.count === 0 || !isOutdated(this.asked, wanted, sizes)) return
+    if (!isShown(this.node)) return
     this.asked = wanted
     this.leaveFields(wanted)
     list.client.mainFrame.sendEvents([
