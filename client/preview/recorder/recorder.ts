@@ -102,9 +102,11 @@ export class Recorder {
     this.change([...this.steps, step])
   }
 
-  /** Gives whether anything of it was to be checked. */
+  /** Takes back what has been chosen of it in this pause. Gives whether there was anything. */
   dropChecks(thing: Thing): boolean {
-    const kept = this.steps.filter((step) => step.do !== 'check' || !isSame(step.on, thing))
+    // It may have been checked earlier in the walk, too.
+    const pause = this.steps.findLastIndex((step) => step.do !== 'check')
+    const kept = this.steps.filter((step, at) => at < pause || step.do !== 'check' || !isSame(step.on, thing))
     const isChecked = kept.length < this.steps.length
     if (isChecked) this.change(kept)
     return isChecked
