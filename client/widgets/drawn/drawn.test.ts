@@ -44,6 +44,25 @@ test('progress tells when it has arrived, and how far it came when it was stoppe
   expect((value as [string, number])[1]).toBeLessThan(6)
 })
 
+test.each(['', '24px'])(
+  'the same value is another part of another whole, and its text covers nothing, with the height "%s"',
+  async (height) => {
+    const value = { maxValue: 6, value: 3, strokeWidth: 2, textValue: '@ fatti' }
+    const bar = { class: 'ProgressBar', id: 'bar', style: { height }, ...value }
+    const next = { class: 'Container', id: 'next', innerText: 'Altro' }
+    const page = await openWidgets(browser, [bar, next], { fixture: 'client/widgets/others.fixture.ts' })
+    const shown = page.getByRole('progressbar')
+    await shown.waitFor()
+    await update(page, 'bar', { maxValue: 3 })
+    expect(await shown.locator('path').getAttribute('stroke-dasharray')).toBe('1 1')
+    const [text, below] = [
+      await page.getByText('3.0 fatti').boundingBox(),
+      await page.locator('#next').boundingBox(),
+    ]
+    expect(below!.y).toBeGreaterThanOrEqual(text!.y + text!.height)
+  },
+)
+
 test('whoever edits the screen can play the shape to its end and back', async () => {
   const page = await open({ class: 'ProgressBar', value: 0.25, duration: 50, textValue: '@' })
   const shown = await page.evaluate(async () => {

@@ -54,15 +54,19 @@ export class ProgressBar extends Element {
 
   override updateElement(props: PropertySet): void {
     this.purgeMyProp(props)
+    const { most } = this
     const { maxValue, value } = this.settings
     const isNew = !this.shape
     const { value: next, maxValue: _, ...looks } = props
     super.updateElement(props)
     // Nothing can be filled up to 0.
-    this.settings.maxValue ||= maxValue
+    if (this.settings.maxValue === 0) this.settings.maxValue = maxValue
     if (isNew || Object.keys(looks).some((name) => name in drawnWidgets.ProgressBar.properties)) this.draw()
-    if (isNew) this.show(this.target)
-    else if (next !== undefined && this.settings.value !== value)
+    const isOtherValue = next !== undefined && this.settings.value !== value
+    // The same value is another part of another whole.
+    const isOtherWhole = this.most !== most
+    if (isNew || (isOtherWhole && !isOtherValue && this.frame === undefined)) this.show(this.target)
+    else if (isOtherValue || isOtherWhole)
       this.run(this.target, () =>
         this.sendEvent('endAnimation', { value: this.share * this.most, stopped: false }),
       )
