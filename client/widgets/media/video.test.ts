@@ -48,7 +48,7 @@ test('an app hears that the film plays and stands still, also when it has asked 
 })
 
 test('an app hears where its user goes in the film, and not where it has gone itself', async () => {
-  const film = { class: 'Video', id: 'film', src: silence() }
+  const film = { class: 'Video', id: 'film', src: silence(), muted: true, playing: true }
   const page = await openWidgets(browser, [film], { fixture: 'client/widgets/others.fixture.ts' })
   const seek = (time?: number): Promise<void> =>
     page.locator('video').evaluate(async (node, to) => {

@@ -34,7 +34,10 @@ export class Video extends Element {
     for (const name of ['playsinline', 'webkit-playsinline']) film.setAttribute(name, '')
     film.addEventListener('play', () => this.tell('onPlayingChange', { playing: true }))
     film.addEventListener('pause', () => this.tell('onPlayingChange', { playing: false }))
-    film.addEventListener('seeked', () => this.tell('onSeek', { seekTime: film.currentTime }))
+    // While it plays, it has gone on when it arrives there.
+    let seekTime = 0
+    film.addEventListener('seeking', () => (seekTime = film.currentTime))
+    film.addEventListener('seeked', () => this.tell('onSeek', { seekTime }))
     film.addEventListener('volumechange', () =>
       this.tell('onVolumeChange', { volume: film.volume, muted: film.muted }),
     )
