@@ -62,6 +62,9 @@ export class MDMenu extends fromRow(materialWidgets.MDMenu) {
       if (!this.opener.matches('button, input')) likeButton(this.opener, () => undefined)
       openedBy(this.opener, node, () => this.place())
     }
+    // Otherwise they would also press the row around the menu.
+    for (const pressed of [node, this.opener])
+      pressed?.addEventListener('click', (event) => event.stopPropagation())
     return node
   }
 

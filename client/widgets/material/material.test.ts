@@ -59,11 +59,18 @@ beforeAll(async () => {
           },
         ],
       },
-      { class: 'MDButton', id: 'more', innerText: 'Azioni' },
       {
-        class: 'MDMenu',
-        id: 'menu',
-        children: [{ class: 'MDMenuItem', id: 'print', innerText: 'Stampa', events: ['onClick'] }],
+        class: 'MDListItem',
+        id: 'row',
+        events: ['onClick'],
+        children: [
+          { class: 'MDButton', id: 'more', innerText: 'Azioni' },
+          {
+            class: 'MDMenu',
+            id: 'menu',
+            children: [{ class: 'MDMenuItem', id: 'print', innerText: 'Stampa', events: ['onClick'] }],
+          },
+        ],
       },
       {
         class: 'MDDataTable',
@@ -160,7 +167,7 @@ test('the drawer opens with its button and by command, and closes with a press e
   await inside.waitFor({ state: 'hidden' })
 })
 
-test('a menu belongs to what stands before it', async () => {
+test('a menu belongs to what stands before it, and not to the row around both', async () => {
   await page.getByRole('button', { name: 'Azioni' }).press('Enter')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
