@@ -2,6 +2,7 @@
 // typing. The box opens with those that he sees first, and the others follow.
 
 import type { AlertInput } from '../../../../common/popups'
+import { plainText } from '../../../../common/texts'
 import { abs } from '../../../widget'
 import type { Client } from '../../../widget'
 import { create } from '../../kit/create'
@@ -75,8 +76,10 @@ export class Choices {
     for (const { node } of this.choices) node.ariaPosInSet = node.ariaSetSize = null
   }
 
-  private create({ id, label = '', checked = false, icon: iconName, src }: AlertInput): HTMLElement {
+  private create({ id, label: given, checked = false, icon: iconName, src }: AlertInput): HTMLElement {
     const { kind, choices } = this
+    // A record may have a number there, or nothing.
+    const label = plainText(given ?? '')
     const words = `alert-tappable alert-${kind} disable-hover alert-${kind}-button alert-${kind}-button-default`
     const mark = create('div', `alert-${kind}-icon`, create('div', `alert-${kind}-inner`))
     const text = create('div', `alert-${kind}-label`, label)

@@ -236,7 +236,8 @@ test('under a cover the keys of the screen rest', async () => {
 })
 
 test('a long list is chosen from with the keys alone', async () => {
-  const labels = ['Roma', 'Bari', 'Santa Maria']
+  // Records may have no name, or a number.
+  const labels = ['Roma', 'Bari', 'Santa Maria', null, 5]
   const cities = labels.map((label) => ({ id: label, type: 'radio', label }))
   await run('popup', { options: { type: 'alert', canFilter: true, inputs: cities, buttons }, cbId: 'q' })
   const found = page.locator('.alert-radio:visible')
