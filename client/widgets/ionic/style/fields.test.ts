@@ -136,6 +136,13 @@ async function pull(
   await touch('touchEnd')
 }
 
+test.each(['IonSelect', 'IonDateTime'])('outside a row, %s covers nothing else', async (field) => {
+  const button = { class: 'IonButton', id: 'above', label: 'Ordina', events: ['onClick'] }
+  const content = { class: 'IonContent', children: [button, { class: field, id: 'field' }] }
+  const page = await openStyled([{ class: 'IonPage', children: [content] }])
+  await page.locator('#above').click({ trial: true })
+})
+
 test('a finger pulls the knob of a range to the end', async () => {
   const page = await openStyled([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
     hasTouch: true,
