@@ -66,6 +66,8 @@ export interface WidgetRow {
   readonly pages?: string
   /** Files that its user chooses or draws arrive at its `onUpload`. */
   readonly takesFiles?: true
+  /** Others cause what it tells. So the app also hears of it while the widget is hidden. */
+  readonly tellsHidden?: true
   readonly properties?: Readonly<Record<string, Shown>>
   readonly reports?: Reports
   /** The property that shows the value of a linked column. */

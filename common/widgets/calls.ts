@@ -14,6 +14,7 @@ export const callWidgets = {
   WebRTC: {
     tag: 'div',
     words: 'call',
+    tellsHidden: true,
     reports: { peerId: 'state' },
     properties: {
       localVideo: given<LocalPicture>(),

@@ -77,7 +77,7 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
   const needsSight = !isAppearance && (isChange || (id.startsWith('on') && id !== 'onEndAnimation'))
   const isInput = id === 'onChange' || id === 'onInput' || report === 'input'
   const isRefused =
-    (needsSight && !target.isVisible()) ||
+    (needsSight && !target.canTell()) ||
     (isInput && !isOpen) ||
     (CLICKS.has(id) && (target.disabled || hasOtherLabel(target, content))) ||
     (id === 'chgData' && !report) ||

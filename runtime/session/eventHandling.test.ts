@@ -4,6 +4,7 @@ import type { ClientSettings } from '../../common/screens'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { box, button, input, timer, screenOf } from '../view/design'
+import { call } from '../view/sets/calls'
 import { menu } from '../view/widgets/ionic/designs'
 import type { FailureOptions } from '../errors/exceptions'
 import { Session } from './session'
@@ -14,6 +15,7 @@ class Shop extends screenOf('Shop', {
   note: input(),
   clock: timer({ interval: 1000 }),
   menu: menu({ visible: false }),
+  call: call({ visible: false }),
 }) {}
 
 const start: ClientEvent[] = [
@@ -239,6 +241,17 @@ describe('events', () => {
         { obj: shop.menu.id, id: 'onVisibilityChange' },
       ])
     expect(heard).toEqual([true, false])
+  })
+
+  test('of a hidden call tell who it is, and that somebody calls', () => {
+    const heard: unknown[] = []
+    shop.call.onIncomingCall = () => heard.push(shop.call.peerId)
+    const { id: obj } = shop.call
+    send([
+      { obj, id: 'chgProp', content: { name: 'peerId', value: 'mine' } },
+      { obj, id: 'onIncomingCall', content: {} },
+    ])
+    expect(heard).toEqual(['mine'])
   })
 
   test('made by hand change nothing and leave one warning each', async () => {

@@ -87,6 +87,9 @@ export class RemElem extends TreeNode {
   /** That of the widget's node, where it is always the same. */
   static readonly tag?: string
 
+  /** Others than the user cause its events. */
+  static readonly tellsHidden?: boolean
+
   /** `element`: an element of this class. */
   static showingOf(_element: RemElem): Showing {
     return { property: 'innerText' }
@@ -341,6 +344,11 @@ export class RemElem extends TreeNode {
   reportOf(name: unknown): Report | undefined {
     const { reports } = this.constructor as typeof RemElem
     return typeof name === 'string' && Object.hasOwn(reports, name) ? reports[name] : undefined
+  }
+
+  /** Whether it may tell something now: what nobody sees, nobody can use. */
+  canTell(): boolean {
+    return (this.constructor as typeof RemElem).tellsHidden === true || this.isVisible()
   }
 
   chgData(operation: unknown): unknown {

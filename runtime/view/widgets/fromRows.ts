@@ -56,11 +56,13 @@ function fromRow({
   methods = {},
   isField,
   tag,
+  tellsHidden,
 }: WidgetRow): typeof RemElem {
   const base: typeof RemElem = isField ? Input : pages ? AltContainer : Container
   const widget = class extends base {
     static override readonly reports = { ...base.reports, ...reports }
     static override readonly tag = tag
+    static override readonly tellsHidden = tellsHidden === true
     static readonly pageClass = pages
     static override showingOf(element: RemElem): Showing {
       return isField ? base.showingOf(element) : { property: shows }
