@@ -337,6 +337,9 @@ test('a mailbox is read and answered, and a strict reader understands the answer
     ),
   ).toBeLessThan(998)
   expect((await PostalMime.parse(google.sent.at(-1)!)).to).toHaveLength(40)
+  crowd.subject = 'Menu "del giorno"'
+  await crowd.send()
+  expect((await PostalMime.parse(google.sent.at(-1)!)).subject).toBe(crowd.subject)
   crowd.addCc('', 'ada@example.com>, <everybody@example.com')
   await expect(crowd.send()).rejects.toThrow('no address')
   expect(read.attachments).toMatchObject([{ filename: 'menù.txt', mimeType: 'text/plain' }])

@@ -74,7 +74,7 @@ function textPart({ body, htmlBody }: OutgoingMail): string {
 }
 
 function attachmentPart({ fileName, mimeType, data = '' }: OutgoingAttachment): string {
-  const name = encoded(fileName)
+  const name = encoded(fileName.replaceAll('"', "'"))
   return [
     `Content-Type: ${plain(mimeType)}; name="${name}"`,
     'Content-Transfer-Encoding: base64',
@@ -111,7 +111,7 @@ function inPercent(text: string): string {
 /** Only letters of ASCII may stand in a header as they are. */
 function encoded(text: string): string {
   const clean = plain(text)
-  if (isAscii(clean) && clean.length < LONGEST_LINE) return clean.replaceAll('"', "'")
+  if (isAscii(clean) && clean.length < LONGEST_LINE) return clean
   const words: string[] = []
   let word = ''
   for (const letter of clean) {
