@@ -47,6 +47,8 @@ export interface HostSettings {
   launcherId: string
   /** Further origins, parted by blanks, whose pages may show the app in a frame. */
   shellOrigins: string
+  /** The same: those whose scripts the app may add to its page. */
+  scriptOrigins: string
   /** True behind a balancer that names the client's address in "x-forwarded-for". */
   trustProxy: boolean
   services: ServiceSettings
@@ -99,6 +101,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     feedback: text('FEEDBACK', oneOf('on', 'off')) === 'on',
     launcherId: environment.LAUNCHER_ID ?? '',
     shellOrigins: text('SHELL_ORIGINS', settingKinds.origins),
+    scriptOrigins: text('SCRIPT_ORIGINS', settingKinds.origins),
     trustProxy,
     services,
   }

@@ -13,14 +13,21 @@ const INLINE_SCRIPT = /<script(?![^>]*(?:\ssrc=|type="application\/json"))[^>]*>
 const MORE_OF_MAPS = 'https://maps.gstatic.com'
 
 export function pagePolicy(
-  { services, shellOrigins }: Pick<HostSettings, 'services' | 'shellOrigins'>,
+  {
+    services,
+    shellOrigins,
+    scriptOrigins,
+  }: Pick<HostSettings, 'services' | 'shellOrigins' | 'scriptOrigins'>,
   url: string,
 ): PageHeaders {
   const scripts = Object.entries(pageSettings(services, url)).filter(
     ([name, address]) =>
       name.endsWith('ScriptUrl') && address && (name !== 'facebookScriptUrl' || services.facebookSecret),
   )
-  const origins = new Set(scripts.map(([, address]) => new URL(address, url).origin))
+  const origins = new Set([
+    ...scripts.map(([, address]) => new URL(address, url).origin),
+    ...wordsOf(scriptOrigins),
+  ])
   if (!services.mapsScriptUrl.startsWith('/')) origins.add(MORE_OF_MAPS)
   return (html) => {
     const hashes = Array.from(html.matchAll(INLINE_SCRIPT), ([, script = '']) => scriptHash(script))
@@ -32,7 +39,7 @@ export function pagePolicy(
         ['object-src', "'none'"],
         ['base-uri', "'self'"],
         // No other site may show the app in a frame of its own and pass for the native shell.
-        ['frame-ancestors', "'self'", ...shellOrigins.split(/\s+/).filter(Boolean)],
+        ['frame-ancestors', "'self'", ...wordsOf(shellOrigins)],
       ]
         .map((words) => words.join(' '))
         .join('; '),
@@ -41,6 +48,8 @@ export function pagePolicy(
     }
   }
 }
+
+const wordsOf = (text: string): string[] => text.split(/\s+/).filter(Boolean)
 
 /** By it a policy lets an inline script run. */
 export function scriptHash(script: string): string {

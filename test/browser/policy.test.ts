@@ -23,7 +23,7 @@ declare global {
 let others: Server
 let server: TestHost
 /** Sites that answer with a script. Each address of this machine is another one. */
-let sites: Record<'cards' | 'maps' | 'social' | 'stranger', string>
+let sites: Record<'cards' | 'maps' | 'social' | 'partner' | 'stranger', string>
 
 beforeAll(async () => {
   others = createServer((request, response) => {
@@ -32,13 +32,14 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => others.listen(0, '0.0.0.0', resolve))
   const { port } = others.address() as AddressInfo
   const site = (n: number): string => `http://127.0.0.${n}:${port}/script.js`
-  sites = { cards: site(2), maps: site(3), social: site(4), stranger: site(5) }
+  sites = { cards: site(2), maps: site(3), social: site(4), partner: site(5), stranger: site(6) }
   server = await startTestHost({
     environment: {
       STRIPE_SCRIPT_URL: sites.cards,
       MAPS_SCRIPT_URL: sites.maps,
       FACEBOOK_SCRIPT_URL: sites.social,
       FACEBOOK_SECRET: 'app-secret',
+      SCRIPT_ORIGINS: new URL(sites.partner).origin,
     },
   })
 })
@@ -74,7 +75,9 @@ test.each(PAGES)(
       },
       [uploaded, ...Object.values(sites)],
     )
-    const hosts = [sites.cards, sites.maps, sites.social].map((address) => new URL(address).host)
+    const hosts = [sites.cards, sites.maps, sites.social, sites.partner].map(
+      (address) => new URL(address).host,
+    )
     expect(ran.toSorted()).toEqual(hosts)
   },
 )
