@@ -66,7 +66,7 @@ export interface WidgetRow {
   readonly pages?: string
   /** Files that its user chooses or draws arrive at its `onUpload`. */
   readonly takesFiles?: true
-  /** Others cause what it tells. So the app also hears of it while the widget is hidden. */
+  /** It also tells what its user hasn't caused. So the app hears of it while the widget is hidden, too. */
   readonly tellsHidden?: true
   readonly properties?: Readonly<Record<string, Shown>>
   readonly reports?: Reports

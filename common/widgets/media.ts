@@ -4,6 +4,8 @@ import type { WidgetRows } from '../widgetTable'
 export const mediaWidgets = {
   Video: {
     tag: 'video',
+    // It ends by itself, also where an app only plays its sound.
+    tellsHidden: true,
     reports: { playing: 'state', seekTime: 'state', volume: 'state', muted: 'state' },
     properties: {
       src: { own: 'text' },

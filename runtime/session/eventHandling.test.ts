@@ -5,6 +5,7 @@ import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { box, button, input, timer, screenOf } from '../view/design'
 import { call } from '../view/sets/calls'
+import { video } from '../view/sets/media'
 import { menu } from '../view/widgets/ionic/designs'
 import type { FailureOptions } from '../errors/exceptions'
 import { Session } from './session'
@@ -16,6 +17,7 @@ class Shop extends screenOf('Shop', {
   clock: timer({ interval: 1000 }),
   menu: menu({ visible: false }),
   call: call({ visible: false }),
+  bell: video({ visible: false, playing: true }),
 }) {}
 
 const start: ClientEvent[] = [
@@ -243,7 +245,7 @@ describe('events', () => {
     expect(heard).toEqual([true, false])
   })
 
-  test('of a hidden call tell who it is, and that somebody calls', () => {
+  test('of hidden elements tell what others cause: somebody calls, or a film has ended', () => {
     const heard: unknown[] = []
     shop.call.onIncomingCall = () => heard.push(shop.call.peerId)
     const { id: obj } = shop.call
@@ -252,6 +254,8 @@ describe('events', () => {
       { obj, id: 'onIncomingCall', content: {} },
     ])
     expect(heard).toEqual(['mine'])
+    send([{ obj: shop.bell.id, id: 'chgProp', content: { name: 'playing', value: false } }])
+    expect(shop.bell.playing).toBe(false)
   })
 
   test('made by hand change nothing and leave one warning each', async () => {

@@ -87,7 +87,7 @@ export class RemElem extends TreeNode {
   /** That of the widget's node, where it is always the same. */
   static readonly tag?: string
 
-  /** Others than the user cause its events. */
+  /** Others than the user cause its events, too. */
   static readonly tellsHidden?: boolean
 
   /** `element`: an element of this class. */
