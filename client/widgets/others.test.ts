@@ -53,3 +53,18 @@ test.each(['BSPanel', 'MDCard', 'Calendar', 'ChartJs', 'CanvasGauge', 'ColorPick
     expect(await looks()).toEqual(before)
   },
 )
+
+test('fields have their lines, and handles their sign, in a page without the sheet of the mobile widgets', async () => {
+  const screen = [{ class: 'BSInput', id: 'field' }, box('row', { class: 'ListSorter', id: 'handle' })]
+  const page = await openScreen(browser, screen, { fixture: 'client/widgets/others.fixture.ts' })
+  await page.locator('.listhandle > ion-icon').waitFor({ state: 'attached' })
+  const styleOf = (selector: string, part: string | null, name: string): Promise<string> =>
+    page
+      .locator(selector)
+      .evaluate((node, [of, property]) => getComputedStyle(node, of).getPropertyValue(property), [
+        part,
+        name,
+      ] as const)
+  await expect.poll(() => styleOf('#field', null, 'border-top-style')).toBe('solid')
+  expect(await styleOf('.listhandle > ion-icon', '::before', 'content')).toBe('"≡"')
+})
