@@ -60,8 +60,8 @@ export interface MapErrorInfo {
 
 export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /**
-   * All rows in the order in which they were loaded. Rows of pages that aren't loaded yet are missing; going through
-   * them leaves them out.
+   * All rows in the order in which they were loaded, with those that the next save deletes. Rows of pages that aren't
+   * loaded yet are missing; going through them leaves them out. `position` counts in `uiRows`.
    */
   rows: (R | undefined)[] = []
   /** The rows that are neither hidden nor deleted, in the order of the list. */
