@@ -118,6 +118,13 @@ test('a screen may show more rows than many pages have, and loads each of them o
   expect(loads).toBeLessThan(50)
 })
 
+test('rows of a new load stand in their order for screen readers, too', async () => {
+  await people.load({ reload: true })
+  await view.settled()
+  const rows = (view.list.elements as (typeof view.list.row)[]).filter((row) => row.visible)
+  expect(rows.map((row) => row.rownum)).toEqual(rows.map((_, at) => at))
+})
+
 test('rows that come and go above the screen move those on it', async () => {
   await view.scroll(1000, 1040)
   people.delete(people.rows[1005])

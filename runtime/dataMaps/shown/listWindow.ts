@@ -75,10 +75,12 @@ export class ListWindow {
     this.load()
   }
 
-  /** All rows are about to change. Their elements stay on the page until the new rows take them. */
+  /**
+   * All rows are about to change. Their elements stay on the page until the new rows take them, in the order in which screen
+   * readers and the Tab key do. Those that an earlier load hasn't used stay at the end.
+   */
   reuseElements(): void {
-    const { uiRecycleBin: free } = this.map
-    for (const row of this.shown) free.push(...asList(row.detachElement()))
+    this.map.uiRecycleBin.unshift(...[...this.shown].flatMap((row) => asList(row.detachElement())))
     this.shown.clear()
   }
 
@@ -94,7 +96,7 @@ export class ListWindow {
         moveElement(row)
         continue
       }
-      const cached = free.pop()
+      const cached = free.shift()
       if (cached) row.attachElement(cached)
       else row.updateElement()
     }
