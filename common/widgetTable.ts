@@ -176,7 +176,7 @@ export const mobileWidgets = {
     events: {
       /** Told for each step back from the page, whichever button takes it. The page then doesn't go back by itself. */
       onBackButton: told<PageEvent>(),
-      /** Told when the menu's button is tapped. The menu then doesn't open by itself. */
+      /** Told when the menu's button is tapped. By itself it only opens a menu of the same screen, and only without a handler. */
       onMenuButton: told<ClickEvent>(),
     },
   },

@@ -35,9 +35,16 @@ export interface Design<Node = unknown> extends ElementDescription {
   readonly [node]?: Node
 }
 
-/** Designs by their names. A name that the holder needs itself isn't allowed. */
+/** What the compiler shows in place of a design whose name the holder needs itself. */
+interface Mistake<Text extends string> {
+  readonly mistake: Text
+}
+
+/** Designs by their names. */
 export type Designs<Holder = Widget<'Container'>> = { readonly [name: string]: Design } & {
-  readonly [Name in OperationNames<Holder> | ReservedName]?: never
+  readonly [
+    Name in OperationNames<Holder> | ReservedName
+  ]?: Mistake<`No element here can have the name "${Name & string}"`>
 }
 
 // --- What a screen gets from it ---
