@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../base/widgets.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { call, openWidgets, update } from '../../../test/support/widgetsPage'
+import { call, insert, openWidgets, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -14,18 +14,17 @@ beforeAll(async () => {
 })
 afterAll(() => browser.close())
 
+const calendar = {
+  class: 'Calendar',
+  id: 'calendar',
+  events: ['onDateClick', 'onUnselect'],
+  calendarOptions: { editable: true, selectable: true, initialDate: '2027-03-01' },
+  style: { width: '700px', height: '600px' },
+}
+const options = { fixture: 'client/widgets/calendar/calendar.fixture.ts', timezoneId: 'Europe/Rome' }
+
 async function open(...rows: unknown[][]): Promise<Page> {
-  const calendar = {
-    class: 'Calendar',
-    id: 'calendar',
-    events: ['onDateClick', 'onUnselect'],
-    calendarOptions: { editable: true, selectable: true, initialDate: '2027-03-01' },
-    style: { width: '700px', height: '600px' },
-  }
-  const page = await openWidgets(browser, [calendar], {
-    fixture: 'client/widgets/calendar/calendar.fixture.ts',
-    timezoneId: 'Europe/Rome',
-  })
+  const page = await openWidgets(browser, [calendar], options)
   const columns = ['Codice', 'Titolo', 'Dal', 'Al', 'backgroundColor']
   await update(page, 'calendar', { data: { columns, data: rows } })
   return page
@@ -33,6 +32,14 @@ async function open(...rows: unknown[][]): Promise<Page> {
 
 const changes = (page: Page): Promise<unknown[]> =>
   page.evaluate(() => fixture.sent.filter(({ id }) => id === 'chgData').map(({ content }) => content))
+
+test('a calendar speaks the language of its page', async () => {
+  const page = await openWidgets(browser, [{ class: 'Container', id: 'box' }], options)
+  await page.evaluate(() => (document.documentElement.lang = 'en'))
+  await insert(page, 'box', calendar)
+  await update(page, 'calendar', { data: { columns: ['Codice', 'Titolo', 'Dal', 'Al'], data: [] } })
+  await page.getByText('March 2027').waitFor()
+})
 
 test('an event that the user moves is a change of its row', async () => {
   // Columns of dates send the beginning of a day.

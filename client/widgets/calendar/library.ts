@@ -18,7 +18,7 @@ export function createCalendar(node: HTMLElement, settings: CalendarOptions): Ca
     plugins: [days, times, list, interaction, theme],
     // A screen reader's name for the hours of a day, which the library's texts lack.
     locales: [{ ...italian, timedText: 'Con orario' }],
-    locale: 'it',
+    locale: document.documentElement.lang || 'it',
     height: '100%',
     initialView: 'dayGridMonth',
     headerToolbar: { start: 'prev,next', center: 'title', end: 'today' },
