@@ -72,6 +72,8 @@ test('whoever signs out without a network takes his changes out of sight, and fi
   const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 400, height: 800 } })
   const page = await openPocket(context)
   await openWithoutNetwork(context, page)
+  // The icons of any widget are there, too.
+  expect(await page.evaluate(async () => (await fetch('/client/ionic/ionicons.woff2')).ok)).toBe(true)
   // The database works beside the page, also now.
   expect(page.workers()).toHaveLength(1)
   await rename(page, 'Al Mulino Vecchio', 'Al Mulino Bianco')

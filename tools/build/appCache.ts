@@ -27,22 +27,27 @@ const MANIFEST = {
 }
 
 /** The page itself and all that it loads at its start, with the screens that follow. Paths in the public folder. */
-function filesOf(page: string): string[] {
+function filesOf(page: string, others: readonly string[]): string[] {
   const lists = Array.from(page.matchAll(/ data-(?:app|parts|others|kept)="([^"]*)"/g), ([, list = '']) =>
     list.split(' '),
   )
   const links = Array.from(page.matchAll(/<link rel="preload"[^>]* href="([^"]+)"/g), ([, href = '']) => href)
   const sheets = ['ionic/md.css', 'ionic/ios.css', 'palette.css']
-  const files = [...lists.flat(), ...links, ...sheets].filter((path) => path && path !== CONFIGURATION)
+  const files = [...lists.flat(), ...links, ...sheets, ...others].filter(
+    (path) => path && path !== CONFIGURATION,
+  )
   return ['index.html', ICON, ...new Set(files.map((path) => join('client', path)))]
 }
 
 /**
  * Must be called when all files of the page have been written, and the worker's script as `client/cache/worker.js`. Gives the
- * list of files.
+ * list of files. `others`: what the app shows besides, in the folder of its page.
  */
-export async function writeAppCache(publicFolder: string): Promise<readonly string[]> {
-  const files = filesOf(await readFile(join(publicFolder, 'index.html'), 'utf8'))
+export async function writeAppCache(
+  publicFolder: string,
+  others: readonly string[],
+): Promise<readonly string[]> {
+  const files = filesOf(await readFile(join(publicFolder, 'index.html'), 'utf8'), others)
   const built = join(publicFolder, 'client/cache/worker.js')
   await copyFile(ICON, join(publicFolder, ICON))
   const hash = createHash('sha256')

@@ -133,7 +133,9 @@ export async function buildApp(settings: BuildSettings, plugins: readonly Plugin
   await writeResources(folder)
   await writeWidgetSheets(folder)
   await writeFirstPages(folder)
-  return { metafile, files: await writeAppCache(folder) }
+  // Other apps may show any icon. Those of this one are in a small font.
+  const icons = (settings.app ?? DEFAULT_APP) === DEFAULT_APP ? [] : ['ionic/ionicons.woff2']
+  return { metafile, files: await writeAppCache(folder, icons) }
 }
 
 /** The pages of launchers and of sessions that run on the cloud, and the launcher. */
