@@ -68,7 +68,7 @@ export class Session {
   readonly eleMap = new Map<string, object>()
   /** Open screens in the order in which they opened. */
   views: View[] = []
-  /** Colours and options of the app's look. */
+  /** Colours and options of the app's look. From `onStart` on the page has them, and only `updateTheme` changes it. */
   readonly theme: Record<string, unknown> = {}
   /** Style properties whose names depend on the device, with their alternatives. */
   readonly style = new Map<string, string>()
@@ -237,6 +237,7 @@ export class Session {
     this.queue.forOwner(() => this.sendCommands(commands))
   }
 
+  /** The mobile widgets give it the title "alert". `popup` lets the app choose one. */
   alert(text: unknown): void {
     const message = messageText(text)
     if (this.device.isInsideShell()) inBackground(this, () => this.device.notification.alert(message))
