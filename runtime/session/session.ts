@@ -144,7 +144,10 @@ export class Session {
    * page, which is the `body`.
    */
   onCommand?(request: AppRequest): unknown
-  /** A handler of this session has failed. */
+  /**
+   * A handler of this session has failed at once. What fails after a wait reaches the `uncaughtExceptionHandler` of the
+   * application.
+   */
   onError?(options: FailureOptions): unknown
   onParameterChange?(name: string, oldValue: string | undefined, newValue: string): unknown
   // What a recorder of tests says.
