@@ -460,6 +460,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
 
   set useWindow(isWanted: boolean) {
     this.hasWindow = isWanted
+    // Nobody could scroll to rows that the list hasn't counted.
+    if (isWanted) this.dataPagingPreCount = true
   }
 
   /** The user has scrolled, and the page is about to show the rows from `start` up to `end`. */

@@ -249,7 +249,7 @@ test('rows that didn’t come when the user scrolled to them come by themselves'
   expect(titles(grown)).toEqual(names.slice(0, 40))
   await grown.close()
 
-  const view = await open({ useWindow: true, dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true })
+  const view = await open({ useWindow: true, dataPagingMode: 2, dataPageSize: 5 })
   const { shops } = view
   await shops.load()
   await settled(view)
