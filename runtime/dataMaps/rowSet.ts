@@ -95,6 +95,8 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** Updates and deletes don't reach a record that somebody else has changed meanwhile. */
   optimisticLocking = false
   searchOptions: SearchOptions = { likeType: dataMapLists.likeTypes.startsWith }
+  /** Takes away the filters of a search, which its further pages still need. */
+  endSearch: (() => void) | undefined = undefined
 
   readonly pages = new DataPages()
   readonly rowMaps = new RowMaps()

@@ -61,9 +61,9 @@ export type LoadResult = StatementResult | RowSet
 export type RunningOptions = LoadOptions & { page: number }
 
 export async function load(map: RowSet, given: LoadOptions): Promise<void> {
-  const options = { ...given, page: given.page ?? 0 }
+  const { page = 0 } = given
+  const options = { ...given, page, ...(page > 0 && map.endSearch && { isSearch: true }) }
   for (let busy; (busy = map.findLoading());) await fullLoadEnded(busy)
-  const { page } = options
   const running = map.pages.getLoading(page)
   if (running) await map.hooks.wait(running)
   else if (page > 0) {
@@ -82,6 +82,7 @@ async function fullLoadEnded(map: RowSet): Promise<void> {
 
 async function run(map: RowSet, options: RunningOptions): Promise<void> {
   const isPage = options.page > 0
+  if (!isPage && !options.isSearch) map.endSearch?.()
   const { fullLoads } = map.pages
   const { source } = map
   // A load is late when the list shows something else by now. A page is also late when all rows were loaded anew: it is

@@ -4,10 +4,13 @@
 
 import { toError } from '../../errors/exceptions'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
+import { dataMapLists } from '../../values/runtime'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import { copyForMap } from '../loading/copyQuery'
 import type { Filter } from './filters'
+
+const { none } = dataMapLists.dataPagingModes
 
 export interface SearchHookOptions {
   /** The hook sets it when it has found the rows itself. */
@@ -46,6 +49,7 @@ export class TextSearches {
 async function search(map: DataMap, text: unknown, isOvertaken: () => boolean): Promise<void> {
   const { query } = map
   if (!query) return
+  map.endSearch?.()
   const own = map.replaceQuery(copyForMap(query))
   try {
     if (typeof text !== 'string') await map.reload()
@@ -87,16 +91,25 @@ async function tryAll(map: DataMap, text: string, isOvertaken: () => boolean): P
   }
 }
 
+/** The filters stay for further pages, until all rows are loaded anew. */
 async function load(map: DataMap, attempt: Attempt): Promise<void> {
+  map.endSearch?.()
   const added = new Map<string, Filter | undefined>()
   for (const [{ name }, criterion] of attempt) added.set(name, map.addFilter(name, criterion, true, true))
-  try {
-    await map.reload({ isSearch: true })
-  } finally {
+  const end = (): void => {
+    map.endSearch = undefined
     for (const [name, filter] of added) {
       const data = map.columnsData.get(name)
       if (data) data.filters = data.filters.filter((known) => known !== filter)
     }
+  }
+  map.endSearch = end
+  let hasPages = false
+  try {
+    await map.reload({ isSearch: true })
+    hasPages = map.dataPagingMode !== none && map.length > 0
+  } finally {
+    if (!hasPages) end()
   }
 }
 

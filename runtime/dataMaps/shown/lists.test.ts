@@ -213,6 +213,18 @@ test('a list goes on when further pages only bring rows that it has already', as
   await view.close()
 })
 
+test.each([1, 2] as const)('further pages of a search bring only what was found: mode %i', async (mode) => {
+  const names = await insertShops(30)
+  const view = await open({ pageSize: 3, dataPagingMode: mode, dataPageSize: 4 })
+  await view.shops.search('shop 01')
+  await scrollToEnd(view)
+  expect(titles(view)).toEqual(names.slice(10, 20))
+  await view.shops.load({ reload: true })
+  await scrollToEnd(view)
+  expect(titles(view)).toEqual(names)
+  await view.close()
+})
+
 test('a new row that isn’t stored yet keeps no other from coming, wherever the user scrolls', async () => {
   const names = await insertShops(60)
   const paging = { dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true, maxRows: 58 } as const
