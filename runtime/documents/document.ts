@@ -164,7 +164,7 @@ export class Document extends DataRow {
 
   /**
    * Loads the document with this key: a value, a list of values in the order of the keys, or a record of any
-   * properties.
+   * properties. Null also when nobody can tell now whether there is one: `findByKey` fails then.
    */
   static loadByKey<D extends Document>(
     this: DocumentClass<D>,
