@@ -44,6 +44,18 @@ test('progress tells when it has arrived, and how far it came when it was stoppe
   expect((value as [string, number])[1]).toBeLessThan(6)
 })
 
+test('a countdown that is over starts again from where it is set', async () => {
+  const page = await open({ class: 'ProgressBar', value: 1 })
+  const begun = await page.evaluate(() => {
+    const bar = fixture.client.eleMap.get('drawn') as unknown as { updateElement(change: object): void }
+    bar.updateElement({ duration: 0, value: 0 })
+    bar.updateElement({ duration: 60_000, value: 1 })
+    const shown = document.querySelector('[role=progressbar]')!
+    return new Promise((done) => setTimeout(() => done(Number(shown.ariaValueNow)), 100))
+  })
+  expect(begun).toBeLessThan(0.1)
+})
+
 test.each(['', '24px'])(
   'the same value is another part of another whole, and its text covers nothing, with the height "%s"',
   async (height) => {

@@ -115,6 +115,8 @@ export class ProgressBar extends Element {
     const from = this.share
     const time = wantsLessMotion() ? 0 : (duration ?? DURATION)
     const begin = performance.now()
+    // What follows before the next frame begins here, such as a countdown that starts again.
+    if (time === 0) this.show(to)
     const step = (now: number): void => {
       const passed = time > 0 ? Math.min(1, Math.max(0, (now - begin) / time)) : 1
       this.show(from + (to - from) * easings[easing ?? 'linear'](passed))
