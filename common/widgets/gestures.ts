@@ -63,8 +63,10 @@ export const gestureWidgets = {
   Interactable: {
     tag: 'div',
     properties: {
+      /** Those that the user can drag, and those that he can resize. */
       dragAcceptedElements: elements,
       resizeAcceptedElements: elements,
+      /** The places on which he can drop them. */
       dropAcceptedElements: elements,
       /** "copy" leaves a copy at the start, "drag" draws the element to the places where it can be dropped. */
       dragType: { own: ['copy', 'drag', 'move'] },

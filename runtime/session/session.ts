@@ -135,7 +135,10 @@ export class Session {
   onResume?(event: unknown): unknown
   /** May refuse the session's end by answering false, unless the end is forced. */
   onTerminate?(): unknown
-  /** One more renderer joins; the app may change what it is allowed. */
+  /**
+   * One more renderer joins; the app may change what it is allowed. By itself it only watches, and is asked for its camera
+   * and microphone: empty streams leave them alone.
+   */
   onConnectingClient?(settings: ClientSettings): void
   /** The user went back in the browser's history to this state. */
   onHistoryPop?(state: unknown): unknown

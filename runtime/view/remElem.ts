@@ -131,6 +131,7 @@ export class RemElem extends TreeNode {
   innerText?: string | null
   innerHTML?: string | null
   title?: string
+  /** Of containers, only those with the tag "fieldset" disable what they hold. */
   disabled?: boolean
   readOnly?: boolean
   tabIndex?: number
