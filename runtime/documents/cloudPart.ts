@@ -95,7 +95,7 @@ export function cloudPart<
   D extends Document,
   Column extends string,
   O extends CloudOperations = NoOperations,
->({ schema }: DeclaredClass<D, O, Column>, part: Parts<D, O, NoInfer<Column>>): CloudPart {
+>({ schema }: DeclaredClass<D, O, Column>, part: Parts<NoInfer<D>, O, NoInfer<Column>>): CloudPart {
   const hasRights = Object.keys(part).some((name) => name !== 'onValidate' && name !== 'onSave')
   if (hasRights && !schema.allowRemoteCall)
     throw new Error(
