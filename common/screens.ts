@@ -69,7 +69,10 @@ export interface KeyEventOptions {
 
 /** What a renderer that joins a session may do, and what it hears and sees. */
 export interface ClientSettings {
-  /** "ro": a guest can't change any field; "rw": it can use the app like the owner. */
+  /**
+   * "ro": a guest can't change any field, but can press all buttons. Before its first wait, a handler can ask
+   * `session.guests.isReader()` whether he has pressed. "rw": it can use the app like the owner.
+   */
   clientRole: 'ro' | 'rw'
   /** What the owner and the guests send: "a" sound, "v" picture, both or nothing. */
   ownerStream: string

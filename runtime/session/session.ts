@@ -136,8 +136,9 @@ export class Session {
   /** May refuse the session's end by answering false, unless the end is forced. */
   onTerminate?(): unknown
   /**
-   * One more renderer joins; the app may change what it is allowed. By itself it only watches, and is asked for its camera
-   * and microphone: empty streams leave them alone.
+   * One more renderer joins; the app may change what it is allowed. By itself it can't change any field, and a call begins,
+   * which asks for cameras and microphones. All guests leave when its owner loads the page again. Empty streams make no
+   * call.
    */
   onConnectingClient?(settings: ClientSettings): void
   /** The user went back in the browser's history to this state. */
