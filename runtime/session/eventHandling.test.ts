@@ -106,10 +106,15 @@ describe('a start', () => {
     expect((await sent())[0]).toMatchObject({ id: 'setClientProperties', cnt: { client: 'owner' } })
   })
 
-  test('of a guest that may only read keeps its edits out', async () => {
+  test('of a guest that may only read keeps its edits out, and tells handlers that he has pressed', async () => {
     test1 = open(false)
+    const { session } = test1
     send(start, { cid: 'c1' })
     send(start, { cid: 'c2' })
+    const readers: boolean[] = []
+    shop.page.buy.onClick = () => readers.push(session.guests.isReader())
+    for (const cid of ['c1', 'c2']) send([{ obj: shop.page.buy.id, id: 'onClick', content: {} }], { cid })
+    expect(readers).toEqual([false, true])
     const edit = (cid: string, name: string, value: unknown): void =>
       send([{ obj: shop.note.id, id: 'chgProp', content: { name, value } }], { cid })
     edit('c1', 'value', 'mine')
