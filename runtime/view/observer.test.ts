@@ -81,6 +81,22 @@ test('a property with a new value at each look is not compared without an end, a
   expect(other).toHaveBeenCalledTimes(20)
 })
 
+test('watchers that change each other in a ring come to rest', async () => {
+  const observer = new Observer(() => undefined)
+  const ring = [{ value: 0 }, { value: 0 }, { value: 0 }]
+  const heard = callback()
+  for (const [at, object] of ring.entries())
+    observer.observe(object, (changes) => {
+      heard(changes)
+      ring.at(at - 1)!.value++
+      nextTurn(() => observer.markForOwnChanges())
+    })
+  observer.markObservers()
+  ring[0]!.value++
+  for (let turn = 0; turn < 1000; turn++) await turnEnded()
+  expect(heard.mock.calls.length).toBeLessThan(200)
+})
+
 test.each([
   ['a timer of the app is', 'markForOwnChanges', 3],
   ['answers without a pause are', 'markObservers', 1],

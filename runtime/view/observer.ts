@@ -28,16 +28,13 @@ interface Registration {
   callback: ObserverCallback
   /** The properties as the callback last knew them. */
   known: Map<string, unknown>
-  /** The rounds in a row that have brought it a change, and the series in which they were. */
-  echoes: number
-  series: number
 }
 
 /**
- * What watchers change is compared, too. A watched property with a new value at each look would keep that going for good, so
- * its watcher rests after so many rounds in a row.
+ * What watchers change is compared, too. A property with a new value at each look would keep that going for good, and so
+ * would watchers that change each other. They rest after so many calls.
  */
-const MOST_ECHOES = 50
+const MOST_CALLS = 50
 
 /** Changes of these properties don't matter to anybody who shows the object. */
 const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid', 'rownum'])
@@ -45,8 +42,8 @@ const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid',
 export class Observer {
   private readonly observers = new Map<ObservedObject, Registration[]>()
   private marked = false
-  /** Rounds that follow each other without a pause, nor an answer from outside, belong to one series. */
-  private series = 0
+  /** How often each callback was called since the last pause or answer from outside. */
+  private readonly calls = new Map<Registration, number>()
 
   /** `handleException` gets the failure of a callback. The other callbacks are still called. */
   constructor(private readonly handleException: ExceptionHandler) {}
@@ -56,7 +53,7 @@ export class Observer {
     const registrations = this.observers.get(object) ?? []
     if (registrations.some((registration) => registration.callback === callback)) return
     // A new list each time: somebody may be going through the old one.
-    const added = { callback, known: new Map(plainProperties(object)), echoes: 0, series: 0 }
+    const added = { callback, known: new Map(plainProperties(object)) }
     this.observers.set(object, [...registrations, added])
   }
 
@@ -88,7 +85,7 @@ export class Observer {
   /** Called wherever an answer from outside arrives. The objects are compared once the app has handled it. */
   markObservers(): void {
     // Answers may come one after the other without a pause. Nobody rests over what they bring.
-    this.series++
+    this.calls.clear()
     this.markForOwnChanges()
   }
 
@@ -102,22 +99,18 @@ export class Observer {
   private observeObservers(): void {
     for (const [object, registrations] of this.observers)
       for (const registration of registrations) {
-        if (this.isResting(registration)) continue
-        const changes = takeChanges(object, registration.known)
-        registration.echoes = changes.length > 0 ? registration.echoes + 1 : 0
-        if (changes.length > 0) this.tell(registration.callback, changes)
+        const calls = this.calls.get(registration) ?? 0
+        const changes = calls < MOST_CALLS ? takeChanges(object, registration.known) : []
+        if (changes.length === 0) continue
+        this.calls.set(registration, calls + 1)
+        this.tell(registration.callback, changes)
       }
     // Changes that the callbacks make are found after the next piece of work.
     this.marked = false
     // Elements that they have changed ask for the next round before this.
     nextTurn(() => {
-      if (!this.marked) this.series++
+      if (!this.marked) this.calls.clear()
     })
-  }
-
-  private isResting(registration: Registration): boolean {
-    if (registration.series !== this.series) Object.assign(registration, { series: this.series, echoes: 0 })
-    return registration.echoes >= MOST_ECHOES
   }
 
   private tell(callback: ObserverCallback, changes: ObjectChange[]): void {
