@@ -519,7 +519,6 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     for (const child of this.elements) child.closeWithParent()
     this.clientRefs.detach()
     this.app.eleMap.delete(this.id)
-    this.app.application.observer.deleteObservers(this)
   }
 
   /** Rows get their access rules from their template. */

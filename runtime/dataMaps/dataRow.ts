@@ -386,6 +386,7 @@ export class DataRow implements BoundDataRow {
       if (map.name) Reflect.deleteProperty(this, map.name)
     }
     this.subDataMaps = undefined
+    // Its element may show another row by now, and must not follow this one.
     this.app.application.observer.deleteObservers(this)
   }
 }

@@ -48,7 +48,7 @@ export class Observer {
   /** `handleException` gets the failure of a callback. The other callbacks are still called. */
   constructor(private readonly handleException: ExceptionHandler) {}
 
-  /** From now on the callback hears of changes of the object. */
+  /** The callback hears of changes of the object until its owner ends that. What has closed may come back. */
   observe(object: ObservedObject, callback: ObserverCallback): void {
     const registrations = this.observers.get(object) ?? []
     if (registrations.some((registration) => registration.callback === callback)) return
@@ -68,7 +68,7 @@ export class Observer {
     return this.observers.has(object)
   }
 
-  /** The object has closed, so nobody watches it any more. */
+  /** From now on nobody hears of changes of the object. */
   deleteObservers(object: ObservedObject): void {
     this.observers.delete(object)
   }

@@ -241,7 +241,6 @@ export class RemElem extends TreeNode {
   override close(): void {
     for (const child of this.elements ?? []) child.closeWithParent()
     this.app.eleMap.delete(this.id)
-    this.app.application.observer.deleteObservers(this)
     dropQuestions(this)
     for (const formula of this.formulas ?? []) formula.end()
     this.obs = false

@@ -210,7 +210,6 @@ export class View extends TreeNode {
     for (const child of this.elements) child.closeWithParent(true)
     app.eleMap.delete(this.id)
     app.views = app.views.filter((view) => view !== this)
-    app.application.observer.deleteObservers(this)
     if (app.defaultInstance.get(this.className) === this) app.defaultInstance.delete(this.className)
     const owner = app.eleMap.get(this.owner ?? '')
     if (owner instanceof View) inBackground(app, () => owner.onBack?.(this, info))

@@ -85,6 +85,19 @@ test.each([true, false])('a screen that has closed can be shown again (was open:
   expect(await outer.close()).toBe(true)
 })
 
+test('an element follows those of another screen whenever that is open', async () => {
+  const { session, sent, outer } = open()
+  const inner = createView(Inner, session)
+  outer.show()
+  inner.show()
+  outer.page.button.addFormula('innerText', inner.text, 'innerText', () => inner.text.innerText)
+  await inner.close()
+  inner.show()
+  inner.text.innerText = 'back'
+  await sent()
+  expect(outer.page.button.innerText).toBe('back')
+})
+
 test('a screen that refused to close, or failed to, can be closed later', async () => {
   const { outer } = open()
   outer.show()
