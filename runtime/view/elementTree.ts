@@ -32,12 +32,22 @@ export function insertChild(
   sendInsertion(parent, child, sibling, requirements)
 }
 
-/** The child goes to another parent as it is. Only the renderer makes it anew. */
-export function letGo(parent: TreeParent, child: TreeNode): void {
+export function removeChild(parent: TreeParent, child: TreeNode, triggerAnimation?: boolean): void {
+  if (!parent.elements?.includes(child)) return
+  child.closeWithParent()
+  letGo(parent, child, triggerAnimation)
+}
+
+/** Takes the child from its parent as it is. When it comes to another one, only the renderer makes it anew. */
+export function letGo(parent: TreeParent, child: TreeNode, triggerAnimation?: boolean): void {
   const at = parent.elements?.indexOf(child) ?? -1
   if (at < 0) return
   parent.elements?.splice(at, 1)
-  tellRemoval(parent, child)
+  const { app, id: obj } = parent
+  if (parent.isView()) {
+    if (parent.isOpen) app.sendCommands([{ obj, id: 'removeChild', cnt: child.id }])
+  } else if (parent.view.isOpen)
+    app.sendCommands([{ obj, id: 'removeChild', cnt: { id: child.id, triggerAnimation } }])
 }
 
 /**
@@ -66,22 +76,6 @@ function sendInsertion(
   if (requirements) description.req = { ...description.req, ...requirements }
   const cnt = { child: description, sib: sibling ?? undefined }
   parent.app.sendCommands([{ obj: parent.id, id: 'insertBefore', cnt }])
-}
-
-export function removeChild(element: RemElem, child: TreeNode, triggerAnimation?: boolean): void {
-  const at = element.elements?.indexOf(child) ?? -1
-  if (at < 0) return
-  child.closeWithParent()
-  element.elements?.splice(at, 1)
-  tellRemoval(element, child, triggerAnimation)
-}
-
-function tellRemoval(parent: TreeParent, child: TreeNode, triggerAnimation?: boolean): void {
-  const { app, id: obj } = parent
-  if (parent.isView()) {
-    if (parent.isOpen) app.sendCommands([{ obj, id: 'removeChild', cnt: child.id }])
-  } else if (parent.view.isOpen)
-    app.sendCommands([{ obj, id: 'removeChild', cnt: { id: child.id, triggerAnimation } }])
 }
 
 /** See `clone` of the element. Records and lists are shared with the source; children are copied. */

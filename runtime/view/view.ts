@@ -14,7 +14,7 @@ import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
 import { designId, mergeChildren, nameNode, setFromDesign } from './buildElement'
 import type { ElementDescription, OpenOptions, SentView, ViewDesign } from './description'
-import { insertChild, letGo } from './elementTree'
+import { insertChild, letGo, removeChild } from './elementTree'
 import { insertDesign, removeDesign } from './liveUpdate'
 import type { InsertedDesign } from './liveUpdate'
 import { RemElem } from './remElem'
@@ -271,11 +271,7 @@ export class View extends TreeNode {
   }
 
   removeChild(child: TreeNode): void {
-    const at = this.elements.indexOf(child)
-    if (at < 0) return
-    child.closeWithParent()
-    this.elements.splice(at, 1)
-    if (this.isOpen) this.app.sendCommands([{ obj: this.id, id: 'removeChild', cnt: child.id }])
+    removeChild(this, child)
   }
 
   letGo(child: TreeNode): void {

@@ -118,6 +118,15 @@ test('a nested screen cannot keep itself when what held it goes', async () => {
   expect(session.eleMap.has(outer.page.inner.id)).toBe(false)
 })
 
+test('a nested screen that is taken away as it closes goes alone', () => {
+  const { outer } = open()
+  const { page } = outer
+  outer.show()
+  page.inner.onClosed = () => page.removeChild(page.inner)
+  page.removeChild(page.inner)
+  expect(page.elements).toEqual([page.button])
+})
+
 test('a screen that closes itself while it loads never shows', async () => {
   const { session, sent } = open()
   class Brief extends screenOf('Brief', {}) {
