@@ -10,7 +10,7 @@ import type { Element, ElementParent, NodeClass, TreeNode } from './element/elem
 import { firstOf } from './element/lookups'
 import type { DialogElement } from './ports'
 import { postToPreview } from './session/preview'
-import { moveNodes, placeChild } from './element/siblings'
+import { placeChild } from './element/siblings'
 
 const viewCommands = declareCommands<View>(['insertBefore', 'removeChild'])
 
@@ -71,15 +71,7 @@ export class View implements ClientObject {
 
   insertBefore(entry: InsertEntry): TreeNode | undefined {
     if (!this.client.mainFrame.loadRequirementsOf(entry.child)) return undefined
-    const { elements } = this
-    const description = withEntryId(entry)
-    const known = elements.findIndex(({ id }) => id === description.id)
-    const child = known < 0 ? this.createElement(description, this, this) : elements.splice(known, 1)[0]!
-    const position = placeChild(elements, child, entry.sib)
-    // The nodes of a new child are at the end already. Those of a child that moves there must follow.
-    if (position < 0 && known >= 0 && known < elements.length - 1)
-      moveNodes(() => child.rootNodes().forEach((node) => this.appendChildObject(child, node)))
-    return child
+    return placeChild(this, entry, (description) => this.createElement(description, this, this))
   }
 
   removeChild(id: string): void {
@@ -252,11 +244,6 @@ export function showAfterStart(child: TreeNode): void {
   if (!('startHidden' in child) || !child.startHidden) return
   child.startHidden = false
   child.updateElement({ visible: true })
-}
-
-/** A view gets the id that stands in its entry, instead of its own. */
-export function withEntryId(entry: InsertEntry): ElementDescription | ViewDescription {
-  return entry.id && isViewDescription(entry.child) ? { ...entry.child, id: entry.id } : entry.child
 }
 
 function viewAround(parent: ElementParent | undefined): ElementParent | undefined {

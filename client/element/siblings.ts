@@ -1,24 +1,42 @@
 // Keeps children in order, both in their parent's list and in the page.
 
-import type { TreeNode } from './element'
+import { isViewDescription } from './description'
+import type { ElementDescription, InsertEntry, ViewDescription } from './description'
+import type { ElementParent, TreeNode } from './element'
 
-/**
- * Moves a child before the sibling with this id, in the list and in the page. Gives its new position. Without such a
- * sibling the child is added to the end of the list, the result is -1, and the parent places its nodes.
- */
-export function placeChild(children: TreeNode[], child: TreeNode, sib: string | null | undefined): number {
-  const position = sib ? children.findIndex((candidate) => candidate.id === sib) : -1
-  if (position < 0) {
-    children.push(child)
-    return -1
-  }
-  // A view without elements has no node. The next sibling with a node shows the place.
-  const reference = firstNode(children, position)
-  const nodes = child.rootNodes()
-  if (reference?.isConnected && nodes.at(-1)?.nextSibling !== reference)
-    moveNodes(() => reference.before(...nodes))
+/** Places the child before the sibling that the entry names, or at the end. One that is there already moves. */
+export function placeChild(
+  parent: ElementParent,
+  entry: InsertEntry,
+  create: (description: ElementDescription | ViewDescription) => TreeNode,
+): TreeNode {
+  const children = (parent.elements ??= [])
+  const description = withEntryId(entry)
+  const from = placeOf(children, description.id)
+  const child = from < 0 ? create(description) : children.splice(from, 1)[0]!
+  const sibling = entry.sib ? placeOf(children, entry.sib) : -1
+  const position = sibling < 0 ? children.length : sibling
   children.splice(position, 0, child)
-  return position
+  const next = firstNode(children, position + 1)
+  if (next) placeNodes(child.rootNodes(), next)
+  // Those of a new child are at the end already.
+  else if (from >= 0 && from < position)
+    moveNodes(() => child.rootNodes().forEach((node) => parent.appendChildObject(child, node)))
+  if ((sibling >= 0 || from >= 0) && 'onPositionChildObject' in parent) parent.onPositionChildObject(position)
+  return child
+}
+
+function placeOf(children: readonly TreeNode[], id: string): number {
+  return children.findIndex((child) => child.id === id)
+}
+
+/** A view gets the id that stands in its entry, instead of its own. */
+function withEntryId({ id, child }: InsertEntry): ElementDescription | ViewDescription {
+  return id && isViewDescription(child) ? { ...child, id } : child
+}
+
+function placeNodes(nodes: readonly HTMLElement[], next: HTMLElement): void {
+  if (next.isConnected && nodes.at(-1)?.nextSibling !== next) moveNodes(() => next.before(...nodes))
 }
 
 /**
@@ -32,6 +50,7 @@ export function moveNodes(move: () => void): void {
     focused.focus({ preventScroll: true })
 }
 
+/** A view without elements has no node. The next sibling with a node shows the place. */
 function firstNode(children: readonly TreeNode[], from: number): HTMLElement | undefined {
   for (let i = from; i < children.length; i++) {
     const [node] = children[i]!.rootNodes()

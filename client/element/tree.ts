@@ -6,8 +6,8 @@ import type { ChildEntry, InsertEntry } from './description'
 import type { Element, TreeNode } from './element'
 import { removeKeyListeners } from './keys'
 import { cancelFocus } from './focus'
-import { moveNodes, placeChild } from './siblings'
-import { showAfterStart, startingHidden, withEntryId } from '../view'
+import { placeChild } from './siblings'
+import { showAfterStart, startingHidden } from '../view'
 
 export function createChildren(parent: Element, description: { children?: ChildEntry[] }): void {
   if (!description.children) return
@@ -21,16 +21,9 @@ export function createChildren(parent: Element, description: { children?: ChildE
 export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | undefined {
   const { client, view } = parent
   if (!client.mainFrame.loadRequirementsOf(entry.child)) return undefined
-  const children = (parent.elements ??= [])
-  const description = withEntryId(entry)
-  const known = children.findIndex((candidate) => candidate.id === description.id)
-  const child =
-    known < 0 ? view.createElement(startingHidden(description), parent, view) : children.splice(known, 1)[0]!
-  const position = placeChild(children, child, entry.sib)
-  // The nodes of a new child are at the end already. Those of a child that moves there must follow.
-  if (position < 0 && known >= 0 && known < children.length - 1)
-    moveNodes(() => child.rootNodes().forEach((node) => parent.appendChildObject(child, node)))
-  if (position >= 0 || known >= 0) parent.onPositionChildObject(children.indexOf(child))
+  const child = placeChild(parent, entry, (description) =>
+    view.createElement(startingHidden(description), parent, view),
+  )
   client.editor?.onInsertChild(parent)
   showAfterStart(child)
   return child
