@@ -99,6 +99,8 @@ export interface PropertyChange {
   isEcho?: boolean
   /** How often the element had passed from one record to another when its user changed it. */
   dataTurn?: number
+  /** The field has just got another record, and its user was still typing. */
+  isTyping?: boolean
 }
 
 /** Tells a renderer which of its edits the app has replaced by another value. */

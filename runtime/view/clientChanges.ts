@@ -34,7 +34,7 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
   const { value, clid, edit, isEcho, dataTurn } = change
   const turn = element.dataTurn
   if (turn && dataTurn !== undefined && dataTurn !== turn.count) {
-    if (dataTurn === turn.count - 1 && !isEcho) turn.change(name, value)
+    if (!isEcho) turn.earlier.get(dataTurn)?.(change)
     return
   }
   // The element may show another record by now, which has a value of its own.

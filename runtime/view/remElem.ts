@@ -44,11 +44,11 @@ export interface BoundDataRow {
 /** An element shows another record than before. */
 export interface DataTurn {
   /** How often that has happened. The renderer says with each change to which turn it belongs. */
-  readonly count: number
-  /** Whether the renderer knows of it. */
-  isSent: boolean
-  /** Takes a change that the user has made while the page still showed the record before. */
-  change(name: string, value: unknown): unknown
+  count: number
+  /** Whether the element has the present record's values already. */
+  isShown: boolean
+  /** What takes the changes that the user has made while the page still showed an earlier record, by its turn. */
+  readonly earlier: Map<number, (change: PropertyChange) => void>
 }
 
 /** A place on the page, in pixels. */

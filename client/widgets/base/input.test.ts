@@ -287,13 +287,13 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   const page = await open([{ id: 'a', c: 'Input', v: '1' }])
   await page.locator('#a').focus()
   await page.keyboard.type('7')
-  await update(page, 'a', { dataTurn: 1 })
+  await update(page, 'a', { dataTurn: 1, value: '17' })
   await page.keyboard.type('5')
   const changes = await page.evaluate(() =>
     fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
   )
-  expect(changes).toMatchObject([{ value: '17', dataTurn: 0 }])
-  expect(await page.locator('#a').inputValue()).toBe('1')
+  expect(changes).toMatchObject([{ value: '17', dataTurn: 0, isTyping: true }])
+  expect(await page.locator('#a').inputValue()).toBe('17')
 })
 
 test('a text area of height "auto" grows with its text, until it gets a height', async () => {

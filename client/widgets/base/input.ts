@@ -38,6 +38,8 @@ export class Input extends Element {
   autosize: boolean | undefined
   /** The user has typed what the application side doesn't know yet. */
   isTyping = false
+  /** The user has typed something and is still in the field. */
+  isEditing = false
   override dataTurn = 0
   private isListening = false
   private reported: string | undefined
@@ -69,13 +71,7 @@ export class Input extends Element {
   }
 
   override updateElement(props: PropertySet): void {
-    // What has been typed belongs to the record that the field has shown until now.
-    const wasTyping = this.isTyping && props.dataTurn !== undefined && props.dataTurn !== this.dataTurn
-    if (wasTyping) {
-      const { value } = this
-      this.client.mainFrame.sendEvents(this.changeValueEvent())
-      if (!('value' in props)) props.value = value
-    }
+    if (this.isEditing && props.dataTurn !== undefined && props.dataTurn !== this.dataTurn) this.handBack()
     this.purgeMyProp(props)
     takeCommandKey(this, props)
     // What browsers call otherwise.
@@ -95,8 +91,6 @@ export class Input extends Element {
     if (height !== undefined && height !== 'auto') this.stopGrowing()
     super.updateElement(props)
     if (height === 'auto') this.startGrowing()
-    // He still means the other record.
-    if (wasTyping) this.domObj.blur()
   }
 
   protected override get ownEvents(): readonly string[] {
@@ -210,6 +204,19 @@ export class Input extends Element {
     this.tooltip = this.tooltip?.moveTo(node)
     if (this.isListening) listenToField(this, node, this.asked)
     this.showValue()
+  }
+
+  /** What has been typed belongs to the record that the field has shown until now. Its user goes on there. */
+  private handBack(): void {
+    const events = this.changeValueEvent()
+    Object.assign(events.at(-1)?.content ?? {}, { isTyping: true })
+    this.client.mainFrame.sendEvents(events)
+    const { domObj } = this
+    const { onchange } = domObj
+    // Otherwise the browser would report the text again, as that of the next record.
+    domObj.onchange = null
+    domObj.blur()
+    domObj.onchange = onchange
   }
 
   private applyConstraints(props: PropertySet): void {

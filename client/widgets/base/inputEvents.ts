@@ -18,6 +18,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
   if (!isField(field)) return
   field.onchange = (event) => {
     input.isTyping = false
+    input.isEditing = false
     if (asked.has('onUpload') && field instanceof HTMLInputElement && field.files) upload(input, field.files)
     input.validate(true)
     input.checkError(true)
@@ -28,10 +29,12 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
   }
   field.oninput = (event) => {
     input.isTyping = true
+    input.isEditing = true
     if (!input.validate()) return
     input.checkError()
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
+  field.addEventListener('blur', () => (input.isEditing = false))
   if (field instanceof HTMLInputElement) takeSeparators(field)
   if (isDateInput(field)) reportIncompleteDate(input, field)
   if (asked.has('onSelectionChange'))

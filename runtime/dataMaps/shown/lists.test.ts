@@ -446,7 +446,7 @@ test.each([
     when === 'at another row' ? page.current : (page.list.elements![0] as typeof page.list.row).vote
   await change(shops)
   // The renderer learns of it although the value is the same, and then tells what has been typed before.
-  const passed = { obj: field.id, id: 'updateElement', cnt: { dataTurn: 1 } }
+  const passed = { obj: field.id, id: 'updateElement', cnt: { value: 3, dataTurn: 1 } }
   expect(await settled(view)).toContainEqual(passed)
   field.chgProp({ name: 'value', value: '7', dataTurn: 0 })
   const votes = () => shops.uiRows.map((row) => row?.getColumn('Voto'))
@@ -454,6 +454,12 @@ test.each([
   expect(votes()).toEqual(isTurned ? [3, 3, 7] : [7, 3, 3])
   field.chgProp({ name: 'value', value: '5', dataTurn: 1 })
   expect(votes()).toEqual(isTurned ? [5, 3, 7] : [7, 5, 3])
+  // Over a slow line it comes later still.
+  Object.assign(shops, { orderBy: 'Codice', position: 2 })
+  await settled(view)
+  field.chgProp({ name: 'value', value: '8', dataTurn: 0 })
+  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toContain(8)
+  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).not.toContain(7)
   await view.close()
 })
 

@@ -2,9 +2,13 @@
 // somebody has typed for a record must not reach the next one.
 
 import { compareValues, isNull } from '../../../common/values'
+import { unwrap } from '../../view/elementWrapper'
 import { RemElem } from '../../view/remElem'
 import type { DataRow } from '../dataRow'
 import { writeValue } from './shownValue'
+
+/** Over a slow line, a change can come several turns late. */
+const REMEMBERED = 5
 
 /**
  * The element shows another row than `former` from now on. `link`: the element by which the map knows it: the part of the
@@ -12,25 +16,31 @@ import { writeValue } from './shownValue'
  */
 export function passElement(element: RemElem, property: string, former: DataRow, link = element): void {
   if (element.reportOf(property) !== 'input') return
-  element.clid?.delete(property)
+  const turn = (element.dataTurn ??= { count: 0, isShown: true, earlier: new Map() })
+  // Nobody has seen the former one.
+  if (!turn.isShown) return
+  turn.earlier.set(turn.count, ({ name, value, isTyping }) => {
+    const present = presentRow(former)
+    const column = present?.chgProp(link, name, value)
+    const place = present?.map?.get(link.id)
+    if (!present || !column || !(place instanceof RemElem)) return
+    writeValue(present, column, { element: place, property: name, style: false })
+    const { cid, queue } = place.app
+    if (isTyping) queue.forOne(cid, () => place.focus())
+  })
+  turn.earlier.delete(turn.count - REMEMBERED)
+  turn.count++
+  turn.isShown = false
+}
+
+/** Must be called when the element gets the value of its present row. Until then the page shows the one before. */
+export function showTurn(element: RemElem, property: string): void {
+  const { dataTurn: turn, clid, obs, app } = element
+  if (!turn || turn.isShown || element.reportOf(property) !== 'input') return
+  turn.isShown = true
+  clid?.clear()
   // The field may hold a text of which nobody knows yet. So it hears of that also when both rows have the same value.
-  if (element.obs) element.app.elementChanges.add(element, 'dataTurn')
-  const { dataTurn } = element
-  // The page still shows what it did before that turn.
-  if (dataTurn?.isSent === false) return
-  element.dataTurn = {
-    count: (dataTurn?.count ?? 0) + 1,
-    isSent: false,
-    change(name, value) {
-      const present = presentRow(former)
-      const column = present?.chgProp(link, name, value)
-      const place = present?.map?.get(link.id)
-      if (!present || !column || !(place instanceof RemElem)) return
-      // Its user may want to type on, after what he has typed.
-      writeValue(present, column, { element: place, property: name, style: false })
-      place.focus()
-    },
-  }
+  if (obs) app.elementChanges.add(unwrap(element), property)
 }
 
 export function isSameRecord(row: DataRow, other: DataRow): boolean {

@@ -11,7 +11,7 @@ import { removeEmptyGroups, updateFooterElements, updateHeaderElements } from '.
 import { moveElement } from './listWindow'
 import { placeElement, removeElementsAfter } from './placement'
 import { writeValue } from './shownValue'
-import { isSameRecord, passElement } from './passedElements'
+import { isSameRecord, passElement, showTurn } from './passedElements'
 import { addToSlices } from './updateSlices'
 import type { Slice, SlicedWork } from './updateSlices'
 
@@ -162,6 +162,7 @@ function showColumn(row: DataRow, column: DataColumn): void {
       element.setDataRow(row)
       if (former && !isSameRecord(row, former)) passElement(element, target.property, former)
     }
+    showTurn(element, target.property)
     writeValue(row, column, target)
     if (element.errorText || error) element.errorText = error
   }
