@@ -252,7 +252,7 @@ function register(application: Application): void {
       insert: { rows: own.rows, columns: ['Nome'] },
       update: { rows: own.rows, columns: ['Nome'] },
     }),
-    cloudPart(Riservata, { load: own.rows, delete: own.rows }),
+    cloudPart(Riservata, { load: own.rows, update: own, delete: own.rows }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
@@ -541,12 +541,16 @@ test('a parent has the children that belong to it as it is stored, whatever the 
   expect(await named(own)).toHaveLength(1)
   await expect(named(other)).rejects.toThrow("Test.Riservata don't allows remote calls")
 
-  const shop = new Riservata(phone, { Codice: own, IDApp: TOWN, IDCategoria: other })
-  const stolen = shop.collTag.add({ IDNegozio: other, Tag: 'vino' })
-  shop.setOriginal()
-  shop.deleted = stolen.deleted = true
-  expect(await shop.save()).toBe(false)
-  expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
+  for (const deleted of [false, true]) {
+    const shop = (await Riservata.loadByKey(phone, own))!
+    shop.IDCategoria = other
+    const stolen = shop.collTag.add({ IDNegozio: other, Tag: 'vino' })
+    shop.setOriginal()
+    Object.assign(shop, { deleted })
+    stolen.deleted = true
+    expect(await shop.save()).toBe(false)
+    expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
+  }
   expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toHaveLength(2)
 })
 

@@ -107,10 +107,11 @@ export async function mustAllowSave(
   // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
   if (operation === 'insert') document.loaded = false
   for (const definition of document.schema.collections) {
-    const keys =
-      operation === 'delete'
-        ? await keysAsStored(document, definition, stored)
-        : keysBelow(document, definition)
+    // A document that this save moves takes its children along.
+    const isMoved =
+      operation === 'insert' ||
+      (operation === 'update' && definition.pks.some((name) => document.originalValues?.has(name)))
+    const keys = isMoved ? keysBelow(document, definition) : await keysAsStored(document, definition, stored)
     for (const child of document.getColl(definition.name, true) ?? [])
       await mustAllowSave(session, child, keys)
   }
