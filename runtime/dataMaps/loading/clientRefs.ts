@@ -15,7 +15,12 @@ interface Reference {
   object?: object | undefined
   property: string
   value: unknown
+  /** When it had that value, in milliseconds. */
+  readAt: number
 }
+
+/** Milliseconds between a look at the clock and ours. */
+const HASTE = 20
 
 /** An object and its property, which a token can name instead of a path. */
 interface DirectReference {
@@ -40,7 +45,7 @@ export class ClientRefs {
       if (references.has(path)) continue
       const { obj, prop } = token as DirectReference
       const { object, property } = obj && prop ? { object: obj, property: prop } : this.follow(path)
-      const reference: Reference = { object, property, value: null }
+      const reference: Reference = { object, property, value: null, readAt: Date.now() }
       reference.value = currentValue(reference)
       references.set(path, reference)
       // A map outside a screen keeps the values that it has found, without watching them.
@@ -120,7 +125,7 @@ export class ClientRefs {
       if (!changes.some((change) => concerns(change, reference))) continue
       const value = currentValue(reference)
       if (compareValues(value, reference.value) || isNewAtEachLook(reference, value)) continue
-      reference.value = value
+      Object.assign(reference, { value, readAt: Date.now() })
       this.map.needReload = true
     }
     this.map.refreshData()
@@ -179,7 +184,11 @@ export function currentValue({ object, property }: Pick<Reference, 'object' | 'p
 
 /** As the present moment is. A map that followed it would load again without an end. */
 function isNewAtEachLook(reference: Reference, value: unknown): boolean {
-  return !(reference.object && isMap(reference.object)) && !Object.is(value, currentValue(reference))
+  if (!compareValues(value, currentValue(reference))) return true
+  const { value: before, readAt } = reference
+  if (!(value instanceof Date && before instanceof Date)) return false
+  // Two looks within a millisecond see the same moment.
+  return Math.abs(value.getTime() - before.getTime() - (Date.now() - readAt)) < HASTE
 }
 
 /** Recognises a map without importing the class, which uses this module itself. */

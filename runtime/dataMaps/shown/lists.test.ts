@@ -670,20 +670,29 @@ test('each load of a list asks the screen for its present values', async () => {
   expect(observer.isObserved(order)).toBe(false)
 })
 
-test('a list that refers to the present moment is loaded once', async () => {
+test('a list that refers to the present moment is loaded once, and again when a chosen day is another one', async () => {
   await insertShops(1)
   const view = await open()
   const { shops } = view
-  Reflect.set(view, 'clock', {
+  const clock = {
+    chosen: '2024-02-29',
     get now() {
       return new Date()
     },
-  })
-  shops.query = { ...shops.query, where: [op('<>', field('Nome'), clientRef('view.clock.now'))] }
+    get day() {
+      return new Date(this.chosen)
+    },
+  }
+  Reflect.set(view, 'clock', clock)
+  const isNot = (name: string) => op('<>', field('Aperto'), clientRef(`view.clock.${name}`))
+  shops.query = { ...shops.query, where: [isNot('now'), isNot('day')] }
   const load = vi.spyOn(shops, 'load')
   await shops.reload()
   await new Promise((resolve) => setTimeout(resolve, 500))
   expect(load).toHaveBeenCalledOnce()
+  clock.chosen = '2024-03-01'
+  store.session.application.observer.markObservers()
+  await vi.waitFor(() => expect(load).toHaveBeenCalledTimes(2))
   await view.close()
 })
 
