@@ -172,8 +172,8 @@ export function leftJoin(joined: TableToken, condition: QueryToken): TableToken 
   return { ...joined, join: 'left outer join', p: [condition] }
 }
 
-/** A number, a text in quotes, or the beginning of a comment. */
-const FIXED = /^\s*(?:--|(?:-?\d+(?:\.\d+)?|'(?:[^']|'')*')\s*$)/
+/** A number, a text in quotes, a word that stands for a value, or the beginning of a comment. */
+const FIXED = /^[\s(]*(?:--|(?:-?[\d.]+(?:e[-+]?\d+)?|'(?:[^']|'')*'|null|true|false)[\s)]*$)/i
 
 /** Whether the token is the same for all rows, or a comment. It needs no grouping, and orders nothing. */
 export function isConstant(token: QueryToken): boolean {

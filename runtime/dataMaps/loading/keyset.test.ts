@@ -177,7 +177,7 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     expect(codes(map)).toEqual([...codes(all), ...codes(all)])
   })
 
-  test.each([value(7), param(7), clientRef('app.langCode'), sql('7'), sql("'7'")])(
+  test.each([value(7), param(7), clientRef('app.langCode'), sql("'7'"), sql('(7)'), sql('null')])(
     'a column that is the same in all rows has no part in the order: %o',
     async (same) => {
       const { insert, shops } = store
