@@ -391,7 +391,7 @@ test('a value that is edited in one place follows in all others and into the dat
   copy.title.chgProp({ name: 'innerText', value: 'free', clid: 'me' })
   expect(view.values).toEqual([['Voto', 3, 7.5]])
   const sent = await settled(view)
-  expect(sent).toContainEqual({ obj: current.id, id: 'updateElement', cnt: { value: 7.5 } })
+  expect(sent).toContainEqual({ obj: current.id, id: 'updateElement', cnt: { value: 7.5, dataTurn: 0 } })
   expect(sent).toContainEqual({
     obj: copy.title.id,
     id: 'updateElement',

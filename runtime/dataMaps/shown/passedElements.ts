@@ -4,6 +4,7 @@
 import { compareValues, isNull } from '../../../common/values'
 import { unwrap } from '../../view/elementWrapper'
 import { RemElem } from '../../view/remElem'
+import type { DataTurn } from '../../view/remElem'
 import type { DataRow } from '../dataRow'
 import { writeValue } from './shownValue'
 
@@ -16,7 +17,7 @@ const REMEMBERED = 5
  */
 export function passElement(element: RemElem, property: string, former: DataRow, link = element): void {
   if (element.reportOf(property) !== 'input') return
-  const turn = (element.dataTurn ??= { count: 0, isShown: true, earlier: new Map() })
+  const turn = turnOf(element)
   // Nobody has seen the former one.
   if (!turn.isShown) return
   turn.earlier.set(turn.count, ({ name, value, isTyping }) => {
@@ -35,12 +36,19 @@ export function passElement(element: RemElem, property: string, former: DataRow,
 
 /** Must be called when the element gets the value of its present row. Until then the page shows the one before. */
 export function showTurn(element: RemElem, property: string): void {
-  const { dataTurn: turn, clid, obs, app } = element
-  if (!turn || turn.isShown || element.reportOf(property) !== 'input') return
+  if (element.reportOf(property) !== 'input') return
+  const turn = turnOf(element)
+  if (turn.isShown) return
   turn.isShown = true
+  const { clid, obs, app } = element
   clid?.clear()
   // The field may hold a text of which nobody knows yet. So it hears of that also when both rows have the same value.
   if (obs) app.elementChanges.add(unwrap(element), property)
+}
+
+/** The renderer hears of the first one, too. Otherwise a tap that is on its way when the element passes on would name none. */
+function turnOf(element: RemElem): DataTurn {
+  return (element.dataTurn ??= { count: 0, isShown: true, earlier: new Map() })
 }
 
 export function isSameRecord(row: DataRow, other: DataRow): boolean {
