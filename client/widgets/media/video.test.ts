@@ -59,8 +59,18 @@ test('an app hears where its user goes in the film, and not where it has gone it
   await seek()
   await update(page, 'film', { seekTime: 10 / 3 })
   await seek()
-  await seek(5)
-  await expect.poll(() => told(page)).toEqual([['film.seekTime', 5]])
+  // He may go back to the same place again and again.
+  for (const time of [0, 5, 5]) {
+    await seek(time)
+    await expect.poll(() => told(page)).toEqual([['film.seekTime', time]])
+  }
+  // At its end, the app lets it begin anew.
+  await seek(9.9)
+  const heard: unknown[] = []
+  await expect.poll(async () => heard.push(...(await told(page)))).toBe(2)
+  await update(page, 'film', { playing: true })
+  await seek()
+  expect(await told(page)).toEqual([])
 })
 
 test('a film that takes the place of another one plays on, and none leaves nothing', async () => {

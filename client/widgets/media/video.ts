@@ -18,7 +18,7 @@ const properties = declareProperties<Video>({
 export class Video extends Element {
   private readonly film = document.createElement('video')
   /** What the application side knows. */
-  private readonly known: Record<Watched, unknown> = { playing: false, seekTime: 0, volume: 1, muted: false }
+  private readonly known: Partial<Record<Watched, unknown>> = { playing: false, volume: 1, muted: false }
 
   override get properties(): PropertyTable {
     return properties
@@ -37,7 +37,12 @@ export class Video extends Element {
     // While it plays, it has gone on when it arrives there.
     let seekTime = 0
     film.addEventListener('seeking', () => (seekTime = film.currentTime))
-    film.addEventListener('seeked', () => this.tell('onSeek', { seekTime }))
+    film.addEventListener('seeked', () => {
+      // One that plays again and again begins anew by itself.
+      if (!film.loop || seekTime > 0) this.tell('onSeek', { seekTime })
+      // It goes on from there, so that a later step to the same place is another one.
+      this.known.seekTime = undefined
+    })
     film.addEventListener('volumechange', () =>
       this.tell('onVolumeChange', { volume: film.volume, muted: film.muted }),
     )
@@ -57,6 +62,8 @@ export class Video extends Element {
 
   play(isPlaying: boolean): void {
     this.known.playing = isPlaying
+    // It begins anew.
+    if (isPlaying && this.film.ended) this.known.seekTime = 0
     if (!isPlaying) this.film.pause()
     // A browser may refuse to begin by itself.
     else
