@@ -149,18 +149,18 @@ test('those who share a session see its boxes where one of them has scrolled the
     box(id, {
       t: '',
       s: { height: '100px', overflow: 'auto' },
-      children: [box(`${id}Text`, { s: { height: '1000px' } })],
+      children: [box(`${id}Text`, { s: { height: '1000px', width: '2000px' } })],
       ...more,
     })
   const page = await open([list('mine')])
   const scroll = (top: number): Promise<void> =>
     page.evaluate(async (to) => {
       const node = document.getElementById('mine')!
-      node.scrollTo(0, to)
+      node.scrollTo(20, to)
       await new Promise((resolve) => node.addEventListener('scroll', resolve, { once: true }))
     }, top)
   await scroll(50)
-  const view = { id: 'joined', elements: [list('theirs', { scrollTop: 30 })] }
+  const view = { id: 'joined', elements: [list('theirs', { scrollTop: 30, scrollLeft: 10 })] }
   await page.evaluate(
     (cnt) =>
       fixture.run([
@@ -169,8 +169,15 @@ test('those who share a session see its boxes where one of them has scrolled the
       ]),
     view,
   )
-  expect(await page.evaluate(() => document.getElementById('theirs')!.scrollTop)).toBe(30)
-  expect(await told(page)).toEqual([['mine.scrollTop', 50]])
+  const places = await page.evaluate(() => {
+    const { scrollLeft, scrollTop } = document.getElementById('theirs')!
+    return [scrollLeft, scrollTop]
+  })
+  expect(places).toEqual([10, 30])
+  expect(await told(page)).toEqual([
+    ['mine.scrollTop', 50],
+    ['mine.scrollLeft', 20],
+  ])
   await scroll(80)
   await page.waitForFunction(() => fixture.sent.length > 0)
   expect(await told(page)).toEqual([['mine.scrollTop', 80], 'mine onScroll'])

@@ -14,9 +14,10 @@ export function reportsAlways({ clientType }: Client): boolean {
 
 /** Others see the container, too, and begin where its user is. */
 export function shareScrolling(container: Container): void {
-  const { scrollTop } = container.scroller
-  if (scrollTop > 0 && container.rowCount === undefined)
-    container.client.mainFrame.sendEvents([container.changeEvent('scrollTop', scrollTop)])
+  const { client, rowCount, scroller } = container
+  const moved = (['scrollTop', 'scrollLeft'] as const).filter((side) => scroller[side] > 0)
+  if (moved.length > 0 && rowCount === undefined)
+    client.mainFrame.sendEvents(moved.map((side) => container.changeEvent(side, scroller[side])))
   reportScrolling(container)
 }
 
