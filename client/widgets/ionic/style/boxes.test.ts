@@ -102,13 +102,20 @@ test('a question stands whole on a page that somebody has enlarged', async () =>
 })
 
 test.each([
-  ['<b>Salvato</b>', 20],
+  ['Salvato', 16],
+  ['Salvato<p>Arriva domani</p>', 16],
+  ['<h3>Salvato</h3>', 16],
   ['<img alt="Pizza">', 0],
 ])('without a title, the message %s stands %i pixels below the edge of its box', async (message, room) => {
   const page = await openStyled([])
   await run(page, 'popup', { options: { type: 'alert', message }, cbId: 'q' })
-  const [box, first] = [await edges(page, '.alert-wrapper'), await edges(page, '.alert-message > *')]
-  expect(Math.abs(first[1]! - box[1]! - room)).toBeLessThan(5)
+  const [, box] = await edges(page, '.alert-wrapper')
+  const text = await page.locator('.alert-message').evaluate((node) => {
+    const range = new Range()
+    range.selectNodeContents(node)
+    return range.getBoundingClientRect().top
+  })
+  expect(Math.abs(text - box! - room)).toBeLessThan(5)
 })
 
 test('under more fields than the screen has room for, the buttons can be seen', async () => {
