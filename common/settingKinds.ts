@@ -19,10 +19,10 @@ export const settingKinds = {
     words: '"mailto:" and a mail address',
     fits: (text) => text.startsWith('mailto:') && isMail(text.slice(7)),
   },
-  /** Shells have schemes of their own. */
+  /** Shells have schemes of their own. They stand in headers of all pages, which can't be sent with other characters. */
   origins: {
     words: 'one or more origins like https://town.example, parted by blanks',
-    fits: each((word) => /^[a-z][a-z\d+.-]*:\/\/[^\s/;,'"]*$/i.test(word)),
+    fits: each((word) => /^[a-z][a-z\d+.-]*:\/\/[\w.*:[\]-]*$/i.test(word)),
   },
   address: {
     words: 'an address that begins with http:// or https://',

@@ -17,6 +17,7 @@ test.each([
   [{ PUBLIC_URL: 'town.example' }, /PUBLIC_URL must be an address like/],
   [{ PUBLIC_URL: 'https://town.example/app' }, /PUBLIC_URL must be .* without a path/],
   [{ SHELL_ORIGINS: "https://shell.example; script-src '*'" }, /SHELL_ORIGINS must be/],
+  [{ SCRIPT_ORIGINS: 'https://partner.example”' }, /SCRIPT_ORIGINS must be/],
   [{ STATEMENT_TIME: '30' }, /STATEMENT_TIME must be a whole number of milliseconds/],
   [{ UPLOAD_LIMIT: '10' }, /UPLOAD_LIMIT must be a whole number of bytes/],
   [{ FCM_KEY: 'secret' }, /FCM_KEY must be a service account[^:]*: a record [^:]*$/],
