@@ -28,7 +28,7 @@ test('a message without a title shows only its text', async () => {
 
 test.each([
   // A window of its own would stay empty.
-  ['tel:0000100100', ['tel:0000100100']],
+  ['Tel:0000100100', ['tel:0000100100']],
   ['mailto:info@town.test', ['mailto:info@town.test']],
   ['www.town.test', ['http://www.town.test', '_blank']],
 ])('a message that leads to %s opens %j', async (Link, opened) => {

@@ -108,7 +108,8 @@ function isAddress(link: string): boolean {
 }
 
 async function openAddress(session: Session, link: string): Promise<boolean> {
-  if (OF_OTHER_APP.test(link)) await session.open(link)
+  // Phones begin what somebody types with a capital.
+  if (OF_OTHER_APP.test(link)) await session.open(link.replace(OF_OTHER_APP, (kind) => kind.toLowerCase()))
   else await session.open(formatHttpUrl(link), '_blank')
   return true
 }
