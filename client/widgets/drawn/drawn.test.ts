@@ -56,7 +56,7 @@ test('a countdown that is over starts again from where it is set', async () => {
   expect(begun).toBeLessThan(0.1)
 })
 
-test.each(['', '24px'])(
+test.each(['', '12px'])(
   'the same value is another part of another whole, and its text covers nothing, with the height "%s"',
   async (height) => {
     const value = { maxValue: 6, value: 3, strokeWidth: 2, textValue: '@ fatti' }
@@ -72,6 +72,8 @@ test.each(['', '24px'])(
       await page.locator('#next').boundingBox(),
     ]
     expect(below!.y).toBeGreaterThanOrEqual(text!.y + text!.height)
+    const line = await shown.locator('svg').boundingBox()
+    expect(line!.height).toBeGreaterThanOrEqual(12)
   },
 )
 
