@@ -17,45 +17,43 @@ export async function addRows(
   options: RunningOptions,
   isLate: () => boolean,
 ): Promise<{ last: DataRow | undefined; taken: number }> {
-  const { page, dataStore: store, pagingCount } = options
-  const start = map.pages.start(page)
-  const firstPosition = page > 0 ? placeOfPage(map, start) : 0
-  let unset: readonly string[] | undefined
-  let row: DataRow | undefined
-  let taken = 0
-  const isPresent = page > 0 ? presentRows(map) : undefined
+  const { page, dataStore: store, pagingCount = 0 } = options
   const { app } = map
   // Nobody sees the rows before all are added, so the work can be done in pieces.
   const pieces = app.sync?.isServer ? app.application.longWork.begin(app) : undefined
+  const brought: DataRow[] = []
+  let unset: readonly string[] | undefined
   for (let i = 0; i < count; i++) {
     if (pieces?.isOver()) await pieces.next()
+    if (isLate()) return { last: undefined, taken: 0 }
     const read = map.getResultRow(result, i, store)
-    if (isLate()) return { last: row, taken }
-    row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
-    if (isPresent?.(row)) continue
-    map.add(row, page > 0 ? { index: start + taken, position: firstPosition + taken, page } : undefined)
-    taken++
+    brought.push(read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result))))
   }
-  if (page > 0) dropUnused(map, page, firstPosition)
-  if (pagingCount !== undefined && pagingCount > map.rows.length) {
-    stretch(map.uiRows, map.uiRows.length + pagingCount - map.rows.length)
-    stretch(map.rows, pagingCount)
+  const rows = page > 0 ? missingRows(map, brought) : brought
+  const isEnd = count < map.dataPageSize && map.dataPagingMode !== dataMapLists.dataPagingModes.none
+  const first = page > 0 ? makePlaces(map, page, rows.length, isEnd) : undefined
+  for (const [i, row] of rows.entries()) {
+    if (pieces?.isOver()) await pieces.next()
+    if (isLate()) return { last: undefined, taken: 0 }
+    map.add(row, first && { index: first.index + i, position: first.position + i, hasPlace: true })
   }
-  // Rows may have gone since they were counted. Then nothing comes after the last page.
-  if (count < map.dataPageSize && map.dataPagingMode !== dataMapLists.dataPagingModes.none)
-    dropEmptyEnd(map, start + taken)
-  return { last: row, taken }
+  const uncounted = pagingCount - map.rows.length
+  // Rows may have gone since they were counted.
+  if (uncounted > 0 && !isEnd)
+    for (const list of [map.rows, map.uiRows]) stretch(list, list.length + uncounted)
+  return { last: brought.at(-1), taken: rows.length }
 }
 
 /**
- * Finds out whether the list has a record already. The database brings it again when the app has stored a new row, or has
- * changed one so that it belongs further down.
+ * The rows that the list hasn't yet. The database brings others again when the app has stored a new row, or has changed one so that
+ * it belongs further down.
  */
-function presentRows(map: RowSet): (row: DataRow) => boolean {
+function missingRows(map: RowSet, brought: DataRow[]): DataRow[] {
   const columns = map.schema?.getColumns() ?? []
   const [key, ...others] = columns.filter(({ pk }) => pk).map(({ name }) => name)
+  if (key === undefined) return brought
   const keyOf = (row: DataRow): unknown => {
-    const value = row.getColumn(key!)
+    const value = row.getColumn(key)
     // Each page looks at all rows, and most have a single key. Writing it as JSON would take most of the time.
     if (others.length === 0 && !(value instanceof Date)) return value
     return JSON.stringify([value, ...others.map((name) => row.getColumn(name))])
@@ -64,39 +62,53 @@ function presentRows(map: RowSet): (row: DataRow) => boolean {
   const selected = columns.filter(({ name }) => map.getSelectToken(name))
   const compared = map.pages.areMixed ? [] : selected.length > 0 ? selected : columns
   const present = new Map<unknown, DataRow>()
-  // The list may have a million places, most of them empty.
-  if (key !== undefined) for (const row of map.rows) if (row) present.set(keyOf(row), row)
-  return (row) => {
-    const known = key === undefined ? undefined : present.get(keyOf(row))
-    if (!known) return false
-    // A list of orders with their lines has several rows with the same key, which differ in the others. What the database
-    // has added to a new row isn't known here.
-    return (
-      known.intProps.wasInserted === true ||
-      compared.every(({ name }) => compareValues(known.getOriginalValue(name), row.getColumn(name)))
-    )
-  }
+  // The list may have a million places, most of them empty. Its iterator would take longer.
+  for (const row of map.rows) if (row) present.set(keyOf(row), row)
+  return brought.filter((row) => {
+    const known = present.get(keyOf(row))
+    // What the database has added to a new row isn't known here.
+    if (!known || known.intProps.wasInserted) return !known
+    // A list of orders with their lines has several rows with the same key, which differ in the others.
+    return compared.some(({ name }) => !compareValues(known.getOriginalValue(name), row.getColumn(name)))
+  })
 }
 
 /**
- * The page has brought fewer rows than it had places. The free ones go, so that the next page follows without a gap. The list
- * gets as many at its end again, unless nothing more can come there. `position`: where the page begins among the visible rows.
+ * Gives the page as many free places as it has rows for them, and says where they begin. Others that it had come to the end of the
+ * list, unless nothing is missing there. `isEnd`: no page comes after it.
  */
-function dropUnused(map: RowSet, page: number, position: number): void {
+function makePlaces(
+  map: RowSet,
+  page: number,
+  count: number,
+  isEnd: boolean,
+): { index: number; position: number } {
   const { rows, uiRows, pages } = map
-  const [start, end] = [pages.start(page), pages.start(page + 1)]
-  const mayGrow = !map.isPageLoaded(pages.pageOf(rows.length))
-  // The last page may have places that the list has never had.
-  const beyond = Math.max(end - rows.length, 0)
-  const unused = removeFree(rows, start, end - beyond)
-  pages.move(page, -unused - beyond)
-  // A list that was sorted anew has its free places elsewhere, and may have fewer.
-  for (let left = unused; left > 0; left--) {
-    const free = uiRows.indexOf(undefined, position)
-    if (free < 0) break
-    uiRows.splice(free, 1)
+  const index = pages.start(page)
+  const position = placeOfPage(map, index)
+  const present = rows.slice(index, isEnd ? undefined : pages.start(page + 1))
+  const free = present.filter((row) => !row).length
+  const mayGrow = !isEnd && !map.isPageLoaded(pages.pageOf(rows.length))
+  replaceFree(rows, index, free, count)
+  replaceFree(uiRows, position, free, count)
+  if (mayGrow) for (const list of [rows, uiRows]) stretch(list, list.length + free - count)
+  pages.setPlaces(page, present.length - free + count)
+  return { index, position }
+}
+
+/** Takes away so many free places from there on, and puts `count` others there. */
+function replaceFree(list: (DataRow | undefined)[], start: number, free: number, count: number): void {
+  stretch(list, start)
+  const others: DataRow[] = []
+  let end = start
+  for (let left = free; left > 0 && end < list.length; end++) {
+    const row = list[end]
+    if (row) others.push(row)
+    else left--
   }
-  if (mayGrow) for (const list of [rows, uiRows]) stretch(list, list.length + unused)
+  // Most pages have just the places that they need, and a long list takes its time for a splice.
+  if (others.length === 0 && end - start === count) return
+  list.splice(start, end - start, ...Array.from({ length: count }, () => undefined), ...others)
 }
 
 /** Where the rows of a page belong in the list. */
@@ -122,21 +134,4 @@ function unsetColumns(map: RowSet, result: LoadResult): string[] {
   return [...(map.schema?.columns.values() ?? [])]
     .filter(({ name, unbound }) => unbound && !present.has(name.toLowerCase()))
     .map(({ name }) => name)
-}
-
-/** Takes away the free places after the last page. */
-function dropEmptyEnd({ rows, uiRows }: RowSet, end: number): void {
-  const count = removeFree(rows, end, rows.length)
-  removeFree(uiRows, 0, uiRows.length, count)
-}
-
-/** Takes away up to `most` free places before `end`, the last ones first. Gives their number. */
-function removeFree(rows: (DataRow | undefined)[], start: number, end: number, most = Infinity): number {
-  let count = 0
-  for (let index = end - 1; index >= start && count < most; index--)
-    if (!rows[index]) {
-      rows.splice(index, 1)
-      count++
-    }
-  return count
 }

@@ -24,6 +24,18 @@ export interface LoadedPage {
   lastKeys?: RowValues | undefined
 }
 
+/** What is known of a page, also after its rows have been let go. */
+interface DataPage {
+  /** Its running load. */
+  loading?: Promise<void>
+  /** The records that it has read last. */
+  range?: PageRange
+  loaded?: LoadedPage
+  isReleased?: boolean
+  /** How many places it has in the list. */
+  places: number
+}
+
 export class DataPages {
   /** The number of full loads so far. A page of an earlier one comes too late. */
   fullLoads = 0
@@ -31,15 +43,8 @@ export class DataPages {
   sortBy: readonly SortCriterion[] | undefined = undefined
   /** They have come from two places, which may know different values of the same record. */
   areMixed = false
-  /** Pages that are being loaded. */
-  private readonly loading = new Map<number, Promise<void>>()
-  private readonly loaded = new Map<number, LoadedPage>()
-  /** What each page has read last. */
-  private readonly ranges = new Map<number, PageRange>()
-  /** Pages whose rows have been let go. Where they end is still known. */
-  private readonly released = new Set<number>()
-  /** For each page, how many rows have been added since it was loaded, minus those that were removed. */
-  private readonly moved = new Map<number, number>()
+  /** Those that somebody has asked for since the last full load. */
+  private pages = new Map<number, DataPage>()
   /** How many records the app has added, changed or deleted in the database since the last full load. */
   private changes = 0
   private size = 0
@@ -58,30 +63,23 @@ export class DataPages {
 
   /** The running load of a page. */
   getLoading(page: number): Promise<void> | undefined {
-    return this.loading.get(page)
+    return this.pages.get(page)?.loading
   }
 
   /** Whether single pages are being loaded. */
   get areComing(): boolean {
-    return this.loading.size > 0
+    return [...this.pages.values()].some(({ loading }) => loading !== undefined)
   }
 
   noteLoading(page: number, load: Promise<void>): Promise<void> {
-    const loading = load.finally(() => {
-      if (this.loading.get(page) === loading) this.loading.delete(page)
-    })
-    this.loading.set(page, loading)
-    return loading
+    const known = this.at(page)
+    return (known.loading = load.finally(() => delete known.loading))
   }
 
   /** A full load begins. */
   restart(size: number): void {
     this.fullLoads++
-    this.loading.clear()
-    this.loaded.clear()
-    this.ranges.clear()
-    this.released.clear()
-    this.moved.clear()
+    this.pages = new Map()
     this.changes = 0
     this.sortBy = undefined
     this.areMixed = false
@@ -90,39 +88,42 @@ export class DataPages {
 
   /** A page may be loaded before there was any full load. */
   begin(size: number): void {
-    if (this.loaded.size === 0) this.size = size
+    if (this.pages.size === 0) this.size = size
   }
 
   get(page: number): LoadedPage | undefined {
-    return this.loaded.get(page)
+    return this.pages.get(page)?.loaded
   }
 
   note(page: number, loaded: LoadedPage): void {
-    this.loaded.set(page, loaded)
-    this.released.delete(page)
+    Object.assign(this.at(page), { loaded, isReleased: false })
   }
 
   isLoaded(page: number): boolean {
-    return this.loaded.has(page) && !this.released.has(page)
+    const known = this.pages.get(page)
+    return known?.loaded !== undefined && !known.isReleased
   }
 
   /** The pages whose rows are there. */
   get loadedPages(): number[] {
-    return [...this.loaded.keys()].filter((page) => !this.released.has(page))
+    return [...this.pages.keys()].filter((page) => this.isLoaded(page))
   }
 
   /** Whether the page still has exactly the rows that came with it, as many as any other, and would bring them again. */
   isWhole(page: number): boolean {
-    return this.changes === 0 && this.loaded.get(page)?.taken === this.size && !this.moved.get(page)
+    const { size, changes } = this
+    const { loaded, places } = this.at(page)
+    return changes === 0 && loaded?.taken === size && places === size
   }
 
   release(page: number): void {
-    this.released.add(page)
+    this.at(page).isReleased = true
   }
 
   /** Whether an earlier page was the last that had rows. */
   endBefore(page: number): boolean {
-    for (const [loaded, { brought }] of this.loaded) if (loaded < page && brought < this.size) return true
+    for (const [known, { loaded }] of this.pages)
+      if (known < page && loaded && loaded.brought < this.size) return true
     return false
   }
 
@@ -135,7 +136,9 @@ export class DataPages {
 
   /** Index of the page's first row. */
   start(page: number): number {
-    return page * this.size + before(page, this.moved)
+    let start = page * this.size
+    for (const [known, { places }] of this.pages) if (known < page) start += places - this.size
+    return start
   }
 
   /**
@@ -143,13 +146,12 @@ export class DataPages {
    * app has stored may have moved their ends by one place. What the list has already isn't added again.
    */
   range(page: number): PageRange {
-    const { size, changes, ranges } = this
-    const before = ranges.get(page - 1)
-    const after = ranges.get(page + 1)
-    const moved = (other: number): number =>
-      this.released.has(other) ? 0 : changes - (ranges.get(other)?.changes ?? changes)
-    const from = Math.max((before?.to ?? page * size) - moved(page - 1), 0)
-    return { from, to: Math.max(from + size, (after?.from ?? 0) + moved(page + 1)), changes }
+    const { size, changes, pages } = this
+    const [before, after] = [pages.get(page - 1), pages.get(page + 1)]
+    const moved = (other?: DataPage): number =>
+      other?.range && !other.isReleased ? changes - other.range.changes : 0
+    const from = Math.max((before?.range?.to ?? page * size) - moved(before), 0)
+    return { from, to: Math.max(from + size, (after?.range?.from ?? 0) + moved(after)), changes }
   }
 
   /** The page comes from another place than those before it, which has another order. So it reads their records, too. */
@@ -160,7 +162,7 @@ export class DataPages {
 
   /** The page is about to read these records. */
   noteRange(page: number, range: PageRange): void {
-    this.ranges.set(page, range)
+    this.at(page).range = range
   }
 
   /** The page that the index belongs to. */
@@ -186,14 +188,18 @@ export class DataPages {
     this.changes++
   }
 
-  /** The page has so many places more. */
-  move(page: number, by: number): void {
-    if (this.loaded.size > 0) this.moved.set(page, (this.moved.get(page) ?? 0) + by)
+  setPlaces(page: number, places: number): void {
+    this.at(page).places = places
   }
-}
 
-function before(page: number, counts: ReadonlyMap<number, number>): number {
-  let sum = 0
-  for (const [counted, rows] of counts) if (counted < page) sum += rows
-  return sum
+  /** The page has so many places more. */
+  private move(page: number, by: number): void {
+    if (this.pages.size > 0) this.at(page).places += by
+  }
+
+  private at(page: number): DataPage {
+    let known = this.pages.get(page)
+    if (!known) this.pages.set(page, (known = { places: this.size }))
+    return known
+  }
 }

@@ -81,6 +81,15 @@ test('such a page takes no place from the new rows, which may all be there when 
   expect(map.count).toBe(25)
 })
 
+test('a counted list keeps its length when a page comes into which the app has inserted a row', async () => {
+  const paging = { dataPagingMode: keyset, dataPageSize: 10, dataPagingPreCount: true }
+  const map = store.shops({ orderBy: 'Codice', ...paging })
+  await map.load()
+  map.insert({ Nome: 'new' }, { position: 15 })
+  await map.loadPage(1)
+  expect(map.count).toBe(26)
+})
+
 test('a failed load leaves an empty map, tells why and can be tried again', async () => {
   const map = store.shops({ orderBy: 'Codice' })
   const errors: string[] = []

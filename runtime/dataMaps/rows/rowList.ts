@@ -9,26 +9,24 @@ export interface AddOptions {
   index?: number
   /** The place among the visible rows. Without it, `index` decides. */
   position?: number | undefined
-  /** The data page that has brought the row. It takes an empty place there, if there is one. */
-  page?: number | undefined
+  /** The row takes the empty place there, which a load has made for it. */
+  hasPlace?: boolean
 }
 
 export function add(map: RowSet, data: DataRow | RowValues, options: AddOptions = {}): DataRow {
   const row = map.createRow(data)
-  const { index = indexInPages(map, options.position), page } = options
+  const { index = indexInPages(map, options.position) } = options
   const { position = index === undefined ? undefined : index - invisibleBefore(map, index) } = options
   row.datamap = map
   row.initDefaults()
-  // Only what a load brings has a place already.
-  const hasPlace =
-    page === undefined
-      ? map.loadingData
-      : index !== undefined && !map.rows[index] && index < map.pages.start(page + 1)
-  if (!hasPlace && page !== undefined) map.pages.move(page, 1)
-  else if (!hasPlace) map.pages.noteInserted(index ?? map.rows.length)
+  // Other lists that show the documents have no place for those of a page.
+  const hasPlace = options.hasPlace
+    ? index !== undefined && index < map.length && !map.rows[index]
+    : map.loadingData
+  if (!hasPlace) map.pages.noteInserted(index ?? map.rows.length)
   putInto(map.rows, row, index, hasPlace)
   map.rowMaps.add(row)
-  if (row.isVisible()) map.updateElementsVisibleRow(row, { position, page: hasPlace ? page : undefined })
+  if (row.isVisible()) map.updateElementsVisibleRow(row, { position, hasPlace })
   return row
 }
 

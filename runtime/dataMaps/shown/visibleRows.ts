@@ -6,10 +6,10 @@ import { putInto } from '../rows/rowList'
 import type { AddOptions } from '../rows/rowList'
 import { removeElementsAfter } from './placement'
 
-export function showRow(map: DataMap, row: DataRow, { position, page }: AddOptions = {}): void {
+export function showRow(map: DataMap, row: DataRow, { position, hasPlace }: AddOptions = {}): void {
   const { uiRows, row: current } = map
   const place = position === undefined || position < 0 ? uiRows.length : position
-  putInto(uiRows, row, place, page !== undefined)
+  putInto(uiRows, row, place, hasPlace)
   row.uiProps.lastPosition = place
   if (!map.useWindow) map.rowGroups.add(row)
   // Free elements are on the screen, after those of the present rows and in their own order.
