@@ -43,6 +43,9 @@ export interface ResultMap {
 }
 
 export abstract class Database extends SchemaUpdate {
+  /** It is somebody else's, who gets no tables of ours. */
+  readonly isForeign: boolean = false
+
   /**
    * Runs the routine while nobody else, in whatever process or host, runs one under the same name. For work that talks
    * to the outside, with its transactions inside; what fits into one transaction takes `lock`. Where a lost lock would

@@ -3,6 +3,7 @@
 import { asRecord, isRecord, wholeNumber } from '../../../common/values'
 import { NamedPlaces } from '../../application/workPlaces'
 import type { Database } from '../../database/database'
+import { databaseForNotes } from '../../database/otherDatabases'
 import { Collection } from '../../documents/collection'
 import type { CollectionSaveOptions } from '../../documents/collection'
 import { Document } from '../../documents/document'
@@ -180,9 +181,11 @@ function mustBeWritable(session: Session, className: unknown): void {
   if (found && !mayWrite(session, found.schema)) throw new RefusedError(found.schema, 'save')
 }
 
+/** The database that keeps the answers to saves of the class. */
 function storeOf(session: Session, className: unknown): Database | undefined {
   const found = classOf(session, className)
-  return found && new found(session).dataStore
+  const store = found && new found(session).dataStore
+  return store && databaseForNotes(session, store)
 }
 
 function classOf({ application }: Session, name: unknown): DocumentClass | undefined {
