@@ -10,11 +10,11 @@ import type { CallDescription } from './callDescription'
 export type OwnRows<Column extends string = string> = { readonly [C in Column]?: Fact }
 
 /**
- * The rows that a visitor may reach. "parent": only children of a document that he may load or save, such as the lines
- * of an order. A list holds alternatives, of which one is enough.
+ * The rows that a visitor may reach. A fact: all of them, if he has it. "parent": only children of a document that he may load
+ * or save, such as the lines of an order. A list holds alternatives, of which one is enough.
  */
 export type AllowedRows<Column extends string = string> =
-  | 'everybody'
+  | Caller
   | 'parent'
   | OwnRows<Column>
   | readonly OwnRows<Column>[]

@@ -59,6 +59,7 @@ export function findRows(
   if (!rows) return null
   if (rows === 'everybody') return ALL_ROWS
   if (rows === 'parent') return children ? [children] : null
+  if (typeof rows === 'string') return session.visitor[rows] === undefined ? null : ALL_ROWS
   const [first, ...others] = (isAlternatives(rows) ? rows : [rows]).flatMap(
     (own) => ownRows(session, own) ?? [],
   )
