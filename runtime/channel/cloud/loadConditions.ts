@@ -4,6 +4,7 @@ import { plainText } from '../../../common/texts'
 import { isNull, isRecord } from '../../../common/values'
 import type { RowValues } from '../../dataMaps/dataRow'
 import { toCondition } from '../../dataMaps/searching/criteria'
+import { readCriterion } from '../../dataMaps/searching/sorting'
 import type { GivenCriteria } from '../../dataMaps/searching/sorting'
 import { op } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
@@ -94,11 +95,9 @@ export function checkedOrder(
   )
   const checked = new Map<string, string>()
   for (const item of items) {
-    const [name = '', direction = ''] = isRecord(item)
-      ? (Object.entries(item)[0] ?? [])
-      : String(item).trim().split(/\s+/)
-    if (!checked.has(name) && isSearchable(session, schema, name))
-      checked.set(name, /^desc$/i.test(String(direction)) ? 'desc' : 'asc')
+    const { column, isDescending } = readCriterion(item)
+    if (!checked.has(column) && isSearchable(session, schema, column))
+      checked.set(column, isDescending ? 'desc' : 'asc')
   }
   if (checked.size === 0) return options
   return { ...options, orderBy: Array.from(checked, ([name, direction]) => ({ [name]: direction })) }

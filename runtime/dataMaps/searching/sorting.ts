@@ -159,13 +159,16 @@ function placeByLoadOrder(map: RowSet, index: number): number {
   return 0
 }
 
-function readCriterion(item: unknown): SortCriterion {
+export function readCriterion(item: unknown): SortCriterion {
   if (isRecord(item)) {
     const [column = '', direction] = Object.entries(item)[0] ?? []
     return { column, isDescending: plainText(direction).toLowerCase() === 'desc' }
   }
-  const [column = '', direction = ''] = plainText(item).trim().split(/\s+/)
-  return { column, isDescending: direction.toLowerCase() === 'desc' }
+  const text = plainText(item).trim()
+  // Other words belong to the name: a company's columns may be called "In stock".
+  const [direction = ''] = /\s(?:asc|desc)$/i.exec(text) ?? []
+  const column = text.slice(0, text.length - direction.length).trimEnd()
+  return { column, isDescending: direction.trim().toLowerCase() === 'desc' }
 }
 
 export function compareColumn(first: unknown, second: unknown): number {
