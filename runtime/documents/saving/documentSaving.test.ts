@@ -228,6 +228,17 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       expect([await names(), shop.rowError, shop.inserted]).toEqual([[], '', true])
     })
 
+    test('may give a new document another key, which its children get', async () => {
+      const Code = crypto.randomUUID().toUpperCase()
+      const shop = watched('Da Gino', function (this: Watched, phase) {
+        if (phase === 'beforeSave') this.Code = Code
+      })
+      shop.tags.insert({ Text: 'pizza' })
+      expect(await shop.save()).toBe(true)
+      const read = await Shop.loadByKey(town.session, Code, { childLevel: 1 })
+      expect(read?.tags.rows.map((tag) => tag?.Text)).toEqual(['pizza'])
+    })
+
     test('may save other documents: with the transaction, or failing alone', async () => {
       const outcomes: boolean[] = []
       const saveOthers = async (phase: SavePhase) => {

@@ -83,6 +83,8 @@ function childrenToSave(document: Document): Document[] {
 async function savePhase(document: Document, phase: SavePhase, writes: Writes): Promise<boolean> {
   const step: SaveStep = { cancel: false, skip: false }
   await runHook(document, phase, step)
+  // The hook may have drawn the number of a new document, which is a part of its children's keys.
+  if (phase === 'beforeSave' && document.inserted) document.reconnectFK(0)
   if (step.cancel) return false
   if (step.skip || phaseOf(document) !== phase) return true
   if (phase === 'deleting') await pluginOf(document)?.addDeletionsBelow?.(document)
