@@ -28,7 +28,22 @@ export class MysqlCompiler extends UtcCompiler {
 
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
     const p = LISTS.has(token.expr) ? token.p?.map(throughAnother) : token.p
-    return super.createSqlExpression(p ? { ...token, p } : token, selected)
+    const { order, ...operand } = p ? { ...token, p } : token
+    if (!order) return super.createSqlExpression(operand, selected)
+    const sorted = this.mayBeEnum(operand) ? list(sql('concat('), operand, sql(')')) : operand
+    return super.createSqlExpression({ ...sorted, order }, selected)
+  }
+
+  /**
+   * An enum sorts by the places of its values, but is compared as a text. A page that begins after the last row of another one
+   * would miss rows. Only an index, which could sort the rows, tells that a text is none.
+   */
+  private mayBeEnum(token: QueryToken): boolean {
+    const column = this.findColumn(token)
+    if (column?.datatype !== 'vc' || column.pk || column.uq) return false
+    if (this.compilation.queries.at(-1)?.union) return false
+    const { indexes = [] } = this.schema.tables.find(({ fields }) => fields.includes(column)) ?? {}
+    return !indexes.some(({ fields }) => fields[0] === column.id)
   }
 
   /** Here the name of an aggregate can't be part of an expression, so the aggregate is written once more. */

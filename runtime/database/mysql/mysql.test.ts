@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { createMariadbDatabase } from '../../../test/support/otherDatabases/mariadb'
 import type { TestDatabase } from '../../../test/support/postgres'
 import { openSession } from '../../../test/support/session'
-import { as, field, fn, op, param, set, table, value } from '../query'
+import { as, asc, field, fn, op, param, set, table, value } from '../query'
 import type { QueryToken } from '../query'
 import type { DataModelSchema } from '../schema/definition'
 import { hasUnknownOutcome } from '../statementError'
@@ -113,6 +113,17 @@ test("a company's columns of single bits mean yes and no", async () => {
     { active: true, size: 'S' },
     { active: false, size: 'L' },
   ])
+})
+
+test("a company's lists of values sort as texts, as which they are compared", async () => {
+  const database = open()
+  await database.executeSQL("create table wine (colour enum('red', 'white', 'pink'))", false)
+  await database.executeSQL("insert into wine values ('red'), ('white'), ('pink')", false)
+  const wine = { id: 'w', name: 'wine', fields: [{ id: 'c', name: 'colour', datatype: 'vc' }] } as const
+  database.schema = { ...model, tables: [wine] }
+  const colour = field('colour')
+  const rows = await database.rows({ select: [colour], from: [table('wine')], order: [asc(colour)] })
+  expect(rows.map((row) => row.colour)).toEqual(['pink', 'red', 'white'])
 })
 
 test("a company's simple floats are as exact in a text as in their column", async () => {
