@@ -23,15 +23,10 @@ const table = {
 } as const satisfies TableDefinition
 const company = { id: 'c', name: 'Company', type: '', cs: true, tables: [table] }
 
-class Wine extends documentClass(
-  defineSchema({
-    name: 'Company.Wine',
-    model: 'Company',
-    table: 'Wine',
-    properties: columnsOf(table),
-    remoteMethods: {},
-  }),
-) {}
+const schema = { model: 'Company', table: 'Wine', properties: columnsOf(table), remoteMethods: {} }
+class Wine extends documentClass(defineSchema({ name: 'Company.Wine', ...schema })) {}
+/** Its right names nobody. */
+class Treasure extends documentClass(defineSchema({ name: 'Company.Treasure', ...schema })) {}
 
 test('whoever works there changes all rows from his phone, strangers see none, and no table is added', async () => {
   const pools = new PostgresPools()
@@ -46,7 +41,7 @@ test('whoever works there changes all rows from his phone, strangers see none, a
   const { phone } = linkPhoneAndCloud({
     register(application) {
       application.logWriter = () => undefined
-      registerDocuments(application, [Wine])
+      registerDocuments(application, [Wine, Treasure])
       if (application.isOffline()) return
       application.classes.register('Postgres', postgresClass(pools))
       application.remoteDBurls = { Own: own.url }
@@ -56,6 +51,7 @@ test('whoever works there changes all rows from his phone, strangers see none, a
         session.visitor = user === 'ada' ? { user } : {}
       }
       registerCloudParts(application, [
+        cloudPart(Treasure, { load: {} }),
         cloudPart(Wine, { load: 'user', update: { rows: 'user', columns: ['In stock'] } }),
       ])
     },
@@ -69,7 +65,8 @@ test('whoever works there changes all rows from his phone, strangers see none, a
   phone.asksCloud = true
   sync.autoConnect = autoConnectTypes.alwaysConnected
   sync.enabled = true
-  await expect(Wine.loadCollection(phone, {})).rejects.toThrow('no right to load')
+  for (const closed of [Wine, Treasure])
+    await expect(closed.loadCollection(phone, {})).rejects.toThrow('no right to load')
 
   sync.connectOptions = { user: 'ada' }
   await sync.disconnect()

@@ -303,10 +303,11 @@ function isAlternatives(rows: OwnRows | readonly OwnRows[]): rows is readonly Ow
   return Array.isArray(rows)
 }
 
-/** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs. */
+/** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs, or when it names none. */
 function ownRows({ visitor }: Session, own: OwnRows): RowCondition | undefined {
   const pairs = Object.entries(own).map(([column, fact]) => [column, fact && visitor[fact]] as const)
-  return pairs.some(([, value]) => value === undefined) ? undefined : new Map(pairs)
+  const isKnown = pairs.length > 0 && pairs.every(([, value]) => value !== undefined)
+  return isKnown ? new Map(pairs) : undefined
 }
 
 /**
