@@ -101,6 +101,14 @@ test('a list that was hidden asks again: the app may not have heard the last que
   expect(asked).toEqual([[{ start: 0, end: 23 }], [], [{ start: 0, end: 23 }]])
 })
 
+test('rows that were hidden when the page was loaded stand in their places once they are shown', async () => {
+  const rows = [0, 1, 2].map((i) => row(i, { d: i === 0, ...size('', '48px') }))
+  const page = await open({ rowCount: 1, ...size('320px', '480px') }, rows)
+  await requests(page)
+  await update(page, 'r2', { visible: true })
+  expect(await placeOf(page, 'r2')).toEqual([0, 96])
+})
+
 test.each(['vertical', 'horizontal'])('a %s layout takes nothing from the size of a row', async (layout) => {
   const rows = [0, 1, 2].map((i) => row(i, { t: 'Ada', style: { width: '200px', lineHeight: '48px' } }))
   const page = await open({ rowCount: 1000, layout, ...size('320px', '100px') }, rows)

@@ -86,7 +86,7 @@ export class ListWindow {
     this.followed = undefined
     this.resize()
     // Rows that have come to an empty list don't know yet that it places them.
-    for (const row of this.rows) this.place(row)
+    for (const element of this.elements) this.place(element)
   }
 
   /** Places the row's element before the page is painted. */
@@ -109,10 +109,15 @@ export class ListWindow {
 
   /** The elements of the rows in their order on the screen. */
   get rows(): Element[] {
-    const children = (this.list.elements ?? []).filter((child) => child instanceof Element)
-    return children
-      .filter(({ rownum, visible }) => rownum !== undefined && visible !== false)
+    return this.elements
+      .filter(({ visible }) => visible !== false)
       .sort((first, second) => first.rownum! - second.rownum!)
+  }
+
+  /** Also those that are hidden until there are more rows. They may come back with the same number, and so in the same place. */
+  private get elements(): Element[] {
+    const children = (this.list.elements ?? []).filter((child) => child instanceof Element)
+    return children.filter(({ rownum }) => rownum !== undefined)
   }
 
   rowAt(record: number): HTMLElement | undefined {
@@ -148,7 +153,7 @@ export class ListWindow {
     if (!(target instanceof Node) || !target.contains(this.node) || !this.row) return
     const { shift } = this.scale
     const place = this.readPlace()
-    if (shift !== this.scale.shift) this.placeAll(this.rows)
+    if (shift !== this.scale.shift) this.placeAll(this.elements)
     const time = performance.now()
     const passed = time - this.last.time
     const speed = passed < RESTS ? (place - this.last.place) / passed : 0
@@ -227,7 +232,7 @@ export class ListWindow {
     this.row = size
     this.width = this.node.clientWidth
     this.resize(isNew ? record : undefined)
-    this.placeAll(this.rows)
+    this.placeAll(this.elements)
   }
 
   /** `record`: the row that has to be the first one on the screen. */
@@ -267,7 +272,7 @@ export class ListWindow {
     const { scroller, list } = this
     list.scrollSetTime = performance.now()
     scroller.scrollTop += this.scale.find(place) - this.readTop()
-    this.placeAll(this.rows)
+    this.placeAll(this.elements)
   }
 
   private placeAll(elements: Iterable<Element>): void {
