@@ -21,6 +21,9 @@ const ELEMENT_EVENTS: ReadonlySet<string> = new Set([
 const DEVICE_EVENTS: ReadonlySet<string> = new Set(['setProp', 'startGuests'])
 const CLICKS: ReadonlySet<string> = new Set(['onClick', 'onDblclick'])
 
+/** With these a list asks for the rows that somebody is about to see, and tells their places. It asks once. */
+const ROW_REQUESTS: ReadonlySet<unknown> = new Set(['onNextPage', 'onMissingRecord', 'firstRec', 'lastRec'])
+
 /** Only uploads cause these events. A renderer that sends one has no files for it. */
 const NOT_FROM_RENDERERS: ReadonlySet<string> = new Set(['onUpload'])
 
@@ -74,7 +77,11 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
   const isAppearance =
     target.reportOf('visible') !== undefined &&
     (id === 'onVisibilityChange' || (isRecord(content) && content.name === 'visible'))
-  const needsSight = !isAppearance && (isChange || (id.startsWith('on') && id !== 'onEndAnimation'))
+  // The app may have hidden the list just then. Without an answer its rows would end there once it is back.
+  const isForRows =
+    ROW_REQUESTS.has(isChange ? changedProperty(id, content) : id) && (target.dataMap?.count ?? 0) > 0
+  const needsSight =
+    !isAppearance && !isForRows && (isChange || (id.startsWith('on') && id !== 'onEndAnimation'))
   const isInput = id === 'onChange' || id === 'onInput' || report === 'input'
   const isRefused =
     (needsSight && !target.canTell()) ||

@@ -30,6 +30,7 @@ import type { View } from './view'
 
 /** What an element needs of the data map that fills it. */
 export interface BoundDataMap extends TreeNode {
+  readonly count: number
   initElement(id?: string): void
   chgData(operation: unknown): unknown
   search(text: unknown): Promise<void>

@@ -6,6 +6,7 @@ import type { ClientCommand } from '../../../common/protocol'
 import { defineShops, openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
 import type { SentElement } from '../../view/description'
+import { handleEvents } from '../../session/eventHandling'
 import { createView } from '../../view/createView'
 import { box, input, screenOf } from '../../view/design'
 import { listSorter } from '../../view/sets/lists'
@@ -183,6 +184,20 @@ test('a list grows to its end when the app wants pages again', async () => {
   }
   await scrollToEnd(view)
   expect(titles(view)).toEqual(names)
+  await view.close()
+})
+
+test('a list that its app hides just when it asks for more rows has them once it is back', async () => {
+  const names = await insertShops(9)
+  const view = await open({ pageSize: 3 })
+  await view.shops.load()
+  await settled(view)
+  const { list: rows } = view.page
+  rows.visible = false
+  handleEvents(store.session, { sid: '', content: [{ obj: rows.id, id: 'onNextPage', content: { pos: 0 } }] })
+  rows.visible = true
+  await settled(view)
+  expect(titles(view)).toEqual(names.slice(0, 6))
   await view.close()
 })
 
