@@ -97,6 +97,8 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   searchOptions: SearchOptions = { likeType: dataMapLists.likeTypes.startsWith }
   /** Takes away the filters of a search, which its further pages still need. */
   endSearch: (() => void) | undefined = undefined
+  /** The query of the search that has brought the rows, as the app's hook has left it. Its further pages need that, too. */
+  searchedQuery: QueryObject | undefined = undefined
 
   readonly pages = new DataPages()
   readonly rowMaps = new RowMaps()

@@ -83,6 +83,7 @@ async function fullLoadEnded(map: RowSet): Promise<void> {
 async function run(map: RowSet, options: RunningOptions): Promise<void> {
   const isPage = options.page > 0
   if (!isPage && !options.isSearch) map.endSearch?.()
+  if (!isPage) map.searchedQuery = undefined
   const { fullLoads } = map.pages
   const { source } = map
   // A load is late when the list shows something else by now. A page is also late when all rows were loaded anew: it is
@@ -167,7 +168,7 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   map.elapsedTimes = undefined
   if (options.page === 0) map.clientRefs.begin()
   map.clientRefs.attach()
-  const query = copyQuery(map.query ?? {})
+  const query = copyQuery(map.searchedQuery ?? map.query ?? {})
   map.clientRefs.resolve(query)
   if (await map.hooks.run(() => map.fireBeforeLoad(query, options))) {
     options.skip = true

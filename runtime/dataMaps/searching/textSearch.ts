@@ -58,7 +58,7 @@ async function search(map: DataMap, text: unknown, isOvertaken: () => boolean): 
       await tryAll(map, text, isOvertaken)
     }
   } finally {
-    map.replaceQuery(own)
+    map.searchedQuery = map.replaceQuery(own)
   }
 }
 

@@ -11,7 +11,7 @@ import { createView } from '../../view/createView'
 import { box, input, screenOf } from '../../view/design'
 import { listSorter } from '../../view/sets/lists'
 import { list, select } from '../../view/widgets/ionic/designs'
-import { clientRef, field, op } from '../../database/query'
+import { clientRef, field, op, value } from '../../database/query'
 import { DataMap } from '../dataMap'
 import type { DataMapDefinition } from '../dataMap'
 import type { DataRow } from '../dataRow'
@@ -231,9 +231,13 @@ test('a list goes on when further pages only bring rows that it has already', as
 test.each([1, 2] as const)('further pages of a search bring only what was found: mode %i', async (mode) => {
   const names = await insertShops(30)
   const view = await open({ pageSize: 3, dataPagingMode: mode, dataPageSize: 4 })
+  // The app narrows it further.
+  view.shops.onSearch = () => {
+    view.shops.query!.where = [op('<>', field('Nome'), value(names[15]))]
+  }
   await view.shops.search('shop 01')
   await scrollToEnd(view)
-  expect(titles(view)).toEqual(names.slice(10, 20))
+  expect(titles(view)).toEqual([...names.slice(10, 15), ...names.slice(16, 20)])
   await view.shops.load({ reload: true })
   await scrollToEnd(view)
   expect(titles(view)).toEqual(names)

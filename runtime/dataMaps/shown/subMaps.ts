@@ -21,6 +21,8 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'listWindow',
   'clientRefs',
   'pages',
+  'endSearch',
+  'searchedQuery',
   'rowMaps',
   'rowGroups',
   'rowUpdates',
