@@ -134,6 +134,12 @@ export class Container extends Element {
     this.window?.place(row)
   }
 
+  /** A hidden list can't measure itself. It may be back before its page has noticed that it was away. */
+  override visibilityChanged(visible: boolean): void {
+    super.visibilityChanged(visible)
+    if (visible) this.window?.update()
+  }
+
   override insertBefore(entry: InsertEntry): TreeNode | undefined {
     this.paging?.hideMark()
     return super.insertBefore(entry)

@@ -99,6 +99,13 @@ test('a list that was hidden asks again: the app may not have heard the last que
     asked.push(await requests(page))
   }
   expect(asked).toEqual([[{ start: 0, end: 23 }], [], [{ start: 0, end: 23 }]])
+  // It is back at once, and has more rows.
+  const height = await page.evaluate(() => {
+    const changes = [{ visible: false }, { rowCount: 2000 }, { visible: true }]
+    for (const cnt of changes) fixture.run([{ obj: 'list', id: 'updateElement', cnt }])
+    return document.getElementById('list')!.scrollHeight
+  })
+  expect(height).toBe(96_000)
 })
 
 test('rows that were hidden when the page was loaded stand in their places once they are shown', async () => {
