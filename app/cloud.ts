@@ -3,11 +3,11 @@
 import { plainText } from '../common/texts'
 import { isRecord } from '../common/values'
 import { hasGuestCart } from './data/orders/cart/carrello.cloud'
-import { inBackground, registerCloudParts } from '../runtime'
+import { addTranslations, inBackground, registerCloudParts } from '../runtime'
 import type { Application } from '../runtime'
 import { register as registerApp } from './app'
+import { registerDBVyk } from './tables/dbVyk'
 import { secretColumns } from './tables/secretColumns'
-import { addTranslations } from './describeApplication'
 import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
@@ -27,6 +27,7 @@ import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 /** The app on the cloud. */
 export function register(application: Application): void {
   registerApp(application)
+  registerDBVyk(application)
   registerCloud(application)
 }
 

@@ -1,8 +1,8 @@
 // Makes markup from what people have typed, for mails and screens, and the parts of the tables in mails. Mail programs
 // hardly support style sheets, so each cell has its own style.
 
+import type { Translate } from '../../runtime'
 import { htmlEscape } from '../../common/texts'
-import type { Translate } from '../library/translation'
 
 const CELL = 'padding: 8px 6px; vertical-align: top; text-align: left'
 export const NUMBER = `${CELL}; text-align: right`

@@ -2,9 +2,8 @@
 
 import { sameKey } from '../../common/ids'
 import { htmlEscape } from '../../common/texts'
-import { isTooMuch } from '../../runtime'
+import { isTooMuch, translatorOf } from '../../runtime'
 import type { Session } from '../../runtime'
-import { translatorOf } from '../library/translation'
 import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { DescribedOption } from '../data/catalogue/productPrice'
 import type { VProdotto } from '../data/catalogue/vProdotto'

@@ -2,7 +2,14 @@
 
 import { generateUID36 } from '../../common/ids'
 import { plainText } from '../../common/texts'
-import { Collection, deserializeObject, EndedError, inBackground } from '../../runtime'
+import {
+  claimIdentity,
+  Collection,
+  deserializeObject,
+  EndedError,
+  inBackground,
+  launcherOf,
+} from '../../runtime'
 import type { Session } from '../../runtime'
 import { Cliente } from '../data/accounts/cliente'
 import { Esercente } from '../data/accounts/esercente'
@@ -11,7 +18,6 @@ import type { LoginAnswer, Persona, SignedIn } from '../data/accounts/utente'
 import { Carrello } from '../data/orders/cart/carrello'
 import { mustTakeCart, restoreCart } from './cart'
 import { keepCheckout, newCheckout } from './checkout'
-import { claimIdentity, launcherOf } from './cloudChannel'
 import { loadTexts, speak } from './language'
 import { forgetNewOrders, recallNewOrders } from './newOrders'
 import { tellOfMissedOrders } from './orderNews'

@@ -1,9 +1,8 @@
 // The language of the app's own texts. They are written in Italian, and those of other languages come when the first user
 // needs them. Texts of the town and its shops follow the same choice: the cloud gives them in the user's language.
 
-import { inBackground } from '../../runtime'
+import { addTranslations, inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
-import { addTranslations } from '../describeApplication'
 import { languageCodeOf } from '../library/translation'
 
 const WRITTEN = 'it'

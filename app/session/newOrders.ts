@@ -3,9 +3,9 @@
 // They outlast the page, which may be loaded again while the merchant is in the kitchen.
 
 import { isRecord } from '../../common/values'
+import { translatorOf } from '../../runtime'
 import type { Session } from '../../runtime'
 import type { Ordine } from '../data/orders/ordine'
-import { translatorOf } from '../library/translation'
 import { vlStatoOrdine } from '../valueLists/app'
 import { forgetState, keepState, keptState } from './keptState'
 

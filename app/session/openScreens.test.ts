@@ -9,7 +9,7 @@ import { Indirizzo } from '../data/accounts/indirizzo'
 import { Utente } from '../data/accounts/utente'
 import { Negozio } from '../data/shops/negozio'
 import { keepScreens, keptScreens, reopenScreens } from './openScreens'
-import type { OpenScreen } from './openScreens'
+import type { OpenScreen } from '../../runtime'
 
 let cloud: AppCloud
 

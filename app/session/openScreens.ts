@@ -1,15 +1,10 @@
 // Remembers which screens are open, for when the page is loaded again.
 
 import { Document } from '../../runtime'
-import type { Session } from '../../runtime'
+import type { OpenScreen, Session } from '../../runtime'
 import { Ordine } from '../data/orders/ordine'
 import { ELSEWHERE } from './firstLookCookies'
 import { DAYS, keepState, keptState } from './keptState'
-
-export interface OpenScreen {
-  readonly name: string
-  readonly options: Readonly<Record<string, unknown>>
-}
 
 interface KeptScreen {
   readonly name: string

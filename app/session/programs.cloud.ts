@@ -1,13 +1,12 @@
 // Lets programs sign in that ask for documents over the web API. They have the names and passwords of people, and the same
 // rights as their phones.
 
-import { hashPassword } from '../../runtime'
+import { hashPassword, joinCloud, launcherOf } from '../../runtime'
 import type { Application, Session } from '../../runtime'
 import type { Admission, Login } from '../../runtime/cloud'
 import { vlRuolo } from '../valueLists/app'
 import { Utente } from '../data/accounts/utente'
 import type { LoginAnswer } from '../data/accounts/utente'
-import { joinCloud, launcherOf } from './cloudChannel'
 import { TROPPI_TENTATIVI } from '../library/esitoFx'
 
 /** Logins that are kept. Programs bring name and password with every request, and often send several at once. */

@@ -24,8 +24,11 @@ export function defineDBVyk<Driver extends Database>(
   return DBVyk as unknown as DatabaseClass<Driver & AppDatabase>
 }
 
-/** `OwnDatabase`: the kind of database that this place has. */
-export function registerDBVyk(application: Application, OwnDatabase: DatabaseClass<Database>): void {
+/** `OwnDatabase`: the kind of database that this place has. That of the cloud is PostgreSQL. */
+export function registerDBVyk(
+  application: Application,
+  OwnDatabase = application.classes.get('Postgres') as DatabaseClass<Database>,
+): void {
   application.classes.register(definition.name, defineDBVyk(OwnDatabase))
   application.databaseList = [definition.name]
 }

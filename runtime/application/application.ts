@@ -47,6 +47,24 @@ export interface Platform {
 }
 
 /** What the app says of itself, with what the native shell adds at its start. */
+/** What the build says of itself. Analytics, trace and feedback read it. */
+export interface BuildRecord {
+  /** Identifier of this build, "@", the edition's id, "-" and the build's number. */
+  buildVersion: string
+  /** Name and version for people. */
+  buildName: string
+  date: string
+  id: string
+  name: string
+  forkID: string
+  forkChainID: string
+  projectID: string
+  branch: string
+}
+
+/** The build writes this value. Tests have none. */
+declare const BUILD_RECORD: BuildRecord | undefined
+
 export interface ApplicationInfo {
   appName: string
   launcherID?: string
@@ -73,7 +91,10 @@ export class Application {
   session: Session | null = null
   /** App parameters, from the launcher or the hosting process. */
   params: Record<string, string> = {}
-  readonly info: ApplicationInfo = { appName: '' }
+  readonly info: ApplicationInfo = {
+    appName: '',
+    ...(typeof BUILD_RECORD === 'undefined' ? {} : BUILD_RECORD),
+  }
   /** The app's name as the hosting process gives it; every log entry carries it. */
   name = ''
   readonly i18m: LanguageMap = { languages: new Map() }

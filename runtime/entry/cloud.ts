@@ -24,7 +24,6 @@ import { NodeDriver } from '../fs/node/nodeDriver'
 import type { Session } from '../session/session'
 import { TraceFiles } from '../trace/files/traceFiles'
 import { answerWebApi } from '../web/service/webApi'
-import type { Description } from './description'
 import { handleMessage } from './hostLink'
 import type { HostedPlatform } from './hostLink'
 import { openHostPort } from './hostPort'
@@ -32,15 +31,16 @@ import { openHostPort } from './hostPort'
 /** Milliseconds in which a process that ends may still write its trace. */
 const LAST_WRITES = 1000
 
-/** The script with the app's classes. */
+/** The build puts the app's classes beside this script. */
+const CLASSES = new URL('./classes.js', import.meta.url).href
+
 interface AppClasses {
   register(application: Application): void
 }
 
-export async function startOnCloud(
-  describe: Description,
-  loadClasses: () => Promise<AppClasses>,
-): Promise<void> {
+await start()
+
+async function start(): Promise<void> {
   const application = new Application({ offline: false })
   const platform: HostedPlatform = {
     createFileDriver: ({ path, publicUrl }) => new NodeDriver({ rootPath: path, publicUrl }),
@@ -55,12 +55,10 @@ export async function startOnCloud(
   }
   application.host = openHostPort()
   separateCallChains(application)
-  const Postgres = postgresClass(new PostgresPools())
-  application.classes.register('Postgres', Postgres)
+  application.classes.register('Postgres', postgresClass(new PostgresPools()))
   application.classes.register('MySQL', mysqlClass(new MysqlPools()))
   application.classes.register('SQLServer', sqlServerClass(new SqlServerPools()))
   application.classes.register('Oracle', oracleClass(new OraclePools()))
-  describe(application, Postgres)
   application.classes.register('DataMap', DataMap)
   application.createSync = (session) => {
     const openSocket = innerSocket(session, (envelope) =>
@@ -76,7 +74,7 @@ export async function startOnCloud(
     new HTMLConverter(session as Session).convertHTML(source, options)
   watchProcess(application)
 
-  const app = await loadClasses()
+  const app = (await import(CLASSES)) as AppClasses
   app.register(application)
   await application.classes.loadAll()
   // Until here an error ends the process. It could do nothing without its classes, and would still seem to work.

@@ -1,4 +1,4 @@
-// The application side in the phone's page.
+// The application side in the phone's page. This is the first script that the page loads. The app's own scripts follow.
 
 import type { ClientMessage } from '../../common/protocol'
 import { isFailure } from '../../common/pageErrors'
@@ -13,20 +13,27 @@ import type { Session } from '../session/session'
 import { takeChosenFiles } from '../web/uploads'
 import { processAppMessage } from './messageIntake'
 
+// Scripts from a development server aren't bundled with this one. They find their base classes here.
+export { Session } from '../session/session'
+export * from '../view/design'
+
+export function createApplication(): PhoneApplication {
+  return new PhoneApplication()
+}
+
 /** What a script of the app exports. */
 export interface AppScript {
   /** Registers the classes that the script brings. */
   register(application: Application): void
 }
 
-export class PhoneApplication {
+class PhoneApplication {
   private readonly application = new Application({ offline: true })
 
-  constructor(describe: (application: Application) => void) {
+  constructor() {
     const { application } = this
     application.fileDriver = new LocalDriver()
     application.resourceOrigin = location.origin
-    describe(application)
     application.createSync = (session) => new Sync(session, PHONE_PORTS)
     application.classes.register('DataMap', DataMap)
     application.loadFeedbackDesk = async () => (await import('../feedback/desk')).askForTickets

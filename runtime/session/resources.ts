@@ -1,11 +1,11 @@
 // Files that come with the app: its named resources, and the translations of its texts.
 
-import type { Application } from '../application/application'
 import { toError } from '../errors/exceptions'
 import type { File } from '../fs/file'
 import { lastSegment } from '../fs/location'
 import { Xml } from '../fs/xml'
 import type { Session } from './session'
+import { addTranslations } from './translation'
 
 declare module '../application/application' {
   interface Application {
@@ -38,17 +38,10 @@ export async function loadResourceFile(session: Session, url: string, langCode: 
   try {
     const file = url.includes('resources/') ? fs.file(lastSegment(url), 'resource') : fs.file(url)
     const texts = translationsIn(await Xml.parse(await file.readAll()))
-    const known = languageOf(application, langCode)
-    for (const [id, text] of texts) known.set(id, text)
+    addTranslations(application, { [langCode]: Object.fromEntries(texts) })
   } catch (error) {
     dttobj.addWarning('', `The translations ${url} were not read: ${toError(error).message}`)
   }
-}
-
-function languageOf({ i18m }: Application, langCode: string): Map<string, string> {
-  const known = i18m.languages.get(langCode) ?? new Map<string, string>()
-  i18m.languages.set(langCode, known)
-  return known
 }
 
 interface TranslationFile {

@@ -5,6 +5,7 @@ import { registerDocuments } from '../../runtime'
 import { copyToPhone, phoneDatabase } from '../../runtime/copies'
 import type { Application } from '../../runtime'
 import { registerDataClasses } from '../../app/data/register'
+import { describeApplication } from '../../app/describeApplication'
 import { registerDBVyk } from '../../app/tables/dbVyk'
 import { Banco } from './banco'
 import { Bottega } from './bottega'
@@ -29,6 +30,7 @@ import { Telefono } from './telefono'
 
 export function register(application: Application): void {
   const { classes } = application
+  describeApplication(application)
   registerDataClasses(application)
   registerDocuments(application, [Banco, Bottega, Comanda, Genere, Insegna, Servizi, Telefono])
   if (application.isOffline()) {

@@ -1,6 +1,7 @@
 // The sample app on the cloud.
 
 import { registerCloud } from '../../app/cloud'
+import { registerDBVyk } from '../../app/tables/dbVyk'
 import { registerCloudParts } from '../../runtime'
 import type { Application } from '../../runtime'
 import { keepCopies, registerDatabase } from '../../runtime/cloud'
@@ -16,6 +17,7 @@ import { telefono } from './telefono.cloud'
 
 export function register(application: Application): void {
   registerApp(application)
+  registerDBVyk(application)
   registerCloud(application)
   // Its first screen is another one.
   application.firstLook = null

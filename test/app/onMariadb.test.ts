@@ -1,11 +1,11 @@
 // The sample app with the invented town in a MariaDB, for installations whose data is on such a server.
 
+import { joinCloud } from '../../runtime'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { Utente } from '../../app/data/accounts/utente'
-import { joinCloud } from '../../app/session/cloudChannel'
 import { defineDBVyk } from '../../app/tables/dbVyk'
 import { definition } from '../../app/tables/definition'
 import type { TableName } from '../../app/tables/definition'

@@ -3,6 +3,7 @@
 // "icons=5" in the newer icons.
 
 import type { Application } from '../../runtime'
+import { describeApplication } from '../../app/describeApplication'
 import { MobileSession } from '../../app/session/mobileSession'
 import { groups, openedScreens } from './groups'
 
@@ -50,7 +51,9 @@ class GallerySession extends MobileSession {
 
 const names = groups.map((screen) => screen.designs.at(-1)!.name)
 
-export function register({ classes }: Application): void {
+export function register(application: Application): void {
+  const { classes } = application
+  describeApplication(application)
   noteErrors()
   parent.postMessage({ groups: names }, location.origin)
   classes.register('Session', GallerySession)

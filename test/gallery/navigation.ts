@@ -1,7 +1,6 @@
 // Pages one upon the other, and pages in dialogs, as the app opens them.
 
-import { MainPage } from '../../app/screens/navigation/mainPage'
-import { button, content, header, navBar, page, screenOf, text, title } from '../../runtime'
+import { button, content, header, MainPage, navBar, page, screenOf, text, title } from '../../runtime'
 
 export class Level extends screenOf('Level', {
   page: page({

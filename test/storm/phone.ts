@@ -2,11 +2,11 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { Application } from '../../runtime/application/application'
-import { claimIdentity, joinCloud } from '../../app/session/cloudChannel'
 import { registerDataClasses } from '../../app/data/register'
 import { Utente } from '../../app/data/accounts/utente'
 import { vlRuolo } from '../../app/valueLists/app'
 import { DataMap } from '../../runtime/dataMaps/dataMap'
+import { claimIdentity, joinCloud } from '../../runtime'
 import type { Session } from '../../runtime'
 import { PHONE_PORTS } from '../../runtime/channel/phone/phoneSocket'
 import { Sync } from '../../runtime/channel/sync'

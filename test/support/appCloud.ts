@@ -1,5 +1,6 @@
 // A cloud with the app's classes and its own database. Phones connect to it in the same process.
 
+import { joinCloud } from '../../runtime'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -11,7 +12,6 @@ import { registerCloud } from '../../app/cloud'
 import { resMap } from '../../app/resMap'
 import { defineDBVyk } from '../../app/tables/dbVyk'
 import { AppSession } from '../../app/session/appSession'
-import { joinCloud } from '../../app/session/cloudChannel'
 import type { Claim } from '../../app/session/visitor'
 import { registerDataClasses } from '../../app/data/register'
 import { DataMap } from '../../runtime/dataMaps/dataMap'

@@ -56,7 +56,7 @@ const DEVELOPMENT_SCRIPTS = {
  * before those that derive from it.
  */
 const classScripts = (app: string): Record<string, string> => ({
-  'server/phone': 'app/entry/phone.ts',
+  'server/phone': 'runtime/entry/phone.ts',
   'server/app': `${app}/app.ts`,
 })
 
@@ -66,7 +66,7 @@ const SHELL_SCRIPTS = { 'server/inShell': 'runtime/entry/inShell.ts' }
 /** The cloud's processes, by their path in dist/cloud/. */
 const processes = (app: string): Record<string, string> => ({
   host: 'host/main.ts',
-  app: 'app/entry/cloud.ts',
+  app: 'runtime/entry/cloud.ts',
   // The app's classes. The application's process loads them from its own folder.
   classes: `${app}/cloud.ts`,
 })

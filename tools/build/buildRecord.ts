@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import type { BuildRecord } from '../../app/describeApplication'
+import type { BuildRecord } from '../../runtime/application/application'
 
 const EDITION = 'vyk'
 const EDITION_NAME = 'Consegne in città'

@@ -1,13 +1,12 @@
 // Signs people in with a password. Every refusal has its own text, and after too many failures nobody may try for a
 // while.
 
-import { hashPassword, serializeObject } from '../../../runtime'
+import { hashPassword, serializeObject, translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { sendsMails } from '../../../runtime/cloud'
 import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
 import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
-import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { Cliente } from './cliente'
 import { Esercente } from './esercente'

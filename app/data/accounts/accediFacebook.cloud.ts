@@ -2,13 +2,12 @@
 // same mail address is changed to this kind of login.
 
 import { htmlEscape } from '../../../common/texts'
-import { hashPassword } from '../../../runtime'
+import { hashPassword, translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { findFacebookUser } from '../../../runtime/cloud'
 import type { FacebookUser } from '../../../runtime/cloud'
 import { refusal } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
-import { translatorOf } from '../../library/translation'
 import { vlMessage, vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { findUser, signIn, signInFirst } from './accedi.cloud'
 import { Cliente } from './cliente'

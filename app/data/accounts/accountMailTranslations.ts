@@ -1,6 +1,6 @@
 // Translations of the mails that people get about their accounts.
 
-import type { Translations } from '../../describeApplication'
+import type { Translations } from '../../../runtime'
 
 export const accountMailTranslations: Translations = {
   en: {

@@ -1,9 +1,9 @@
 // The mails about an account: its welcome by role, a new password, and a forgotten one.
 
 import { htmlEscape } from '../../../common/texts'
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { MailError } from '../../../runtime/cloud'
-import { translatorOf } from '../../library/translation'
 import { sendEmail } from '../../mail/sendEmail.cloud'
 import { setLanguage } from '../../session/identity.cloud'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'

@@ -2,6 +2,7 @@
 // ids of the customer and of the card that he used last.
 
 import { usesTestAccounts } from '../../../common/serviceSettings'
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { everyEntry, forNetwork, mayUse, StripeFailure } from '../../../runtime/cloud'
 import type { Stripe } from '../../../runtime/cloud'
@@ -9,7 +10,6 @@ import { dbVyk } from '../../tables/dbVyk'
 import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { cardRefusal } from '../../library/cardRefusal.cloud'
-import { translatorOf } from '../../library/translation'
 import { vlTipoLog } from '../../valueLists/app'
 import { ALTRA_CARTA } from '../orders/checkout/checkoutChecks'
 import { Refusal } from '../orders/checkout/refusal'

@@ -1,9 +1,9 @@
 // Makes the first profile of somebody who works for a shop or an app, with the address that is stored there.
 
+import { translatorOf } from '../../../runtime'
 import type { TranslatableText } from '../../../common/texts'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
-import { translatorOf } from '../../library/translation'
 import type { Profile } from './profile'
 import { Utente } from './utente'
 

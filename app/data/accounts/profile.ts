@@ -1,11 +1,10 @@
 // What the profiles of all roles have in common. A person's login is a record of its own. The profile shows its data,
 // and a new profile brings the data for it.
 
-import { as, columnsIn, joinIfThere, source, tableOf } from '../../../runtime'
+import { as, columnsIn, joinIfThere, source, tableOf, translatorOf } from '../../../runtime'
 import type { Document, QueryObject, TableDefinition } from '../../../runtime'
 import { Utente } from '../../tables/accountTables'
 import { checkRegularEmail } from '../../library/checks'
-import { translatorOf } from '../../library/translation'
 import { longTexts, TESTO_LUNGO } from '../base/lengths'
 import { requireColumns } from '../base/required'
 import { select } from '../base/queries'

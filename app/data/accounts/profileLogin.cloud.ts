@@ -1,10 +1,10 @@
 // Stores and deletes a profile and its login together. Neither is ever stored without the other.
 
 import { sameKey } from '../../../common/ids'
+import { translatorOf } from '../../../runtime'
 import type { CloudHooks, SavePhase, ValidationReason } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
 import { getRandomPwd } from '../../library/codes'
-import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { isStorable, PASSWORD_TROPPO_LUNGA, storePassword } from './password.cloud'

@@ -1,13 +1,13 @@
 // Registers a customer. When no answer came, the phone may send the form again, and gets the first answer.
 
 import { asRecord } from '../../../common/values'
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
 import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
 import { limited, oneByOne } from '../../library/limits.cloud'
 import { readNewKey, readText } from '../../library/sent'
-import { translatorOf } from '../../library/translation'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'

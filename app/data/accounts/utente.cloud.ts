@@ -1,6 +1,6 @@
 // What the cloud does with logins.
 
-import { cloudPart, inBackground } from '../../../runtime'
+import { cloudPart, inBackground, translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { forNetwork, giveBack, inTurnOfVisitor, mayUse } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
@@ -8,7 +8,6 @@ import { isCorrectPwd } from '../../library/checks'
 import { refusal, TROPPI_TENTATIVI } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { limited } from '../../library/limits.cloud'
-import { translatorOf } from '../../library/translation'
 import { readNewKey, readNumber, readText } from '../../library/sent'
 import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'

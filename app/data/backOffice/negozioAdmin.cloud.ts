@@ -1,9 +1,9 @@
 // Operations of the back office on shops. Visitors can't call them.
 
+import { translatorOf } from '../../../runtime'
 import type { Collection, Document, Session } from '../../../runtime'
 import type { Esito } from '../../library/esitoFx'
 import { inTown } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Esercente } from '../accounts/esercente'
 import { createProfile } from '../accounts/createProfile.cloud'

@@ -2,9 +2,9 @@
 
 import type { TranslatableText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
+import { translatorOf } from '../../../runtime'
 import type { Document } from '../../../runtime'
 import { isBlank } from '../../library/texts'
-import { translatorOf } from '../../library/translation'
 
 export const CAMPO_OBBLIGATORIO = { t: 'Campo obbligatorio' }
 

@@ -1,11 +1,11 @@
 // Checks whether a customer could have chosen these options. The product's page offers no others, but requests can come
 // from elsewhere.
 
+import type { Translate } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import { refusal } from '../../library/esitoFx'
 import type { Esito } from '../../library/esitoFx'
 import { inItalian } from '../../library/translation'
-import type { Translate } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { hasOptions } from './productPrice'
 import type { PricedProduct } from './productPrice'

@@ -1,11 +1,10 @@
 // Coupons, for everybody or for one customer.
 
-import { as, join, joinIfThere, readOnCloud, source } from '../../../runtime'
+import { as, join, joinIfThere, readOnCloud, source, translatorOf } from '../../../runtime'
 import type { ListOf, Validation, ValidationReason } from '../../../runtime'
 import { Utente } from '../../tables/accountTables'
 import * as tables from '../../tables/promotionTables'
 import { Negozio } from '../../tables/shopTables'
-import { translatorOf } from '../../library/translation'
 import { vlDestinatarioCoupon, vlTipoUtilizzo } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'

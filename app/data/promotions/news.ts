@@ -1,9 +1,9 @@
 // News of a tenant's app.
 
 import type { TranslatableText } from '../../../common/texts'
+import { translatorOf } from '../../../runtime'
 import type { ValidationReason } from '../../../runtime'
 import * as tables from '../../tables/promotionTables'
-import { translatorOf } from '../../library/translation'
 import { vlTipoCollegamento } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'

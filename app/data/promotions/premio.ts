@@ -1,9 +1,9 @@
 // Rewards that customers get for their points.
 
+import { translatorOf } from '../../../runtime'
 import type { Collection, Session, ValidationReason } from '../../../runtime'
 import * as tables from '../../tables/promotionTables'
 import { formatData, ISO_DAY } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
 import type { Page } from '../base/queries'

@@ -1,10 +1,10 @@
 // A period in which a shop is closed.
 
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import * as tables from '../../tables/shopTables'
 import { formatData, inTown } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import { dataClass } from '../base/dataClass'
 import { MARK } from '../base/mark'
 import { Negozio } from './negozio'

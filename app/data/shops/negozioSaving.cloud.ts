@@ -1,9 +1,8 @@
 // Checks a shop and its texts before they are stored, and changes what depends on them.
 
 import { sameKey } from '../../../common/ids'
-import { cloudPart } from '../../../runtime'
+import { cloudPart, translatorOf } from '../../../runtime'
 import type { SavePhase, ValidationReason } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { Esercente } from '../accounts/esercente'
 import { EMAIL_IN_USO, normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'

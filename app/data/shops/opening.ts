@@ -1,10 +1,10 @@
 // Whether a shop is closed for some days, and what customers read about its next delivery.
 
+import type { Translate } from '../../../runtime'
 import { formatData, isBetWeen, isSameDay, startOfDay } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
 import { toCapitalize } from '../../library/texts'
 import { inItalian } from '../../library/translation'
-import type { Translate } from '../../library/translation'
 import { nextBand, nextDays } from './timeBands'
 import type { DayBand, NextBand } from './timeBands'
 

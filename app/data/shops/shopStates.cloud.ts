@@ -1,14 +1,13 @@
 // Whether shops are open, when they deliver next, and how. One call answers this for a whole list of shops.
 
 import { plainText } from '../../../common/texts'
-import { as, asc, columnsIn, fn, join, op, source, tableOf, value } from '../../../runtime'
+import { as, asc, columnsIn, fn, join, op, source, tableOf, translatorOf, value } from '../../../runtime'
 import type { QueryToken, Session } from '../../../runtime'
 import { CategoriaProdotto, Prodotto } from '../../tables/catalogueTables'
 import * as tables from '../../tables/shopTables'
 import { dbVyk } from '../../tables/dbVyk'
 import { formatData, ISO_DAY } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { loadSelected, select } from '../base/queries'
 import { openingAt } from './opening'

@@ -1,13 +1,12 @@
 // Operations of the back office on tenants. Visitors can't call them.
 
-import { columnsIn, join, op, source, tableOf, value } from '../../../runtime'
+import { columnsIn, join, op, source, tableOf, translatorOf, value } from '../../../runtime'
 import type { SavePhase, Session, ValidationReason } from '../../../runtime'
 import * as catalogue from '../../tables/catalogueTables'
 import * as shops from '../../tables/shopTables'
 import { checkRegularEmail } from '../../library/checks'
 import type { Esito } from '../../library/esitoFx'
 import { pad } from '../../library/numbers'
-import { translatorOf } from '../../library/translation'
 import { GestoreApp } from '../accounts/gestoreApp'
 import { createProfile } from '../accounts/createProfile.cloud'
 import { EMAIL_IN_USO, normalized } from '../accounts/profile'

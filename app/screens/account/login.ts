@@ -1,8 +1,17 @@
 // The screen where customers and merchants sign in.
 
-import { box, button, content, footer, inBackground, page, screenOf, text } from '../../../runtime'
+import {
+  box,
+  button,
+  content,
+  footer,
+  inBackground,
+  page,
+  screenOf,
+  text,
+  translatorOf,
+} from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { sendPassword, signIn } from '../../session/identity'
 import { vlRuolo } from '../../valueLists/app'
 import { Utente } from '../../data/accounts/utente'

@@ -2,9 +2,8 @@
 
 import { generateUID36 } from '../../../common/ids'
 import { htmlEscape } from '../../../common/texts'
-import { box, button, content, footer, page, screenOf, text } from '../../../runtime'
+import { box, button, content, footer, page, screenOf, text, translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { renewLogin, sendPassword } from '../../session/identity'
 import { untilDone } from '../../session/untilDone'
 import { Utente } from '../../data/accounts/utente'

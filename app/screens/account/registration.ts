@@ -1,12 +1,11 @@
 // The screen where a guest becomes a customer. He keeps his cart.
 
-import { box, button, content, page, screenOf, text } from '../../../runtime'
+import { box, button, content, page, screenOf, text, translatorOf } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import { generateUID36 } from '../../../common/ids'
 import type { TranslatableText } from '../../../common/texts'
 import { isCorrectPwd } from '../../library/checks'
 import { isBlank } from '../../library/texts'
-import { translatorOf } from '../../library/translation'
 import { signIn } from '../../session/identity'
 import { vlTipoLogin } from '../../valueLists/app'
 import { requireColumns } from '../../data/base/required'

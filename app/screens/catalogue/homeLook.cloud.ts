@@ -2,12 +2,10 @@
 // rows of the home screen, so that it can take the place of its look at once.
 
 import type { FirstLooks } from '../../../common/hostProtocol'
-import { columnsIn, op, source, tableOf, value } from '../../../runtime'
+import { columnsIn, joinCloud, op, source, tableOf, translatorOf, value } from '../../../runtime'
 import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../runtime/cloud'
 import { resMap } from '../../resMap'
-import { translatorOf } from '../../library/translation'
-import { joinCloud } from '../../session/cloudChannel'
 import { becomePerson } from '../../session/identity'
 import { loadSelected, select } from '../../data/base/queries'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'

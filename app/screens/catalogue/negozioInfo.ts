@@ -1,10 +1,9 @@
 // Everything that a customer may want to know about a shop before he orders.
 
-import { box, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
+import { box, content, icon, item, label, list, page, screenOf, text, translatorOf } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatNumToLocal } from '../../library/numbers'
 import { formatHttpUrl } from '../../library/texts'
-import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import type { Negozio } from '../../data/shops/negozio'
 import type { NegozioLingua } from '../../data/shops/negozioLingua'

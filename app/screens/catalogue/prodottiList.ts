@@ -13,12 +13,12 @@ import {
   page,
   screenOf,
   text,
+  translatorOf,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import type { Page } from '../../data/base/queries'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
-import { translatorOf } from '../../library/translation'
 import { isPricedByOptions } from '../../data/catalogue/productPrice'
 import { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'

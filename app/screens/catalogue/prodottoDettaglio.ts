@@ -12,11 +12,11 @@ import {
   plainInput,
   screenOf,
   text,
+  translatorOf,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import { toEuro } from '../../library/money'
-import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaOpzioni } from '../../data/catalogue/opzione'
 import type { VOpzione } from '../../data/catalogue/opzione'

@@ -1,9 +1,9 @@
 // What the page of a shop shows besides the shop's own record. The phone loads it for the screen, and the cloud for the look
 // that a town's page has of it: see shopLook.ts.
 
+import { translatorOf } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
 import { formatData } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
 import { Negozio } from '../../data/shops/negozio'
 import type { StatoNegozio } from '../../data/shops/negozio'

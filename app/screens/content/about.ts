@@ -13,10 +13,10 @@ import {
   page,
   screenOf,
   text,
+  translatorOf,
 } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { formatHttpUrl } from '../../library/texts'
-import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import { Actions } from '../shared/actions'
 import { CARICAMENTO } from '../shared/messages'

@@ -1,8 +1,8 @@
 // Shows an offer or a message of the town as a card over the open screen.
 
 import { htmlEscape } from '../../../common/texts'
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { loadCurrent } from '../../data/promotions/current'
 import { VNotifica } from '../../data/promotions/notifica'
 import { VOfferta } from '../../data/promotions/offerta'

@@ -1,10 +1,9 @@
 // The coupons that the visitor can use today. A tap copies the code and opens the shop.
 
-import { box, button, content, page, screenOf, text } from '../../../runtime'
+import { box, button, content, page, screenOf, text, translatorOf } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
-import { translatorOf } from '../../library/translation'
 import { vlDestinatarioCoupon, vlTipoCoupon } from '../../valueLists/app'
 import { VCoupon } from '../../data/promotions/coupon'
 import { Negozio } from '../../data/shops/negozio'

@@ -1,10 +1,21 @@
 // A customer's points: how many he has, what he can get for them, and how he has earned them.
 
-import { box, button, content, image, item, label, list, page, screenOf, text } from '../../../runtime'
+import {
+  box,
+  button,
+  content,
+  image,
+  item,
+  label,
+  list,
+  page,
+  screenOf,
+  text,
+  translatorOf,
+} from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
-import { translatorOf } from '../../library/translation'
 import { Utente } from '../../data/accounts/utente'
 import { PuntoOrdine } from '../../data/orders/puntoOrdine'
 import { pointsRule, pointsText, VPremio } from '../../data/promotions/premio'

@@ -9,24 +9,30 @@ import {
   item,
   label,
   list,
+  MainPage,
   menu,
   screenOf,
   splitPane,
   title,
   toolbar,
+  translatorOf,
 } from '../../../runtime'
-import type { Design, ElementOf, Session } from '../../../runtime'
+import type {
+  Design,
+  ElementOf,
+  IonNavController,
+  OpenScreen,
+  ScreenMessage,
+  Session,
+} from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import type { Negozio } from '../../data/shops/negozio'
-import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
-import type { OpenScreen } from '../../session/openScreens'
 import { pictureOf } from '../shared/pictures'
 import { retePresente } from '../shared/messages'
-import { MainPage } from './mainPage'
-import type { ScreenMessage } from './mainPage'
 import { MENU_ENTRIES } from './menuEntries'
 import type { MenuEntry } from './menuEntries'
+import { TownStack } from './navigationStack'
 import type { OptionsOf, ScreenName } from './screens'
 
 const VERSIONE = { t: 'Ver. @n' }
@@ -150,6 +156,14 @@ export class Main extends screenOf(
 
   static postMessage(session: Session, message: ScreenMessage): void {
     Main.of(session)?.postMessage(message)
+  }
+
+  protected override createStack(pages: IonNavController): TownStack {
+    return new TownStack(this.app, pages)
+  }
+
+  protected override isHeld(): boolean {
+    return this.app.isSending
   }
 
   override onLoad(): void {

@@ -1,10 +1,9 @@
 // The orders of a customer, or those that a merchant's shop has received. The merchant's open orders come first, and
 // the list updates itself.
 
-import { content, list, page, screenOf, text, timer } from '../../../runtime'
+import { content, list, page, screenOf, text, timer, translatorOf } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import { isLater, noteLatest, receivedOrders } from '../../session/newOrders'
 import { isOrderNews } from '../../session/orderNews'
 import { Ordine } from '../../data/orders/ordine'

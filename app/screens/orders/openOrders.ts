@@ -1,10 +1,9 @@
 // The orders that a shop still has to answer or deliver, grouped by day. The cloud sorts them by the wanted time, so that
 // the phone needs only the first ones.
 
-import { Collection, list } from '../../../runtime'
+import { Collection, list, translatorOf } from '../../../runtime'
 import type { ElementOf, Session, View } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
-import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'

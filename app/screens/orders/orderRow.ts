@@ -1,9 +1,8 @@
 // An order in a list, for the customer or for the shop.
 
-import { box, icon, item, label, text } from '../../../runtime'
+import { box, icon, item, label, text, translatorOf } from '../../../runtime'
 import type { ElementOf, Session } from '../../../runtime'
 import { formatData } from '../../library/dates'
-import { translatorOf } from '../../library/translation'
 import { vlStatoOrdine } from '../../valueLists/app'
 import type { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'

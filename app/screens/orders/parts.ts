@@ -1,10 +1,9 @@
 // Parts that both the checkout and the summary of an order use.
 
-import { box, icon, item, label, text } from '../../../runtime'
+import { box, icon, item, label, text, translatorOf } from '../../../runtime'
 import type { AnyElement, ElementOf, Session } from '../../../runtime'
 import { formatData, startOfDay } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
-import { translatorOf } from '../../library/translation'
 import { vlStatoOrdine } from '../../valueLists/app'
 
 const SCONTO = { t: 'Sconto' }

@@ -2,9 +2,17 @@
 
 import { FILLING } from '../../../common/screens'
 import type { TranslatableText } from '../../../common/texts'
-import { box, button, EndedError, inBackground, InterruptedError, text, toError } from '../../../runtime'
+import {
+  box,
+  button,
+  EndedError,
+  inBackground,
+  InterruptedError,
+  text,
+  toError,
+  translatorOf,
+} from '../../../runtime'
 import type { ElementOf, RemElem, Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'

@@ -1,7 +1,7 @@
 // Puts a product into the cart, and then asks the customer where to go on.
 
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { addToCarrello, refusalOf } from '../../session/cartAddition'
 import type { Addition, CartRefusal } from '../../session/cartAddition'
 import { untilDone } from '../../session/untilDone'

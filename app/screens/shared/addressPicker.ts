@@ -20,10 +20,10 @@ import {
   screenOf,
   text,
   title,
+  translatorOf,
 } from '../../../runtime'
 import type { FoundPlace, MapPlace } from '../../../runtime'
 import { getAddressList } from '../../library/positions'
-import { translatorOf } from '../../library/translation'
 import { getIndirizzoFromLocation, Indirizzo, SENZA_NUMERO, addressText } from '../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../data/accounts/indirizzo'
 import { Main } from '../navigation/main'

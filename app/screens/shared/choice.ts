@@ -3,8 +3,8 @@
 import type { AlertInput } from '../../../common/popups'
 import { htmlEscape } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { showMessage } from './messages'
 
 interface Choices<Row> {

@@ -1,8 +1,7 @@
 // Shows the kinds of delivery that a shop offers, with the minimum order of each.
 
-import { box, icon, text } from '../../../runtime'
+import { box, icon, text, translatorOf } from '../../../runtime'
 import type { ElementOf, Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import type { StatoNegozio } from '../../data/shops/negozio'
 

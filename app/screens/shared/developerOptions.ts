@@ -1,8 +1,8 @@
 // Opens hidden options for testers, after seven taps and a password that only the cloud knows. No
 // screen of ours counts taps yet. One that does calls this for each of them.
 
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { Utente } from '../../data/accounts/utente'
 import { showMessage, showToast } from './messages'
 

@@ -3,9 +3,8 @@
 import type { LoadingOptions, ToastOptions } from '../../../common/popups'
 import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
-import { inBackground, InterruptedError, isTooMuch, NotSupportedError } from '../../../runtime'
+import { inBackground, InterruptedError, isTooMuch, NotSupportedError, translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import { vlMessage } from '../../valueLists/app'
 import { TROPPI_TENTATIVI } from '../../library/esitoFx'
 

@@ -1,7 +1,7 @@
 // Opens things outside the app: directions, calls, and chats about a product.
 
+import { translatorOf } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
 import { ATTENDI } from './messages'

@@ -1,8 +1,15 @@
 // Shops that the phone has with it. They can be read and renamed in a lift, and the changes leave when there is a network
 // again. What has become of them is said then.
 
-import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
-import { box, Collection, dataMapLists, plainButton, screenOf } from '../../../runtime'
+import {
+  box,
+  claimIdentity,
+  Collection,
+  dataMapLists,
+  launcherOf,
+  plainButton,
+  screenOf,
+} from '../../../runtime'
 import { copiesOf } from '../../../runtime/copies'
 import type { Notice } from '../../../runtime/copies'
 import { rememberLogin } from '../session'

@@ -1,7 +1,6 @@
 // What the lists of shops have in common: somebody signs in for his town, and renames the shop that he has chosen.
 
-import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
-import { box, plainButton, plainInput } from '../../../runtime'
+import { box, claimIdentity, launcherOf, plainButton, plainInput } from '../../../runtime'
 import type { ElementOf, Session } from '../../../runtime'
 import { Bottega } from '../bottega'
 import type { Insegna } from '../tascabili'

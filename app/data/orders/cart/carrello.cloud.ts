@@ -1,11 +1,10 @@
 // Carts on the cloud. A new line is filled from the catalogue. Afterwards only its quantity can change.
 
 import { sameKey } from '../../../../common/ids'
-import { Collection, cloudPart } from '../../../../runtime'
+import { Collection, cloudPart, translatorOf } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { inTurnOfVisitor } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
-import { translatorOf } from '../../../library/translation'
 import { vlTipoCarrello } from '../../../valueLists/app'
 import { findClosedShop } from '../../shops/chiusuraNegozio'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'

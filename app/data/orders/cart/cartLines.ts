@@ -1,7 +1,7 @@
 // Prices and texts of the lines in a cart. The phone shows them at once, and the cloud stores its own result.
 
+import type { Translate } from '../../../../runtime'
 import { sameKey } from '../../../../common/ids'
-import type { Translate } from '../../../library/translation'
 import { toCents, toEuro } from '../../../library/money'
 import { decodeHTML } from '../../../library/texts'
 import { vlTipoAssemblato } from '../../../valueLists/app'

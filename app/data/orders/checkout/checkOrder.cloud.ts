@@ -3,11 +3,11 @@
 
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
+import { translatorOf } from '../../../../runtime'
 import type { Document, Session } from '../../../../runtime'
 import type { Esito } from '../../../library/esitoFx'
 import { inTown, isBetWeen, ISO_DAY, startOfDay } from '../../../library/dates'
 import { toCents } from '../../../library/money'
-import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { longTexts, TESTO_LUNGO } from '../../base/lengths'
 import { NON_DISPONIBILE, productsOnSale } from '../../catalogue/onSale.cloud'

@@ -2,11 +2,10 @@
 
 import { sameKey } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
-import { op, source, tableOf, value } from '../../../../runtime'
+import { op, source, tableOf, translatorOf, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
-import { translatorOf } from '../../../library/translation'
 import type { OrderAnswer } from './orderRequest'
 import { Refusal } from './refusal'
 

@@ -1,13 +1,12 @@
 // Prepares an order: it looks at the visitor's cart and choices and calculates the price. The checkout shows this
 // calculation. The order is stored and paid with the same one.
 
-import { fn, op, value } from '../../../../runtime'
+import { fn, op, translatorOf, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { forNetwork, giveBack, mayUse } from '../../../../runtime/cloud'
 import { refusal, TROPPI_TENTATIVI } from '../../../library/esitoFx'
 import type { Esito } from '../../../library/esitoFx'
 import { toCents, toEuro } from '../../../library/money'
-import { translatorOf } from '../../../library/translation'
 import { dbVyk } from '../../../tables/dbVyk'
 import { loadSelected, narrowed } from '../../base/queries'
 import { VCoupon } from '../../promotions/coupon'

@@ -1,12 +1,11 @@
 // Stores a checked order together with all that changes by it: the cart, the coupon and the points.
 
-import { fn, op, set, source, value } from '../../../../runtime'
+import { fn, op, set, source, translatorOf, value } from '../../../../runtime'
 import type { Session, Visitor } from '../../../../runtime'
 import { allDone } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { Coupon as couponTable } from '../../../tables/promotionTables'
-import { translatorOf } from '../../../library/translation'
 import { vlTipoUtilizzo } from '../../../valueLists/app'
 import { Utente } from '../../accounts/utente'
 import type { VCoupon } from '../../promotions/coupon'

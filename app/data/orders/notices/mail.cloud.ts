@@ -3,12 +3,11 @@
 // otherwise the mail service's status.
 
 import { htmlEscape } from '../../../../common/texts'
-import { op, source, value } from '../../../../runtime'
-import type { QueryToken, Session } from '../../../../runtime'
+import { op, source, translatorOf, value } from '../../../../runtime'
+import type { QueryToken, Session, Translate } from '../../../../runtime'
 import { cloudOf, Mailer, MailError } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
-import { inItalian, translatorOf } from '../../../library/translation'
-import type { Translate } from '../../../library/translation'
+import { inItalian } from '../../../library/translation'
 import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
 import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
 import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'

@@ -1,11 +1,11 @@
 // Fills the templates of the mails about an order. Texts that people have typed are made safe for HTML.
 
+import type { Translate } from '../../../../runtime'
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
 import type { TranslatableText } from '../../../../common/texts'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
-import type { Translate } from '../../../library/translation'
 import { cell, detailsOf, NUMBER, row, typed, withoutLinks } from '../../../mail/markup'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { vlDateFormat } from '../../../valueLists/makerLibrary'

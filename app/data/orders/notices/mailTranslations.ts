@@ -1,6 +1,6 @@
 // Translations of the messages that customers get about their orders. Messages to shops are always in Italian.
 
-import type { Translations } from '../../../describeApplication'
+import type { Translations } from '../../../../runtime'
 import { ORDINE_AL_CLIENTE, PRENOTAZIONE_AL_CLIENTE, RISPOSTA_AL_CLIENTE } from './orderMails'
 import type { OrderMail } from './orderMails'
 import { ACCETTATA, ESITO, RIFIUTATA, TUA_PRENOTAZIONE } from './answerTexts'

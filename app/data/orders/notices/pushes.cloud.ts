@@ -1,11 +1,11 @@
 // The push messages about an order. They go to the merchants of its shop, and to a customer whose reservation was
 // answered.
 
-import { join, op, source, subquery, tableOf, value } from '../../../../runtime'
+import { join, op, source, subquery, tableOf, translatorOf, value } from '../../../../runtime'
 import type { QueryToken, Session } from '../../../../runtime'
 import * as accounts from '../../../tables/accountTables'
 import * as tables from '../../../tables/orderTables'
-import { inItalian, translatorOf } from '../../../library/translation'
+import { inItalian } from '../../../library/translation'
 import { dispositivo, tokensWhere } from '../../../push/recipients.cloud'
 import { editionOf, sendPush, MERCHANT } from '../../../push/sendPush.cloud'
 import { patiently } from '../../base/patiently.cloud'

@@ -1,10 +1,9 @@
 // Tells a customer whether a shop has accepted his reservation.
 
-import { inBackground } from '../../../../runtime'
+import { inBackground, translatorOf } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
-import { translatorOf } from '../../../library/translation'
 import { patiently } from '../../base/patiently.cloud'
 import { OrdineNegozio } from '../ordineNegozio'
 import { openForCustomer } from '../checkout/followUp.cloud'

@@ -1,10 +1,10 @@
 // Reserves the money for an order before it is stored, and releases it when it can't be.
 
+import { translatorOf } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { cardRefusal, dependsOnCard } from '../../../library/cardRefusal.cloud'
 import { refusal as refuse } from '../../../library/esitoFx'
-import { translatorOf } from '../../../library/translation'
 import { Utente } from '../../accounts/utente'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import type { CheckedOrder } from '../checkout/checkOrder.cloud'

@@ -2,12 +2,11 @@
 
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
-import { Collection, inBackground, InterruptedError, screenOf } from '../../../../runtime'
+import { Collection, inBackground, InterruptedError, screenOf, translatorOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
 import type { Esito } from '../../../library/esitoFx'
 import { formatNumToLocal } from '../../../library/numbers'
-import { translatorOf } from '../../../library/translation'
 import { detailsOf } from '../../../mail/markup'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { VProdotto } from '../../../data/catalogue/vProdotto'

@@ -1,8 +1,8 @@
 // The rows in which the customer chooses kind, place, day and hour of the delivery, and how he pays.
 
+import { translatorOf } from '../../../../runtime'
 import type { Moment } from '../../../../common/moment'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
-import { translatorOf } from '../../../library/translation'
 import { noteStep } from '../../../session/diary'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { addressOf } from '../../../data/accounts/indirizzo'

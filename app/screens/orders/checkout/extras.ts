@@ -1,9 +1,8 @@
 // Further parts of an order: notes, a gift, a reward for points, a coupon, an invoice.
 
-import { box, button, Collection, input, item, text } from '../../../../runtime'
+import { box, button, Collection, input, item, text, translatorOf } from '../../../../runtime'
 import type { ElementOf, IonInput, Session, View } from '../../../../runtime'
 import type { Esito } from '../../../library/esitoFx'
-import { translatorOf } from '../../../library/translation'
 import { isReservation } from '../../../session/cart'
 import { keepCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'

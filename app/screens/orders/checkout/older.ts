@@ -2,9 +2,9 @@
 // doesn't call them: they are for a town whose app keeps the older one.
 
 import type { TranslatableText } from '../../../../common/texts'
+import { translatorOf } from '../../../../runtime'
 import type { Session, StripeHandler } from '../../../../runtime'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
-import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import type { SavedCard } from '../../../data/accounts/utente'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'

@@ -1,9 +1,8 @@
 // The summary of an order. Customers see it after the checkout and from their history, and the shop uses it for its
 // work.
 
-import { Collection, screenOf } from '../../../../runtime'
+import { Collection, screenOf, translatorOf } from '../../../../runtime'
 import { formatData } from '../../../library/dates'
-import { translatorOf } from '../../../library/translation'
 import { detailsOf } from '../../../mail/markup'
 import { noteStep } from '../../../session/diary'
 import { noteOrder } from '../../../session/newOrders'

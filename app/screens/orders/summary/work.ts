@@ -2,9 +2,8 @@
 // customer, and changes the state.
 
 import type { TranslatableText } from '../../../../common/texts'
-import { box, button, text } from '../../../../runtime'
+import { box, button, text, translatorOf } from '../../../../runtime'
 import type { ElementOf, Session } from '../../../../runtime'
-import { translatorOf } from '../../../library/translation'
 import { untilDone } from '../../../session/untilDone'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import type { Ordine } from '../../../data/orders/ordine'

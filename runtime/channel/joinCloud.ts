@@ -1,21 +1,23 @@
-// Connects the app's session to the cloud, which keeps its documents.
+// Connects the session of an app to the cloud, which keeps its documents.
 
 import { APP_NAME } from '../../common/hostProtocol'
-import { autoConnectTypes } from '../../runtime'
-import type { Session } from '../../runtime'
-import type { Claim } from './visitor'
+import type { Session } from '../session/session'
+import { autoConnectTypes } from './types'
 
 const TIMEOUT = 30_000
 const FIRST_RECONNECT_DELAY = 100
 
-/** From now on documents are loaded, saved and called on the cloud. `claim`: who the user is. */
-export function joinCloud(session: Session, claim: Claim): void {
-  const { sync } = session
+/**
+ * From now on documents are loaded, saved and called on the cloud. `claim`: who the user is, as the app's `identify` reads it
+ * there.
+ */
+export function joinCloud(session: Session, claim: object): void {
+  const { application, sync } = session
   if (!sync) throw new Error('The session has no channel to the cloud')
   session.asksCloud = true
   // A session that runs on the cloud needn't store messages for later.
-  if (session.runsLocally()) sync.dataStore = 'DBVyk'
-  sync.serverUrl ||= session.getParameter('syncServerUrl') ?? session.application.serverUrl
+  if (session.runsLocally()) sync.dataStore = application.databaseList[0]
+  sync.serverUrl ||= session.getParameter('syncServerUrl') ?? application.serverUrl
   sync.appName = APP_NAME
   sync.autoConnect = autoConnectTypes.alwaysConnected
   sync.connectionTimeout = TIMEOUT
@@ -25,9 +27,7 @@ export function joinCloud(session: Session, claim: Claim): void {
   sync.enabled = true
 }
 
-/**
- * The id by which the cloud finds the tenant. It comes from the native shell, or from the server for a plain browser.
- */
+/** The id of the launcher in which the app runs. For a plain browser, the server names one. */
 export function launcherOf(session: Session): string | undefined {
   return session.application.info.launcherID ?? session.getParameter('launcherID')
 }
@@ -36,7 +36,7 @@ export function launcherOf(session: Session): string | undefined {
  * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it
  * there.
  */
-export function claimIdentity({ sync }: Session, claim: Claim): void {
+export function claimIdentity({ sync }: Session, claim: object): void {
   if (!sync) return
   sync.connectOptions = { ...claim }
   // Copies of documents are those of one user.

@@ -1,6 +1,11 @@
 // The frame in which all other screens are opened: a side menu and the pages. Whatever button or gesture a device has
 // for going back, it becomes a step of the navigation stack.
 
+import { screenOf } from '../../view/design'
+import { RemElem } from '../../view/remElem'
+import type { TreeNode } from '../../view/treeNode'
+import type { View } from '../../view/view'
+import { widgetClasses } from '../../view/widgets'
 import {
   content,
   header,
@@ -8,14 +13,11 @@ import {
   navBar,
   navController,
   page,
-  RemElem,
-  screenOf,
   splitPane,
   title,
   toolbar,
-  widgetClasses,
-} from '../../../runtime'
-import type { TreeNode, View } from '../../../runtime'
+} from '../../view/widgets/ionic/designs'
+import type { IonNavController } from '../../view/widgets/ionic/navController'
 import { NavigationStack } from './navigationStack'
 
 /** `bc`: for all open screens. The other fields depend on the type. */
@@ -55,7 +57,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
 
   override onBuild(): void {
     const { viewcontainer } = this.split.page.content
-    this.stack = new NavigationStack(this.app, viewcontainer)
+    this.stack = this.createStack(viewcontainer)
     this.stack.onDialog = () => this.hideMenu()
     viewcontainer.addAnimation({ trigger: 'change', type: 'parallax', easing: 'ease', duration: 350 })
     viewcontainer.onBack = () => this.goBack()
@@ -64,6 +66,15 @@ export class MainPage extends screenOf('Ionic.MainPage', {
       if (this.stack.title !== undefined) this.setTitle(this.stack.title)
       this.onChangePage(this.stack.top)
     }
+  }
+
+  protected createStack(pages: IonNavController): NavigationStack {
+    return new NavigationStack(this.app, pages)
+  }
+
+  /** Whether the user has to stay where he is. */
+  protected isHeld(): boolean {
+    return false
   }
 
   onChangePage(_activePage: View | undefined): void {
@@ -113,7 +124,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   }
 
   private edgeSwipe(side: 'left' | 'right'): unknown {
-    if (side !== 'left' || this.app.isSending) return undefined
+    if (side !== 'left' || this.isHeld()) return undefined
     if (this.stack.isAtRoot) {
       const hasEntries = Boolean(this.split.menu.menucontent.elements?.length)
       return hasEntries && !this.isMenuDisabled ? this.showMenu() : undefined
@@ -126,7 +137,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   }
 
   private async goBack(): Promise<void> {
-    if (this.app.isSending) this.app.historyPush({})
+    if (this.isHeld()) this.app.historyPush({})
     else if (this.split.menu.visible && !this.split.exposed) {
       this.hideMenu()
       this.app.historyPush({})
