@@ -3,7 +3,7 @@
 
 import pg from 'pg'
 import type { BrowserContext, Page } from 'playwright-core'
-import { LAUNCHER } from '../tools/town/tenant'
+import { LAUNCHER } from '../app/served/town/tenant'
 import { installTown } from '../test/support/borgochiaro'
 import { launchHastyBrowser } from '../test/support/browser'
 import { startTestHost } from '../test/support/host'

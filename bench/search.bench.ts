@@ -12,8 +12,8 @@ import { postgresClass } from '../runtime/database/postgres/postgres'
 import { registerCloudParts } from '../runtime'
 import type { Session } from '../runtime'
 import { installDatabase } from '../tools/database/installDatabase'
-import { TENANT } from '../tools/town/tenant'
-import { fillTown } from '../tools/town/town'
+import { TENANT } from '../app/served/town/tenant'
+import { fillTown } from '../app/served/town/town'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
 import { withPostgres } from './postgres'
@@ -69,7 +69,7 @@ export const benchmarks: Benchmark[] = [
 ]
 
 async function measure(url: string): Promise<Measurement> {
-  await installDatabase(url)
+  await installDatabase(url, definition)
   await fillTown(url, { passwords: { ada: 'Ada-1234', gino: 'Gino-123' }, cipherKey: 'bench' })
   const pools = new PostgresPools()
   const client = new pg.Client(url)

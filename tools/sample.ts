@@ -7,6 +7,7 @@ import { buildAll } from './build/build'
 import { serve } from './serve'
 import { googleSettings, GoogleService, SAMPLE_ACCOUNT } from './standIns/google'
 
+const app = SAMPLE_APP
 const folder = 'dist/sample'
 /** Whoever tries this app is a tester. */
 const password = (process.env.DEV_OPTIONS_PASSWORD ||= 'apriti')
@@ -18,8 +19,9 @@ process.once('exit', () => {
 })
 
 await serve({
+  app,
   folder,
-  build: ({ shellOrigins }) => buildAll({ folder, app: SAMPLE_APP, shellOrigins }),
+  build: ({ shellOrigins }) => buildAll({ folder, app, shellOrigins }),
   onStart() {
     if (!redis)
       console.log('"Parla alla cucina" needs the program redis-server, which is not on this machine')

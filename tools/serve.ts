@@ -10,9 +10,12 @@ import { mustBeOwnAddress, mustBeUsable, readSettings } from '../host/settings'
 import type { HostSettings } from '../host/settings'
 import { claimFolder } from './claimFolder'
 import { publisherKey } from './phone/appPackage'
-import { openTown } from './servedTown'
+import { servedApp } from './servedApp'
+import { openSurroundings } from './surroundings'
 
 export interface Serving {
+  /** The folder of the app. */
+  app: string
   /** The folder for everything that is built. */
   folder: string
   /** May give the addresses of what is built later. */
@@ -20,7 +23,7 @@ export interface Serving {
   /** Addresses that come before those of the host. */
   addresses?: readonly Address[]
   onStart?: (host: Host) => void
-  /** The app can also be seen in its launcher. */
+  /** The app can also be seen in its launcher, if it has one. */
   hasLauncher?: boolean
   /** Whoever sits at this machine develops the app, and tries it as testers do. */
   development?: boolean
@@ -28,6 +31,7 @@ export interface Serving {
 
 /** Ends the process, too. */
 export async function serve({
+  app,
   folder,
   build,
   addresses = [],
@@ -42,26 +46,32 @@ export async function serve({
     await mustBeUsable(settings.dataFolder)
     await mustBeOwnAddress(settings.bind)
     await publisherKey(settings.dataFolder)
+    const served = await servedApp(app)
     // Fails when another start already serves the folder, whose built files must stay.
-    const prepareTown = await openTown(settings)
+    const prepare = await openSurroundings(settings, served)
     await claimFolder(folder)
     const later = (await build(settings)) ?? []
     // The bundler would keep a gigabyte for as long as the server runs.
     if (!development) await stop()
-    const town = await prepareTown()
+    const surroundings = await prepare()
     // Whoever interrupts us earlier doesn't have to wait.
     const stopped = stopSignal()
-    const host = await startHost(settings, resolve(folder), [...addresses, ...later, ...town.addresses])
+    const host = await startHost(settings, resolve(folder), [
+      ...addresses,
+      ...later,
+      ...surroundings.addresses,
+    ])
     outliveErrors()
     const address = `http://localhost:${host.port}`
-    for (const note of town.notes(host)) console.log(note)
+    for (const note of surroundings.notes(host)) console.log(note)
     console.log(`What happened in each session: ${host.traceLink()}`)
-    if (hasLauncher) console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)
+    if (hasLauncher && served.launcher)
+      console.log(`The app as a phone runs it, in its launcher: ${address}/shell/`)
     console.log(`The app is ready at ${address}/`)
     onStart?.(host)
     await stopped
     await host.stop()
-    await town.stop()
+    await surroundings.stop()
   } catch (error) {
     console.error(`The app can't be served: ${error instanceof Error ? error.message : String(error)}`)
     process.exit(1)

@@ -6,7 +6,9 @@ import { expect, test } from 'vitest'
 import { mustHaveRoom } from '../host/databases'
 import { PATIENCE } from '../test/support/patience'
 import { createTestDatabase } from '../test/support/postgres'
-import { checkLauncher, installDatabase } from './database/installDatabase'
+import { checkLauncher } from '../app/served/checkLauncher'
+import { definition } from '../app/tables/definition'
+import { installDatabase } from './database/installDatabase'
 
 test('settings that the database does not fit are refused before another version has ended', async () => {
   const database = await createTestDatabase()
@@ -46,7 +48,10 @@ test('a start leaves a database that somebody has named as it is, and says what 
 
 test('an installation keeps what a running version needs, and tells when there was none', async () => {
   const database = await createTestDatabase()
-  expect(await installDatabase(database.url)).toMatchObject({ hasChanged: true, keptNothing: false })
+  expect(await installDatabase(database.url, definition)).toMatchObject({
+    hasChanged: true,
+    keptNothing: false,
+  })
   const client = new pg.Client(database.url)
   await client.connect()
   const old = { id: 'Old', name: 'Old', fields: [{ id: 'Code', name: 'Code', datatype: 'i', pk: true }] }
@@ -57,14 +62,14 @@ test('an installation keeps what a running version needs, and tells when there w
   )
   const earlier = new pg.Client({ connectionString: database.url, application_name: 'DBVyk earlier 1' })
   await earlier.connect()
-  expect(await installDatabase(database.url)).toMatchObject({ keptNothing: false })
+  expect(await installDatabase(database.url, definition)).toMatchObject({ keptNothing: false })
   await client.query('table "Old"')
 
   await earlier.end()
   // The server notices a moment later that somebody has gone.
   const users = `select from pg_stat_activity where datname = current_database() and application_name like 'DBVyk %'`
   await expect.poll(async () => (await client.query(users)).rowCount, { timeout: PATIENCE }).toBe(0)
-  expect(await installDatabase(database.url)).toMatchObject({ keptNothing: true })
+  expect(await installDatabase(database.url, definition)).toMatchObject({ keptNothing: true })
   await client.end()
   await database.drop()
 })

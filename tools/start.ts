@@ -1,21 +1,28 @@
-// `npm start`
+// `npm start` serves the app. `npm start -- FOLDER` serves the one in that folder.
 
 import { fork } from 'node:child_process'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Part, Wanted } from './build/buildForServer'
 import { laterParts } from './build/laterParts'
 import { serve } from './serve'
+import { buildFolder, DEFAULT_APP } from './servedApp'
 
 const BUILDER = fileURLToPath(new URL('build/buildForServer.ts', import.meta.url))
 
+const app = process.argv[2] ?? DEFAULT_APP
+const folder = buildFolder(app)
+
 await serve({
-  folder: 'dist',
+  app,
+  folder,
   hasLauncher: true,
   async build({ databaseUrl, shellOrigins, launcherId, dataFolder }) {
-    const build = (part: Part): Promise<void> => buildApart(part, { shellOrigins, launcherId, dataFolder })
+    const build = (part: Part): Promise<void> =>
+      buildApart(part, { app, shellOrigins, launcherId, dataFolder })
     if (!databaseUrl) {
       await build('app')
-      return [laterParts('dist/public', build)]
+      return [laterParts(join(folder, 'public'), build)]
     }
     // A town's server has other things to do in the evening.
     await build('all')

@@ -22,7 +22,7 @@ import { secretColumns } from '../tables/secretColumns'
 import { loginKeyOf } from '../session/identity.cloud'
 import type { Claim } from '../session/visitor'
 import { vlRuolo } from '../valueLists/app'
-import { TENANT } from '../../tools/town/tenant'
+import { TENANT } from '../served/town/tenant'
 import { Utente } from './accounts/utente'
 import { Appl } from './tenants/appl'
 

@@ -16,7 +16,7 @@ beforeAll(async () => {
   page = await browser.newPage()
   const { session } = openSession()
   Object.assign(session.theme, createTheme(), { darkMode: 'true' })
-  const [{ css }, palette] = [compileSheet('app/style/app.scss'), compileSheet('app/style/palette.scss')]
+  const [{ css }, palette] = [compileSheet('app/style/app.scss'), compileSheet('client/page/palette.scss')]
   await page.setContent('<!doctype html><main><p></p></main>')
   await page.addStyleTag({ content: palette.css })
   await page.addStyleTag({ content: session.customizeStyle(css + iconFontRules()) })

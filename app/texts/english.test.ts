@@ -12,7 +12,7 @@ import * as firstScreens from '../screens/firstScreens'
 import * as laterScreens from '../screens/laterScreens'
 import { Main } from '../screens/navigation/main'
 import { vlGenere, vlMessage, vlStatoOrdine, vlTipoConsegna } from '../valueLists/app'
-import { drawMailTemplate } from '../../tools/build/mailTemplates'
+import { drawMailTemplate } from '../served/mailTemplates'
 import { MAIL_TEMPLATES } from '../resMap'
 import { english } from './english'
 

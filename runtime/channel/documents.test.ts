@@ -8,6 +8,7 @@ import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
 import type { TestDatabase } from '../../test/support/postgres'
 import { PATIENCE } from '../../test/support/patience'
+import { definition } from '../../app/tables/definition'
 import { installDatabase } from '../../tools/database/installDatabase'
 import type { Application } from '../application/application'
 import { defineDBVyk } from '../../app/tables/dbVyk'
@@ -198,7 +199,7 @@ const pools = new PostgresPools()
 
 beforeAll(async () => {
   database = await createTestDatabase()
-  await installDatabase(database.url)
+  await installDatabase(database.url, definition)
   sql = new pg.Client(database.url)
   await sql.connect()
 })

@@ -239,7 +239,7 @@ test('a launcher that is built while another one is served replaces it at once',
   const before = await stat(folder)
   await buildLauncher(
     pages.folder,
-    { id: 'town', key: drawPublisherKey() },
+    { app: 'app', id: 'town', key: drawPublisherKey() },
     { content: new Uint8Array(), digest: 'other' },
   )
   expect((await stat(folder)).ino).not.toBe(before.ino)

@@ -15,10 +15,8 @@ import { readServiceSettings } from '../../common/serviceSettings'
 import { DataMap } from '../../runtime/dataMaps/dataMap'
 import { MysqlPools } from '../../runtime/database/mysql/connection'
 import { mysqlClass } from '../../runtime/database/mysql/mysql'
-import { PostgresPools } from '../../runtime/database/postgres/pools'
-import { postgresClass } from '../../runtime/database/postgres/postgres'
 import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
-import { buildTown } from '../../tools/town/town'
+import { buildTown } from '../../app/served/town/town'
 import { CIPHER_KEY, PASSWORDS } from '../support/borgochiaro'
 import { addLine, newLine, TOWN_LAUNCHER } from '../support/customers'
 import { createMariadbDatabase } from '../support/otherDatabases/mariadb'
@@ -29,7 +27,8 @@ import { Bottega } from './bottega'
 import { register as registerOnCloud } from './cloud'
 
 const pools = new MysqlPools()
-const DBVyk = defineDBVyk(mysqlClass(pools))
+const Mysql = mysqlClass(pools)
+const DBVyk = defineDBVyk(Mysql)
 
 /** Gives the keys of two products of a shop that can be ordered as they are. */
 async function installTown(url: string): Promise<string[]> {
@@ -82,12 +81,12 @@ test('its phones load, sign in, save once, and hear why something is refused', a
         register(application)
         return
       }
-      application.classes.register('Postgres', postgresClass(new PostgresPools()))
+      // The app takes what stands under this name.
+      application.classes.register('Postgres', Mysql)
       registerOnCloud(application)
       application.remoteDBurls = { DBVyk: server.url }
       application.services = readServiceSettings({ CIPHER_KEY, ...NOTHING_OUTSIDE })
       application.fileDriver = new NodeDriver({ rootPath, publicUrl: 'http://cloud.test/app' })
-      application.classes.register('DBVyk', DBVyk)
     },
   })
   const { phone } = link

@@ -3,7 +3,7 @@
 import pg from 'pg'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { LAUNCHER } from '../../tools/town/tenant'
+import { LAUNCHER } from '../../app/served/town/tenant'
 import { installTown, logIn } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'

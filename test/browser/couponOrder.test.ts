@@ -3,7 +3,7 @@
 
 import pg from 'pg'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { LAUNCHER } from '../../tools/town/tenant'
+import { LAUNCHER } from '../../app/served/town/tenant'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { openChromium } from '../support/engines/chromium'
 import { signIn } from '../support/engines/signIn'

@@ -6,7 +6,7 @@ import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 import { PATIENCE } from '../support/patience'
-import { LAUNCHER } from '../../tools/town/tenant'
+import { LAUNCHER } from '../../app/served/town/tenant'
 
 const logged = vi.spyOn(console, 'log').mockImplementation(() => undefined)
 let server: TestHost

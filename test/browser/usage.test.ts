@@ -2,7 +2,7 @@
 
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ANALYTICS_KEY, analyticsService, Statistics } from '../../tools/standIns/analytics'
-import { LAUNCHER } from '../../tools/town/tenant'
+import { LAUNCHER } from '../../app/served/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { openHome } from '../support/homeScreen'

@@ -1,5 +1,5 @@
 import { button, cardInput, item, label, list, map, payButton, screenOf, text } from '../../runtime'
-import { TOWN } from '../../tools/town/streets'
+import { TOWN } from '../../tools/standIns/maps/streets'
 import { samplePage } from './sample'
 
 const card = (rows: 1 | 2 | 3) =>

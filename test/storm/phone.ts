@@ -10,7 +10,7 @@ import { claimIdentity, joinCloud } from '../../runtime'
 import type { Session } from '../../runtime'
 import { PHONE_PORTS } from '../../runtime/channel/phone/phoneSocket'
 import { Sync } from '../../runtime/channel/sync'
-import { MERCHANT } from '../../tools/town/people'
+import { MERCHANT } from '../../app/served/town/people'
 import { PASSWORDS } from '../support/borgochiaro'
 import { TOWN_LAUNCHER } from '../support/customers'
 

@@ -18,8 +18,9 @@ import { DataMap } from '../../runtime/dataMaps/dataMap'
 import { PostgresPools } from '../../runtime/database/postgres/pools'
 import { postgresClass } from '../../runtime/database/postgres/postgres'
 import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
+import { definition } from '../../app/tables/definition'
 import { installDatabase } from '../../tools/database/installDatabase'
-import { writeMailTemplates } from '../../tools/build/resources'
+import { writeMailTemplates } from '../../app/served/resources'
 import { CIPHER_KEY } from './borgochiaro'
 import { linkPhoneAndCloud } from './phoneAndCloud'
 import type { PhoneAndCloud } from './phoneAndCloud'
@@ -48,7 +49,7 @@ export interface AppCloudOptions {
 export async function openAppCloud({
   register,
   services,
-  install = installDatabase,
+  install = (url) => installDatabase(url, definition),
 }: AppCloudOptions = {}): Promise<AppCloud> {
   const rootPath = await mkdtemp(join(tmpdir(), 'app-'))
   const fileDriver = new NodeDriver({ rootPath, publicUrl: 'http://cloud.test/app' })

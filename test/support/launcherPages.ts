@@ -54,7 +54,7 @@ const KEY = 'key.pem'
 async function buildSmallLauncher(folder: string): Promise<void> {
   const { buildLauncher } = await import('../../tools/phone/launcher')
   const key = drawPublisherKey()
-  await buildLauncher(folder, { id: 'town', key }, packed(SMALL_APP))
+  await buildLauncher(folder, { app: 'app', id: 'town', key }, packed(SMALL_APP))
   await writeFile(join(folder, KEY), key)
 }
 

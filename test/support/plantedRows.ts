@@ -5,7 +5,7 @@ import type pg from 'pg'
 import { definition } from '../../app/tables/definition'
 import { secretColumns } from '../../app/tables/secretColumns'
 import type { FieldDefinition } from '../../runtime/database/schema/definition'
-import { TENANT } from '../../tools/town/tenant'
+import { TENANT } from '../../app/served/town/tenant'
 
 /** All of these rows have this key, so that they belong together. */
 export const PLANTED = 'EEEEEEEE-EEEE-4EEE-8EEE-EEEEEEEEEEEE'

@@ -2,8 +2,8 @@
 // values, so that many lie exactly on a limit. `SEED=7` gives them other ones than usual.
 
 import pg from 'pg'
-import { Rows } from '../../tools/town/rows'
-import { TENANT } from '../../tools/town/tenant'
+import { Rows } from '../../app/served/town/rows'
+import { TENANT } from '../../app/served/town/tenant'
 import { installTown } from './borgochiaro'
 import { randomNumbers } from './randomNumbers'
 

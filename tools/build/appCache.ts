@@ -3,28 +3,29 @@
 import { createHash } from 'node:crypto'
 import { copyFile, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { ServedApp } from '../servedApp'
 
 const ICON = 'resources/app-icon.png'
 /** The host answers this one, and the worker keeps the answer. */
 const CONFIGURATION = 'configuration.json'
 
-const MANIFEST = {
+const manifestOf = ({ name, shortName, language, colour }: ServedApp): object => ({
   id: '/',
   start_url: '/',
   scope: '/',
-  name: 'Consegne in città',
-  short_name: 'Consegne',
-  lang: 'it',
+  name,
+  short_name: shortName,
+  lang: language,
   display: 'standalone',
-  background_color: '#1e1e1e',
-  theme_color: '#1e1e1e',
+  background_color: colour,
+  theme_color: colour,
   icons: ['any', 'maskable'].map((purpose) => ({
     src: ICON,
     sizes: '512x512',
     type: 'image/png',
     purpose,
   })),
-}
+})
 
 /** The page itself and all that it loads at its start, with the screens that follow. Paths in the public folder. */
 function filesOf(page: string, others: readonly string[]): string[] {
@@ -41,15 +42,12 @@ function filesOf(page: string, others: readonly string[]): string[] {
 
 /**
  * Must be called when all files of the page have been written, and the worker's script as `client/cache/worker.js`. Gives the
- * list of files. `others`: what the app shows besides, in the folder of its page.
+ * list of files.
  */
-export async function writeAppCache(
-  publicFolder: string,
-  others: readonly string[],
-): Promise<readonly string[]> {
-  const files = filesOf(await readFile(join(publicFolder, 'index.html'), 'utf8'), others)
+export async function writeAppCache(publicFolder: string, served: ServedApp): Promise<readonly string[]> {
+  const files = filesOf(await readFile(join(publicFolder, 'index.html'), 'utf8'), served.kept)
   const built = join(publicFolder, 'client/cache/worker.js')
-  await copyFile(ICON, join(publicFolder, ICON))
+  await copyFile(served.icon, join(publicFolder, ICON))
   const hash = createHash('sha256')
   for (const file of files) hash.update(file).update(await readFile(join(publicFolder, file)))
   const version = hash.digest('hex').slice(0, 12)
@@ -58,7 +56,7 @@ export async function writeAppCache(
   const script = (await readFile(built, 'utf8')).replace(/\n\/\/# sourceMappingURL.*/, '')
   await Promise.all([
     writeFile(join(publicFolder, 'serviceWorker.js'), constants.join('') + script),
-    writeFile(join(publicFolder, 'app.webmanifest'), JSON.stringify(MANIFEST)),
+    writeFile(join(publicFolder, 'app.webmanifest'), JSON.stringify(manifestOf(served))),
     rm(built),
   ])
   return files

@@ -7,7 +7,6 @@ import { readdir, readFile, rm } from 'node:fs/promises'
 import { basename, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../../host/pages/publicFiles'
-import { resMap } from '../../app/resMap'
 import { writeAppCache } from './appCache'
 import { buildConnector } from './buildConnector'
 import { packApp, publisherKey } from '../phone/appPackage'
@@ -15,32 +14,23 @@ import { createBuildRecord } from './buildRecord'
 import { claimFolder } from '../claimFolder'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFolder } from './compress'
-import { writeFirstPages } from './firstPages'
 import { buildInPlace, placeFile } from './inPlace'
 import { LIBRARIES } from './libraries'
 import { buildLauncher } from '../phone/launcher'
 import type { LauncherSettings } from '../phone/launcher'
+import { writePageFiles } from './pageFiles'
 import { pageTemplate } from './pageTemplate'
-import { writeResources } from './resources'
+import { buildFolder, DEFAULT_APP, servedApp } from '../servedApp'
 import { sheets } from '../styles/sheets'
 import { timeZones } from './timeZones'
 import { WHOLE_SCRIPT, wholePage } from './wholePage'
 import { writeWidgetSheets } from '../styles/widgetSheets'
-
-const DEFAULT_APP = 'app'
 
 /** The scripts of the pages, by their path in dist/public/. Each page is written beside its script. */
 const PAGES = {
   'client/offlineLocal': 'client/page/offlineLocal.ts',
   'client/index': 'client/page/index.ts',
 }
-
-/** The fonts of the first screen, relative to the page. */
-const FIRST_FONTS = [
-  ...[400, 600, 700].map((weight) => `../resources/montserrat-basic-${weight}-normal.woff2`),
-  resMap.get('icomoon-woff')!,
-  'ionic/ionicons-common.woff2',
-]
 
 const DEVELOPMENT_PAGES = {
   'client/development': 'client/page/development.ts',
@@ -102,7 +92,7 @@ export interface BuildSettings {
    * always may.
    */
   shellOrigins?: string
-  /** Also builds the launcher for phones, and the app's package for it. */
+  /** Also builds the launcher for phones, and the app's package for it. An app that says nothing of one has none. */
   launcher?: LauncherSettings
 }
 
@@ -125,26 +115,27 @@ export interface BuiltApp {
 
 /** The page that browsers open, and the cloud. `plugins`: for the page. */
 export async function buildApp(settings: BuildSettings, plugins: readonly Plugin[] = []): Promise<BuiltApp> {
-  const { whole, cloud, workers } = bundles(settings)
+  const { whole, cloud, workers } = await bundles(settings)
+  const served = await servedApp(settings.app)
   const folder = publicFolder(settings)
   const { metafile } = await build({ ...whole, metafile: true, plugins: [...plugins, ...whole.plugins!] })
   await build(cloud)
   await build(workers)
-  await writeResources(folder)
+  await writePageFiles(folder)
+  await served.writeFiles?.(folder)
   await writeWidgetSheets(folder)
-  await writeFirstPages(folder)
-  // Other apps may show any icon. Those of this one are in a small font.
-  const icons = (settings.app ?? DEFAULT_APP) === DEFAULT_APP ? [] : ['ionic/ionicons.woff2']
-  return { metafile, files: await writeAppCache(folder, icons) }
+  await served.writeFirstPages?.(folder)
+  return { metafile, files: await writeAppCache(folder, served) }
 }
 
 /** The pages of launchers and of sessions that run on the cloud, and the launcher. */
 export async function buildOthers(settings: BuildSettings): Promise<Metafile> {
   const folder = publicFolder(settings)
-  const metafile = await buildInPlace(bundles(settings).page)
+  const metafile = await buildInPlace((await bundles(settings)).page)
   await writePages(settings)
-  const { launcher } = settings
-  if (launcher) await buildLauncher(folder, launcher, await packApp(folder, metafile))
+  const { app = DEFAULT_APP, launcher } = settings
+  if (launcher && (await servedApp(app)).launcher)
+    await buildLauncher(folder, { ...launcher, app }, await packApp(folder, metafile))
   return metafile
 }
 
@@ -165,9 +156,9 @@ export function publicFolder({ folder = 'dist' }: BuildSettings): string {
   return join(folder, 'public')
 }
 
-export function bundles(
+export async function bundles(
   settings: BuildSettings,
-): Record<'page' | 'whole' | 'cloud' | 'workers', BuildOptions> {
+): Promise<Record<'page' | 'whole' | 'cloud' | 'workers', BuildOptions>> {
   const {
     folder = 'dist',
     app = DEFAULT_APP,
@@ -176,6 +167,7 @@ export function bundles(
     keepsPlaces = false,
     shellOrigins = '',
   } = settings
+  const served = await servedApp(app)
   const shared: BuildOptions = {
     bundle: true,
     format: 'esm',
@@ -186,7 +178,7 @@ export function bundles(
     minifyWhitespace: !readable,
     logLevel: 'warning',
     plugins: [sheets],
-    define: { BUILD_RECORD: JSON.stringify(createBuildRecord()) },
+    define: { BUILD_RECORD: JSON.stringify(createBuildRecord(app, served)) },
   }
   const page: BuildOptions = {
     ...shared,
@@ -205,7 +197,7 @@ export function bundles(
     chunkNames: `${CHUNKS}/[name]-[hash]`,
     assetNames: 'client/assets/[name]-[hash]',
     platform: 'browser',
-    plugins: [noCloudFiles, sheets, timeZones],
+    plugins: [noCloudFiles, sheets, timeZones(served.timeZone)],
     loader: { '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
       ...shared.define,
@@ -225,10 +217,10 @@ export function bundles(
       ...page.plugins!,
       wholePage({
         publicFolder: publicFolder(settings),
-        template: () => pageTemplate(settings.pageScript),
+        template: () => pageTemplate(served.language, settings.pageScript),
         scripts: Object.values(classScripts(app)),
         reads: ['configuration.json'],
-        fonts: FIRST_FONTS,
+        fonts: served.fonts,
         otherScreens: `${app}/screens/laterScreens.ts`,
         isKept: !readable,
       }),
@@ -261,7 +253,8 @@ function pagesOf({ development }: BuildSettings): Record<string, string> {
 }
 
 export async function writePages(settings: BuildSettings): Promise<void> {
-  const template = await pageTemplate(settings.pageScript)
+  const { language } = await servedApp(settings.app)
+  const template = await pageTemplate(language, settings.pageScript)
   for (const path of Object.keys(pagesOf(settings))) {
     const file = join(publicFolder(settings), `${path}.html`)
     await placeFile(file, template.replaceAll('PAGE', basename(path)))
@@ -293,11 +286,15 @@ export function saveMemory(): void {
   process.env.GOMEMLIMIT ??= '500MiB'
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  await claimFolder('dist')
+/** All that `npm run build` makes of an app. Gives the folder. */
+export async function buildProduct(app = DEFAULT_APP, development = false): Promise<string> {
+  const folder = buildFolder(app)
+  await claimFolder(folder)
   saveMemory()
   await buildAll({
-    development: process.argv.includes('--development'),
+    app,
+    folder,
+    development,
     shellOrigins: process.env.SHELL_ORIGINS,
     launcher: {
       id: process.env.LAUNCHER_ID ?? '',
@@ -305,5 +302,11 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     },
     compressed: true,
   })
-  await buildConnector('dist/connector.mjs')
+  await buildConnector(join(folder, 'connector.mjs'), app)
+  return folder
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  const [app] = process.argv.slice(2).filter((word) => !word.startsWith('-'))
+  await buildProduct(app, process.argv.includes('--development'))
 }

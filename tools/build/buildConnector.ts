@@ -3,9 +3,10 @@
 import { build } from 'esbuild'
 import { existsSync } from 'node:fs'
 import { optionalDependencies } from '../../package.json'
+import { servedApp } from '../servedApp'
 import { timeZones } from './timeZones'
 
-export async function buildConnector(file: string): Promise<void> {
+export async function buildConnector(file: string, app?: string): Promise<void> {
   // Whoever uses one of them installs it beside the connector.
   const missing = Object.keys(optionalDependencies).filter((name) => !existsSync(`node_modules/${name}`))
   await build({
@@ -18,7 +19,7 @@ export async function buildConnector(file: string): Promise<void> {
     minifySyntax: true,
     minifyWhitespace: true,
     logLevel: 'warning',
-    plugins: [timeZones],
+    plugins: [timeZones((await servedApp(app)).timeZone)],
     external: ['pg-native', ...missing],
     // Some packages ask for their parts in the older way.
     banner: {

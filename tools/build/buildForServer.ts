@@ -16,18 +16,23 @@ import {
   sourcesFile,
 } from './build'
 import type { BuildSettings } from './build'
+import { buildFolder, servedApp } from '../servedApp'
 import { createBuildRecord } from './buildRecord'
 import { compressFiles } from './compress'
 import { addEarlierScripts, keepScripts } from './earlierScripts'
 import { Libraries } from './libraries'
 import { publisherKey } from '../phone/appPackage'
 
-export type Wanted = Pick<HostSettings, 'shellOrigins' | 'launcherId' | 'dataFolder'>
+export interface Wanted extends Pick<HostSettings, 'shellOrigins' | 'launcherId' | 'dataFolder'> {
+  /** The app's folder. */
+  readonly app: string
+}
 
 /** Names the libraries for the process that builds them. */
-const FOUND = 'dist/libraries.json'
+const FOUND = 'libraries.json'
 
-type Builder = (settings: BuildSettings, dataFolder: string) => Promise<unknown>
+type ServedSettings = BuildSettings & Required<Pick<BuildSettings, 'app' | 'folder'>>
+type Builder = (settings: ServedSettings, dataFolder: string) => Promise<unknown>
 
 const PARTS = {
   /** Builds nothing when nothing has changed. So a town is back within seconds after a power cut, or with new settings. */
@@ -35,7 +40,7 @@ const PARTS = {
     const folder = publicFolder(settings)
     const file = sourcesFile(settings)
     const sources = createHash('sha256')
-      .update(JSON.stringify([createBuildRecord(), settings]))
+      .update(JSON.stringify([createBuildRecord(settings.app, await servedApp(settings.app)), settings]))
       .digest('hex')
     if ((await readFile(file, 'utf8').catch(() => '')) !== sources) {
       await buildAll({ ...settings, compressed: true })
@@ -50,18 +55,18 @@ const PARTS = {
     const folder = publicFolder(settings)
     await rm(sourcesFile(settings), { force: true })
     await removeOthers(folder)
-    const { found, plugin } = new Libraries(bundles(settings).page)
+    const { found, plugin } = new Libraries((await bundles(settings)).page)
     const { metafile, files } = await buildApp(settings, [plugin])
     await removeOldScripts(folder, [metafile])
     await compressFiles(files.map((file) => join(folder, file)))
     await forOpenPages(keepScripts(folder, dataFolder))
     await forOpenPages(addEarlierScripts(folder, dataFolder))
-    await writeFile(FOUND, JSON.stringify([...found]))
+    await writeFile(join(settings.folder, FOUND), JSON.stringify([...found]))
   },
 
   async libraries(settings) {
-    const found = JSON.parse(await readFile(FOUND, 'utf8')) as [string, string][]
-    await new Libraries(bundles(settings).page, new Map(found)).build()
+    const found = JSON.parse(await readFile(join(settings.folder, FOUND), 'utf8')) as [string, string][]
+    await new Libraries((await bundles(settings)).page, new Map(found)).build()
   },
 
   others: buildOthers,
@@ -79,7 +84,7 @@ async function forOpenPages(work: Promise<void>): Promise<void> {
 process.once('disconnect', () => process.exit(1))
 saveMemory()
 const [part, wanted] = process.argv.slice(2) as [Part, string]
-const { shellOrigins, launcherId, dataFolder } = JSON.parse(wanted) as Wanted
+const { app, shellOrigins, launcherId, dataFolder } = JSON.parse(wanted) as Wanted
 const launcher = { id: launcherId, key: await publisherKey(dataFolder) }
-await PARTS[part]({ shellOrigins, launcher }, dataFolder)
+await PARTS[part]({ app, folder: buildFolder(app), shellOrigins, launcher }, dataFolder)
 process.exit()

@@ -64,7 +64,7 @@ const modulesOf = (file: Sizes): string => [...file.keys()].toSorted().join('\n'
 
 async function bundled(...more: Plugin[]): Promise<Metafile> {
   const folder = await mkdtemp(join(tmpdir(), 'visit-'))
-  const { whole } = bundles({ folder })
+  const { whole } = await bundles({ folder })
   try {
     return (await build({ ...whole, plugins: [...more, ...whole.plugins!], metafile: true })).metafile
   } finally {

@@ -1,14 +1,20 @@
-// `npm run db:install`: prepares the database that DATABASE_URL names. Run it once, and again whenever the definition
+// `npm run db:install`, or with another app's folder after `--`: prepares the database that DATABASE_URL names. Run it once, and again whenever the definition
 // has changed.
 
 import { checkedDatabaseUrl } from '../../host/settings'
+import { servedApp } from '../servedApp'
 import { installDatabase, reasonOf } from './installDatabase'
 
 const { DATABASE_URL } = process.env
 if (!DATABASE_URL)
   fail('Say which database: DATABASE_URL=postgres://user:password@host/name npm run db:install')
+const { database } = await servedApp(process.argv[2])
+if (!database) fail('This app prepares its tables itself when it starts')
 try {
-  const { hasChanged, waiting, keptNothing } = await installDatabase(checkedDatabaseUrl(DATABASE_URL))
+  const { hasChanged, waiting, keptNothing } = await installDatabase(
+    checkedDatabaseUrl(DATABASE_URL),
+    database.tables,
+  )
   console.log(hasChanged ? 'The tables are ready.' : 'The tables were up to date.')
   if (keptNothing)
     console.log(

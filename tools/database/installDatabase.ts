@@ -1,21 +1,20 @@
 // Creates and checks the app's tables in a PostgreSQL database.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { defineDBVyk } from '../../app/tables/dbVyk'
-import { mustOpen, readTexts } from '../../host/databases'
+import { mustOpen } from '../../host/databases'
 import { PostgresPools } from '../../runtime/database/postgres/pools'
 import { postgresClass } from '../../runtime/database/postgres/postgres'
 import type { Postgres } from '../../runtime/database/postgres/postgres'
 import { REQUEST_TABLE } from '../../runtime/channel/cloud/answerOnce'
 import { LIMIT_TABLE } from '../../runtime/channel/cloud/limits'
 import { createIfMissing } from '../../runtime/database/ownTable'
+import type { DataModelSchema } from '../../runtime/database/schema/definition'
 import { COPY_TABLE } from '../../runtime/database/schema/schemaUpdate'
 import { TICKET_TABLES } from '../../runtime/feedback/tables'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 const HOUR = 60 * MINUTE
-const MOST_NAMED = 5
 
 export interface Installation {
   readonly hasChanged: boolean
@@ -26,8 +25,8 @@ export interface Installation {
 }
 
 /** Creates the tables or brings them to the current definition. */
-export function installDatabase(url: string): Promise<Installation> {
-  return inDatabase(url, async (database) => {
+export function installDatabase(url: string, tables: DataModelSchema): Promise<Installation> {
+  return inDatabase(url, tables, async (database) => {
     const isRenewal = (await database.listTables({ filter: COPY_TABLE })).length > 0
     const isInUse = await database.isInUse()
     const hasChanged = await database.updateSchema()
@@ -42,22 +41,22 @@ export function installDatabase(url: string): Promise<Installation> {
  * Makes the changes that have waited for the end of another version. Resolves as soon as the app can begin. What takes
  * long on many rows follows while it runs.
  */
-export async function finishInstallation(url: string): Promise<void> {
-  await inDatabase(url, async (database) => {
+export async function finishInstallation(url: string, tables: DataModelSchema): Promise<void> {
+  await inDatabase(url, tables, async (database) => {
     for (let isFirst = true; (await database.waitingChanges())?.needed.length; isFirst = false) {
       if (await database.finishUpdate()) continue
       if (isFirst) console.log('The app starts as soon as the other version has ended on all hosts.')
       await delay(SECOND)
     }
   })
-  finishLater(url).catch((error: unknown) => console.warn(reasonOf(error)))
+  finishLater(url, tables).catch((error: unknown) => console.warn(reasonOf(error)))
 }
 
-async function finishLater(url: string): Promise<void> {
+async function finishLater(url: string, tables: DataModelSchema): Promise<void> {
   for (;;) {
     let pause = MINUTE
     try {
-      const isDone = await inDatabase(url, async (database) => {
+      const isDone = await inDatabase(url, tables, async (database) => {
         const waits = async (): Promise<boolean> => Boolean((await database.waitingChanges())?.later.length)
         return !(await waits()) || ((await database.finishUpdate()) && !(await waits()))
       })
@@ -71,8 +70,8 @@ async function finishLater(url: string): Promise<void> {
 }
 
 /** Fails if the app can't work with the database. Changes nothing, because only `npm run db:install` may do that. */
-export async function checkDatabase(url: string): Promise<void> {
-  switch (await inDatabase(url, (database) => database.compareSchema())) {
+export async function checkDatabase(url: string, tables: DataModelSchema): Promise<void> {
+  switch (await inDatabase(url, tables, (database) => database.compareSchema())) {
     case 'incomplete':
       throw new Error(
         'the database lacks tables or columns of this version. Run "npm run db:install" with the same DATABASE_URL first.',
@@ -85,26 +84,21 @@ export async function checkDatabase(url: string): Promise<void> {
   }
 }
 
-/** Fails if there are towns, and browsers would see none of them. The first town may still be missing at a first start. */
-export async function checkLauncher(url: string, launcherId: string): Promise<void> {
-  if (!launcherId) return
-  const known = await readTexts(url, `select "IDLauncher" from "App" where "IDLauncher" <> '' order by 1`)
-  if (known.length > 0 && !known.includes(launcherId))
-    throw new Error(
-      `The setting LAUNCHER_ID must be the IDLauncher of a town, like ${known.slice(0, MOST_NAMED).join(' or ')}: ${launcherId}`,
-    )
-}
-
 /** Only the message, because other parts of an error may contain the address with its password. */
 export function reasonOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }
 
-async function inDatabase<T>(url: string, routine: (database: Postgres) => Promise<T>): Promise<T> {
+async function inDatabase<T>(
+  url: string,
+  tables: DataModelSchema,
+  routine: (database: Postgres) => Promise<T>,
+): Promise<T> {
   await mustOpen(url)
   const pools = new PostgresPools()
-  const DBVyk = defineDBVyk(postgresClass(pools))
-  const database = new DBVyk()
+  const Database = postgresClass(pools)
+  const database = new Database()
+  database.schema = tables
   database.setOptions(url)
   // A change may have to rewrite a large table.
   database.statementTime = HOUR

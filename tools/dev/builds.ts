@@ -6,9 +6,9 @@ import { dirname } from 'node:path'
 import type { Address } from '../../host/addresses'
 import { bundles, publicFolder, removeOldScripts, writePages } from '../build/build'
 import type { BuildSettings } from '../build/build'
-import { writeFirstPages } from '../build/firstPages'
 import { Libraries } from '../build/libraries'
-import { writePalette } from '../build/resources'
+import { writePageFiles } from '../build/pageFiles'
+import { servedApp } from '../servedApp'
 import { writeWidgetSheets } from '../styles/widgetSheets'
 
 /** The sheets of the mobile widgets belong to no bundle. */
@@ -25,7 +25,8 @@ export interface Builds {
 
 export async function openBuilds(settings: BuildSettings): Promise<Builds> {
   const folder = publicFolder(settings)
-  const { page, whole, cloud, workers } = bundles(settings)
+  const { page, whole, cloud, workers } = await bundles(settings)
+  const served = await servedApp(settings.app)
   const libraries = new Libraries(page)
   const [forBrowsers, forOthers, forWorkers, forCloud] = await Promise.all([
     context({
@@ -49,10 +50,10 @@ export async function openBuilds(settings: BuildSettings): Promise<Builds> {
       const [{ metafile }] = await Promise.all([
         forBrowsers.rebuild(),
         forWorkers.rebuild(),
-        writePalette(folder),
+        writePageFiles(folder),
         (!saved || saved.some((file) => KIT.test(file))) && writeWidgetSheets(folder),
       ])
-      await Promise.all([writeFirstPages(folder), libraries.build(saved)])
+      await Promise.all([served.writeFirstPages?.(folder), libraries.build(saved)])
       await removeOldScripts(folder, [metafile])
     },
     async cloud() {

@@ -1,4 +1,4 @@
-// The server of `npm run dev`. It takes in what is saved: pages load themselves again, and new processes of the cloud take over
+// The server of `npm run dev`, for the app whose folder is named. It takes in what is saved: pages load themselves again, and new processes of the cloud take over
 // from the old ones. Whatever has an error stays as it was.
 
 import { rm } from 'node:fs/promises'
@@ -6,21 +6,24 @@ import type { Address } from '../../host/addresses'
 import type { Host } from '../../host/host'
 import { ONLINE_ADDRESS, ONLINE_PAGE } from '../../host/sessions/onlineSessions'
 import { publicFolder } from '../build/build'
-import { writeResources } from '../build/resources'
 import { serve } from '../serve'
+import { servedApp } from '../servedApp'
 import { openBuilds } from './builds'
 import { errorsOf } from './errors'
 import { PREVIEW_PAGE, previewAddresses } from './previewPage'
 import { forThisMachine } from './ownMachine'
 import { failures, RELOAD_SCRIPT, state } from './news'
-import { changesIn } from './sources'
+import { changesIn, sourcesOf } from './sources'
 import { typeChecker } from './types'
 
 const FOLDER = 'dist/dev'
-/** Nothing that phones ask of the cloud depends on these. */
-const FOR_PAGES = /^client\/|^app\/(style|screens)\/(?!.*(\.cloud|homeRows)\.ts)/
-const changes = changesIn(['app', 'runtime', 'client', 'common'])
+/** Nothing that phones ask of the cloud depends on these, but for what the app names. */
+const FOR_PAGES = /^client\/|\/(style|screens)\/(?!.*\.cloud\.ts)/
+const app = process.argv[2]!
+const { readOnCloud, writeFiles } = await servedApp(app)
+const changes = changesIn(sourcesOf(app))
 const builds = await openBuilds({
+  app,
   folder: FOLDER,
   readable: true,
   keepsPlaces: true,
@@ -49,12 +52,13 @@ const addresses: readonly Address[] = [
 ]
 
 await serve({
+  app,
   folder: FOLDER,
   addresses,
   development: true,
   async build() {
     await rm(FOLDER, { recursive: true, force: true })
-    await writeResources(publicFolder({ folder: FOLDER }))
+    await writeFiles?.(publicFolder({ folder: FOLDER }))
     const errors = await errorsOf(builds.page(), builds.cloud())
     if (errors) throw new Error(errors)
   },
@@ -71,7 +75,7 @@ async function takeChanges(host: Host): Promise<void> {
   for await (const files of changes) {
     const start = performance.now()
     const renew = (): Promise<void> => renewCloud(host)
-    renewLater = files.every((file) => FOR_PAGES.test(file)) ? renew : undefined
+    renewLater = files.every((file) => FOR_PAGES.test(file) && !readOnCloud?.test(file)) ? renew : undefined
     const errors = await errorsOf(builds.page(files), ...(renewLater ? [] : [renew()]))
     host.renewPages()
     failures.set(errors)

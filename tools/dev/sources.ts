@@ -3,11 +3,17 @@
 import { readdirSync, statSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { DEFAULT_APP } from '../servedApp'
 
 /** Editors save in several steps, and switching to another branch changes many files. */
 const CALM = 20
 /** Other names belong to files that editors only need for a moment. */
 const SOURCE = /\.(ts|scss|css|html|json|txt|svg|png|jpg)$/
+
+/** The folders from which an app is built. It may be a variant of the default one. */
+export function sourcesOf(app = DEFAULT_APP): string[] {
+  return [...new Set([DEFAULT_APP, 'runtime', 'client', 'common', app])]
+}
 
 /** Gives the files that have changed since it was last asked, or since this call, as soon as there are any. */
 export function changesIn(folders: readonly string[]): AsyncGenerator<string[]> {

@@ -2,8 +2,8 @@
 
 import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { LAUNCHER } from '../../app/launcher'
 import type { LauncherConfiguration } from '../../common/launcher'
+import type { Launcher } from '../servedApp'
 import type { PhoneNeeds } from './phoneNeeds'
 import { change } from './template'
 
@@ -22,6 +22,7 @@ const SPLASH = `<?xml version="1.0" encoding="utf-8"?>
 const OLD_PLUGINS = 'android.r8.proguardAndroidTxt.disallowed=false'
 
 interface AndroidSettings {
+  launcher: Launcher
   plugins: LauncherConfiguration['plugins']
   needs: readonly PhoneNeeds[]
   /** The file that the push service gives for the app. */
@@ -31,9 +32,9 @@ interface AndroidSettings {
 /** `folder`: has the project, and beside it the packages. */
 export async function completeAndroid(
   folder: string,
-  { plugins, needs, pushSettings }: AndroidSettings,
+  { launcher, plugins, needs, pushSettings }: AndroidSettings,
 ): Promise<void> {
-  const { applicationId, otherApps, scheme } = LAUNCHER
+  const { applicationId, otherApps, scheme } = launcher
   const main = join(folder, 'android/app/src/main')
   const permissions = needs.flatMap(({ android = [] }) => android.map(permission))
   const queries = [

@@ -2,9 +2,9 @@
 
 import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { LAUNCHER } from '../../app/launcher'
 import type { LauncherConfiguration } from '../../common/launcher'
 import { htmlEscape } from '../../common/texts'
+import type { Launcher } from '../servedApp'
 import type { PhoneNeeds, PlistValue } from './phoneNeeds'
 import { change } from './template'
 
@@ -28,6 +28,7 @@ const OWN_PLUGINS: Readonly<Record<string, string>> = {
 }
 
 interface IphoneSettings {
+  launcher: Launcher
   plugins: LauncherConfiguration['plugins']
   needs: readonly PhoneNeeds[]
   /** What the social network gives for the app. */
@@ -36,9 +37,9 @@ interface IphoneSettings {
 
 export async function completeIphone(
   folder: string,
-  { plugins, needs, facebook }: IphoneSettings,
+  { launcher, plugins, needs, facebook }: IphoneSettings,
 ): Promise<void> {
-  const { languages, name, otherApps, scheme } = LAUNCHER
+  const { languages, name, otherApps, scheme } = launcher
   const sources = join(folder, 'App')
   const schemes = [scheme, ...(facebook ? [`fb${facebook.appId}`] : [])]
   const entries: Record<string, PlistValue> = {

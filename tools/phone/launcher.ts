@@ -5,12 +5,13 @@ import type { BuildOptions } from 'esbuild'
 import { existsSync, renameSync } from 'node:fs'
 import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { LAUNCHER } from '../../app/launcher'
 import type { AppConfig, LauncherConfiguration } from '../../common/launcher'
 import { scriptHash } from '../../host/pages/pagePolicy'
 import { TEXTS } from '../../shell/launcher/texts'
 import { publicKeyOf, signRecord } from './appPackage'
 import type { AppPackage } from './appPackage'
+import { servedApp } from '../servedApp'
+import type { Launcher } from '../servedApp'
 import { createBuildRecord } from '../build/buildRecord'
 import { bundled } from '../build/wholePage'
 
@@ -32,15 +33,18 @@ const DOCUMENTS = {
 /** `publicFolder`: the one with the pages of the app. The launcher lies in `shell/`, with the package beside it. */
 export async function buildLauncher(
   publicFolder: string,
-  { id, key }: LauncherSettings,
+  { app: appFolder, id, key }: LauncherSettings & { app: string },
   { content, digest }: AppPackage,
 ): Promise<void> {
   const served = join(publicFolder, 'shell')
   // A server may be serving the one before. It never sees half a launcher.
   const [folder, former] = [`${served}.new`, `${served}.old`]
-  const { buildName, date, name } = createBuildRecord()
+  const own = await servedApp(appFolder)
+  const { launcher } = own
+  if (!launcher) throw new Error(`${appFolder}/served.ts says nothing of a launcher`)
+  const { buildName, date, name } = createBuildRecord(appFolder, own)
   const file = `${name}-${digest.slice(0, 8)}.zip`
-  const app = { ...LAUNCHER.app, name, url: file, version: buildName, buildDate: date, root: true, digest }
+  const app = { ...launcher.app, name, url: file, version: buildName, buildDate: date, root: true, digest }
   for (const left of [folder, former]) await rm(left, { recursive: true, force: true })
   await mkdir(join(folder, 'apps'), { recursive: true })
   const shared: BuildOptions = {
@@ -71,7 +75,7 @@ export async function buildLauncher(
     writeFile(join(folder, DOCUMENTS.launcherUpdateURL), JSON.stringify([signRecord(app, key)])),
     writeFile(
       join(folder, 'configuration.json'),
-      JSON.stringify(configurationOf(id, app, [publicKeyOf(key)]), null, 2),
+      JSON.stringify(configurationOf(launcher, id, app, [publicKeyOf(key)]), null, 2),
     ),
   ])
   // Nothing comes between these.
@@ -90,13 +94,14 @@ async function writePage(path: string): Promise<void> {
 }
 
 function configurationOf(
+  launcher: Launcher,
   launcherID: string,
   app: AppConfig,
   publishers: readonly string[],
 ): LauncherConfiguration {
   return {
     launcherID,
-    launcherName: LAUNCHER.name,
+    launcherName: launcher.name,
     developerMode: false,
     debugMode: false,
     eacLogin: false,
@@ -117,13 +122,13 @@ function configurationOf(
       accentColor: null,
       activeColor: null,
     },
-    plugins: Object.fromEntries(LAUNCHER.plugins.map((plugin) => [plugin, {}])),
+    plugins: Object.fromEntries(launcher.plugins.map((plugin) => [plugin, {}])),
     strings: TEXTS,
-    launcherVersion: LAUNCHER.version,
+    launcherVersion: launcher.version,
     ...DOCUMENTS,
     rootApp: { ...app, installed: true },
     rootFolder: '../',
     publishers,
-    allowsOlder: LAUNCHER.allowsOlder,
+    allowsOlder: launcher.allowsOlder,
   }
 }

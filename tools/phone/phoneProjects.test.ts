@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { serveLauncher } from '../../test/support/launcherPages'
 import manifest from '../../shell/package.json'
-import { LAUNCHER } from '../../app/launcher'
+import { servedApp } from '../servedApp'
 import { EVERY_PROJECT, PHONE_NEEDS } from './phoneNeeds'
 import { makeProjects } from './phoneProjects'
 
@@ -28,14 +28,18 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
     },
   })
   onTestFinished(() => pages.close())
-  LAUNCHER.otherApps.push('whatsapp')
+  const { launcher } = await servedApp()
   const folder = await mkdtemp(join(tmpdir(), 'projects-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  await makeProjects(folder, {
-    publicFolder: pages.folder,
-    server: 'https://town.test',
-    facebook: { appId: '123', clientToken: 'a&b' },
-  })
+  await makeProjects(
+    folder,
+    { ...launcher!, otherApps: ['whatsapp'] },
+    {
+      publicFolder: pages.folder,
+      server: 'https://town.test',
+      facebook: { appId: '123', clientToken: 'a&b' },
+    },
+  )
 
   const read = (path: string): Promise<string> => readFile(join(folder, path), 'utf8')
   const manifest = await read('android/app/src/main/AndroidManifest.xml')

@@ -7,8 +7,10 @@ import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
-import { LAUNCHER } from '../../app/launcher'
 import type { LauncherConfiguration } from '../../common/launcher'
+import { buildProduct, publicFolder } from '../build/build'
+import { DEFAULT_APP, servedApp } from '../servedApp'
+import type { Launcher } from '../servedApp'
 import { completeAndroid, MESSAGE_ICON } from './androidProject'
 import { completeIphone } from './iphoneProject'
 import { EVERY_PROJECT, PHONE_NEEDS } from './phoneNeeds'
@@ -74,7 +76,11 @@ export async function writePhonePages(
   return ofPhone
 }
 
-export async function makeProjects(folder: string, settings: PhoneSettings): Promise<void> {
+export async function makeProjects(
+  folder: string,
+  launcher: Launcher,
+  settings: PhoneSettings,
+): Promise<void> {
   const { facebook, pushSettings } = settings
   await rm(folder, { recursive: true, force: true })
   await mkdir(folder, { recursive: true })
@@ -82,7 +88,7 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
   const needs = Object.keys(plugins).flatMap((plugin) => PHONE_NEEDS[plugin] ?? [])
   const manifest = await packagesFor(needs)
   await writeJson(join(folder, 'package.json'), manifest)
-  const { applicationId, name } = LAUNCHER
+  const { applicationId, name } = launcher
   const packagesWithout = (left: string): string[] =>
     Object.keys(manifest.dependencies).filter((each) => each !== left)
   await writeJson(join(folder, 'capacitor.config.json'), {
@@ -110,8 +116,8 @@ export async function makeProjects(folder: string, settings: PhoneSettings): Pro
     promisify(execFile)(command, args, { cwd: folder })
   await run('npm', 'install', '--no-audit', '--no-fund', '--prefer-offline')
   for (const platform of ['android', 'ios']) await run('npx', ...COMMAND, 'add', platform)
-  await completeAndroid(folder, { plugins, needs, pushSettings })
-  await completeIphone(join(folder, 'ios/App'), { plugins, needs, facebook })
+  await completeAndroid(folder, { launcher, plugins, needs, pushSettings })
+  await completeIphone(join(folder, 'ios/App'), { launcher, plugins, needs, facebook })
 }
 
 /** The launcher's own packages, and those that its plugins need. */
@@ -133,11 +139,16 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     throw new Error(
       'The setting PUBLIC_URL must name the server of the app, for example https://town.example',
     )
-  await makeProjects('dist/phone', {
-    publicFolder: 'dist/public',
+  const app = process.argv[2] ?? DEFAULT_APP
+  const { launcher } = await servedApp(app)
+  if (!launcher) throw new Error(`${app}/served.ts says nothing of a launcher`)
+  const built = await buildProduct(app)
+  const folder = join(built, 'phone')
+  await makeProjects(folder, launcher, {
+    publicFolder: publicFolder({ folder: built }),
     server: server.replace(/\/$/, ''),
     pushSettings,
     facebook: appId && clientToken ? { appId, clientToken } : undefined,
   })
-  console.log('The projects are in dist/phone/android and dist/phone/ios')
+  console.log(`The projects are in ${folder}/android and ${folder}/ios`)
 }

@@ -8,8 +8,8 @@ import { bringService } from '../../../test/support/rendererPage'
 import { call, openWidgets, update } from '../../../test/support/widgetsPage'
 import { mapsService } from '../../../tools/standIns/maps/maps'
 import type { StandIn } from '../../../tools/standIns/standIn'
-import { addressAt } from '../../../tools/town/addresses'
-import { TOWN } from '../../../tools/town/streets'
+import { addressAt } from '../../../tools/standIns/maps/addresses'
+import { TOWN } from '../../../tools/standIns/maps/streets'
 
 declare const fixture: Fixture
 

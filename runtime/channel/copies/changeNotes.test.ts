@@ -8,6 +8,7 @@ import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { PATIENCE } from '../../../test/support/patience'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
+import { definition } from '../../../app/tables/definition'
 import { installDatabase } from '../../../tools/database/installDatabase'
 import { Application } from '../../application/application'
 import type { Database } from '../../database/database'
@@ -56,7 +57,7 @@ const pools = new PostgresPools()
 
 beforeAll(async () => {
   database = await createTestDatabase()
-  await installDatabase(database.url)
+  await installDatabase(database.url, definition)
 })
 
 afterAll(async () => {

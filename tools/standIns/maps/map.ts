@@ -1,9 +1,9 @@
 // The map of the invented town. It is drawn instead of photographed, but people move, zoom and tap it like the real
 // one.
 
-import { toPlace, toPosition } from '../../town/addresses'
-import { BUILT_UP, PARKS, RIVER, STREETS, TOWN } from '../../town/streets'
-import type { Place } from '../../town/streets'
+import { toPlace, toPosition } from './addresses'
+import { BUILT_UP, PARKS, RIVER, STREETS, TOWN } from './streets'
+import type { Place } from './streets'
 import { Observed } from './observed'
 import { LatLng, LatLngBounds, toLiteral } from './positions'
 import type { LatLngLiteral } from './positions'

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { startTestServer } from '../../../test/support/httpServer'
 import type { TestServer } from '../../../test/support/httpServer'
-import { addressAt } from '../../town/addresses'
+import { addressAt } from './addresses'
 import type { StandIn } from '../standIn'
 import { mapsService } from './maps'
 

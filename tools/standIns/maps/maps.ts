@@ -1,8 +1,8 @@
 // The stand-in for the maps service. It only knows the invented town.
 
-import { namesTown, nearestAddress, searchAddresses } from '../../town/addresses'
-import type { Address } from '../../town/addresses'
-import { TOWN } from '../../town/streets'
+import { namesTown, nearestAddress, searchAddresses } from './addresses'
+import type { Address } from './addresses'
+import { TOWN } from './streets'
 import type { GeocoderAnswer, GeocoderComponent, GeocoderResult, Prediction } from './search'
 import { pageScript } from '../pageScript'
 import { StandIn } from '../standIn'

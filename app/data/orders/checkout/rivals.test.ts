@@ -16,7 +16,7 @@ import {
 import type { Product } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
 import { generateUID36 } from '../../../../common/ids'
-import { TENANT } from '../../../../tools/town/tenant'
+import { TENANT } from '../../../served/town/tenant'
 import type { Session } from '../../../../runtime'
 import { vlRuolo } from '../../../valueLists/app'
 import { Utente } from '../../accounts/utente'

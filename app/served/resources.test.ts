@@ -2,14 +2,16 @@ import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { resMap } from '../../app/resMap'
-import { createStylePayload } from '../../app/style/payload'
-import { compileSheet } from '../styles/sheets'
+import { resMap } from '../resMap'
+import { createStylePayload } from '../style/payload'
+import { writePageFiles } from '../../tools/build/pageFiles'
+import { compileSheet } from '../../tools/styles/sheets'
 import { writeResources } from './resources'
 
 test('every resource that the app can name, and every font of its sheet, has its file', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'resources-'))
   onTestFinished(() => rm(folder, { recursive: true }))
+  await writePageFiles(folder)
   await writeResources(folder)
   const { css } = compileSheet('app/style/app.scss')
   const fonts = Array.from(css.matchAll(/url\("?([^")]+)"?\)/g), ([, address]) => address!)

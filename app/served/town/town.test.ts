@@ -3,11 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import pg from 'pg'
 import { expect, onTestFinished, test } from 'vitest'
-import { createTestDatabase } from '../../test/support/postgres'
-import { resMap } from '../../app/resMap'
-import { vlPathFiles } from '../../app/valueLists/app'
-import { comparePassword } from '../../app/data/accounts/password.cloud'
-import { installDatabase } from '../database/installDatabase'
+import { createTestDatabase } from '../../../test/support/postgres'
+import { resMap } from '../../resMap'
+import { vlPathFiles } from '../../valueLists/app'
+import { comparePassword } from '../../data/accounts/password.cloud'
+import { definition } from '../../tables/definition'
+import { installDatabase } from '../../../tools/database/installDatabase'
 import { fillTown } from './town'
 
 const options = { passwords: { ada: 'Ada-1234', gino: 'Gino-123' }, cipherKey: 'key' }
@@ -21,7 +22,7 @@ test('a new database gets the whole town, with its pictures', async () => {
     await database.drop()
     await rm(filesFolder, { recursive: true })
   })
-  await installDatabase(database.url)
+  await installDatabase(database.url, definition)
   await sql.connect()
   expect(await fillTown(database.url, { ...options, filesFolder })).toBe(true)
   const query = async (text: string): Promise<Record<string, string>[]> => (await sql.query(text)).rows

@@ -8,8 +8,8 @@ import {
   vlTipoCollegamento,
   vlTipoCoupon,
   vlTipoUtilizzo,
-} from '../../app/valueLists/app'
-import { inTown } from '../../app/library/dates'
+} from '../../valueLists/app'
+import { inTown } from '../../library/dates'
 import { KINDS } from './kinds'
 import type { KindName } from './kinds'
 import type { Pictures } from './pictures'

@@ -1,13 +1,13 @@
 // The town's app: its record, languages, texts, time bands, ways to pay, and the border of its deliveries.
 
-import { vlPathFiles } from '../../app/valueLists/app'
-import { CARD_KEYS, DISPATCH_KEY, SMS_ACCOUNT, SMS_SENDER } from '../standIns/accounts'
-import { toPosition } from './addresses'
+import { vlPathFiles } from '../../valueLists/app'
+import { CARD_KEYS, DISPATCH_KEY, SMS_ACCOUNT, SMS_SENDER } from '../../../tools/standIns/accounts'
+import { toPosition } from '../../../tools/standIns/maps/addresses'
 import { BANDS } from './habits'
 import type { Pictures } from './pictures'
 import type { Rows } from './rows'
-import { TOWN } from './streets'
-import type { Place } from './streets'
+import { TOWN } from '../../../tools/standIns/maps/streets'
+import type { Place } from '../../../tools/standIns/maps/streets'
 import { both, LANGUAGES } from './texts'
 
 export const TENANT = 'vyk001'

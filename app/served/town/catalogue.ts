@@ -1,7 +1,7 @@
 // The products of each shop. Shops of one kind use the same menu. Each leaves something out and has its own prices.
 
-import { isPricedByOptions } from '../../app/data/catalogue/productPrice'
-import { vlPathFiles } from '../../app/valueLists/app'
+import { isPricedByOptions } from '../../data/catalogue/productPrice'
+import { vlPathFiles } from '../../valueLists/app'
 import { KINDS } from './kinds'
 import { readMenu, readOptions } from './menus'
 import type { OptionGroup, Product, Section } from './menus'

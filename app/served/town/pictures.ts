@@ -2,7 +2,7 @@
 
 import { copyFile, mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { drawIcon } from '../styles/iconSets'
+import { drawIcon } from '../../../tools/styles/iconSets'
 
 type Colours = readonly [string, string]
 type Place = readonly [x: number, y: number, size: number]

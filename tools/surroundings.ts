@@ -1,5 +1,5 @@
-// The town that is served: the one whose database DATABASE_URL names, or an invented one for trying out, which has a
-// database of its own and stand-ins of the services outside.
+// What a served app has around it: the database that DATABASE_URL names and the real services outside, or for trying out a
+// database of its own and stand-ins of the services.
 
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -13,15 +13,14 @@ import { mostConnections } from '../host/startValues'
 import { databaseUser, openFolder } from './database/databaseUser'
 import { startPostgres } from './database/embeddedPostgres'
 import type { PostgresServer } from './database/embeddedPostgres'
-import { checkDatabase, checkLauncher, finishInstallation, installDatabase } from './database/installDatabase'
+import { checkDatabase, finishInstallation, installDatabase } from './database/installDatabase'
 import { drawKey, keptSecret } from './keptSecret'
 import { CONNECTOR_KEY_FILE, SAMPLE_CONNECTOR } from './sampleConnector'
+import type { ServedApp } from './servedApp'
 import { startStandIns } from './standIns/start'
 import { untilFree } from './takeover'
-import { LAUNCHER } from './town/tenant'
-import { welcomeVisitors } from './town/visitors'
 
-export interface ServedTown {
+export interface Surroundings {
   /** Addresses that come before those of the host. */
   readonly addresses: readonly Address[]
   /** What whoever has started the server wants to know of it. */
@@ -29,23 +28,29 @@ export interface ServedTown {
   stop(): Promise<void>
 }
 
-/** Fails at once if the town can't be served. The result makes it ready, which must wait until the app is built. */
-export function openTown(settings: HostSettings): Promise<() => Promise<ServedTown>> {
-  return settings.databaseUrl ? openRealTown(settings) : openInventedTown(settings)
+/** Fails at once if the app can't be served. The result makes all ready, which must wait until the app is built. */
+export function openSurroundings(
+  settings: HostSettings,
+  served: ServedApp,
+): Promise<() => Promise<Surroundings>> {
+  return settings.databaseUrl ? openReal(settings, served) : openForTrying(settings, served)
 }
 
-/** Its orders are real, so stand-ins must not handle them. */
-async function openRealTown(settings: HostSettings): Promise<() => Promise<ServedTown>> {
+/** What people do there is real, so stand-ins must not handle it. */
+async function openReal(
+  settings: HostSettings,
+  { database }: ServedApp,
+): Promise<() => Promise<Surroundings>> {
   const { databaseUrl, services, launcherId, port, bind } = settings
-  await checkDatabase(databaseUrl)
+  if (database) await checkDatabase(databaseUrl, database.tables)
   await checkKey(databaseUrl, services.cipherKey)
   await mustHaveRoom(databaseUrl, mostConnections(settings))
-  await checkLauncher(databaseUrl, launcherId)
+  await database?.check(databaseUrl, launcherId)
   return async () => {
     await untilFree(port, bind, () =>
       console.log(`Port ${port} is in use. The app starts there as soon as the other server has ended.`),
     )
-    await finishInstallation(databaseUrl)
+    if (database) await finishInstallation(databaseUrl, database.tables)
     return {
       addresses: [],
       notes: ({ connections }) => [connections, ...missingServices(services)],
@@ -54,10 +59,13 @@ async function openRealTown(settings: HostSettings): Promise<() => Promise<Serve
   }
 }
 
-async function openInventedTown(settings: HostSettings): Promise<() => Promise<ServedTown>> {
+async function openForTrying(
+  settings: HostSettings,
+  { database: own }: ServedApp,
+): Promise<() => Promise<Surroundings>> {
   const { dataFolder } = settings
   const database = await startEmbedded(dataFolder)
-  settings.launcherId ||= LAUNCHER
+  settings.launcherId ||= own?.launcherId ?? ''
   return async () => {
     const standIns = await startStandIns(dataFolder)
     settings.databaseUrl = database.url
@@ -65,15 +73,15 @@ async function openInventedTown(settings: HostSettings): Promise<() => Promise<S
     settings.services.cipherKey ||= database.cipherKey
     const connectorKey = await keptSecret(join(dataFolder, CONNECTOR_KEY_FILE), drawKey)
     settings.services.connectorKeys ||= `${SAMPLE_CONNECTOR}:${connectorKey}`
-    await installDatabase(database.url)
-    const welcome = await welcomeVisitors(database.url, {
+    if (own) await installDatabase(database.url, own.tables)
+    const welcome = await own?.fill(database.url, {
       keptIn: database.folder,
       cipherKey: settings.services.cipherKey,
       filesFolder: join(dataFolder, 'app/files'),
     })
     return {
       addresses: standIns.addresses,
-      notes: ({ port }) => [...standIns.notes(`http://localhost:${port}`), ...welcome],
+      notes: ({ port }) => [...standIns.notes(`http://localhost:${port}`), ...(welcome ?? [])],
       async stop() {
         await standIns.stop()
         await database.stop()

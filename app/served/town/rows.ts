@@ -2,7 +2,7 @@
 
 import { createHash } from 'node:crypto'
 import type pg from 'pg'
-import type { ColumnName, TableName } from '../../app/tables/definition'
+import type { ColumnName, TableName } from '../../tables/definition'
 import { LANGUAGES } from './texts'
 import type { Text } from './texts'
 

@@ -9,11 +9,11 @@ import subsetFont from 'subset-font'
 import { getThemeColor } from '../../client/widgets/kit/themeColours'
 import { replaceNames } from '../../common/texts'
 import { COLOURS } from '../../common/widgetTable'
-import { resMap } from '../../app/resMap'
-import { homeLook } from '../../app/screens/catalogue/homeLook'
-import { iconFontRules } from '../../app/style/iconFont'
+import { resMap } from '../resMap'
+import { homeLook } from '../screens/catalogue/homeLook'
+import { iconFontRules } from '../style/iconFont'
 import { createTheme } from '../../runtime/device/theme'
-import { currentSheet } from '../styles/sheets'
+import { currentSheet } from '../../tools/styles/sheets'
 
 const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
 const SHOP = {

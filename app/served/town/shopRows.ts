@@ -1,10 +1,10 @@
 // The shops with everything that belongs to them: texts, categories, tags, kinds of delivery with their costs, hours,
 // closures, zones.
 
-import { lowestCost } from '../../app/data/shops/deliveryCost'
-import { startOfDay } from '../../app/library/dates'
-import { vlPathFiles, vlTipoConsegna } from '../../app/valueLists/app'
-import { addressAt } from './addresses'
+import { lowestCost } from '../../data/shops/deliveryCost'
+import { startOfDay } from '../../library/dates'
+import { vlPathFiles, vlTipoConsegna } from '../../valueLists/app'
+import { addressAt } from '../../../tools/standIns/maps/addresses'
 import { Catalogue } from './catalogue'
 import { FEES, HOURS } from './habits'
 import { KINDS } from './kinds'
@@ -13,8 +13,8 @@ import { keyOf } from './rows'
 import type { Rows } from './rows'
 import { SHOPS } from './shops'
 import type { Shop } from './shops'
-import { TOWN } from './streets'
-import type { Place } from './streets'
+import { TOWN } from '../../../tools/standIns/maps/streets'
+import type { Place } from '../../../tools/standIns/maps/streets'
 import { outline, TENANT } from './tenant'
 import { both, fileName, inBoth } from './texts'
 

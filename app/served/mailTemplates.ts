@@ -2,8 +2,8 @@
 // mail is sent. Mail programs hardly support style sheets, so each element has its own style, and tables make the
 // layout.
 
-import { cell, row } from '../../app/mail/markup'
-import type { MAIL_TEMPLATES } from '../../app/resMap'
+import { cell, row } from '../mail/markup'
+import type { MAIL_TEMPLATES } from '../resMap'
 
 export type MailTemplate = keyof typeof MAIL_TEMPLATES
 type OrderMail = Exclude<MailTemplate, 'templateEmailUtente'>

@@ -6,9 +6,9 @@ import svg2ttf from 'svg2ttf'
 import { SVGIcons2SVGFontStream } from 'svgicons2svgfont'
 import ttf2eot from 'ttf2eot'
 import ttf2woff from 'ttf2woff'
-import type { ICON_FONT_FORMATS } from '../../app/resMap'
-import { BACK, GLYPHS, MENU } from '../../app/style/iconFont'
-import { drawGlyph } from './iconSets'
+import type { ICON_FONT_FORMATS } from '../resMap'
+import { BACK, GLYPHS, MENU } from '../style/iconFont'
+import { drawGlyph } from '../../tools/styles/iconSets'
 
 type Format = (typeof ICON_FONT_FORMATS)[number]
 

@@ -4,13 +4,12 @@ import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
 import subsetFont from 'subset-font'
-import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, MAIL_TEMPLATES, resMap } from '../../app/resMap'
-import { CATEGORY_ICONS, ICONS } from '../../app/resourceIcons'
-import { buildIconFont } from '../styles/iconFont'
-import { drawIcon, drawSprites } from '../styles/iconSets'
+import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, MAIL_TEMPLATES, resMap } from '../resMap'
+import { CATEGORY_ICONS, ICONS } from '../resourceIcons'
+import { buildIconFont } from './iconFont'
+import { drawIcon } from '../../tools/styles/iconSets'
 import { drawMailTemplate } from './mailTemplates'
 import type { MailTemplate } from './mailTemplates'
-import { currentSheet } from '../styles/sheets'
 
 const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
 const WEIGHTS = [400, 600, 700, 800]
@@ -19,13 +18,9 @@ const BASIC_LETTERS =
   Array.from({ length: 0x7f - 0x20 }, (_, index) => String.fromCharCode(0x20 + index)).join('') +
   '\u00a0«°·»ÀÈÉÌÒÙàèéìòù–—‘’“”…€'
 
-/** Icons that the renderer needs, by the ids that it uses. */
-const SPRITES = new Map([['icon-offlinestate', 'wifi-slash']])
-
-/** Writes `resources/` and, beside it, what the pages in `client/` ask for. */
 export async function writeResources(publicFolder: string): Promise<void> {
   const folder = join(publicFolder, 'resources')
-  await Promise.all([folder, join(publicFolder, 'client')].map((each) => mkdir(each, { recursive: true })))
+  await mkdir(folder, { recursive: true })
   const place = (name: string): string => join(folder, basename(resMap.get(name)!))
   const iconFont = await buildIconFont()
   await Promise.all([
@@ -37,14 +32,7 @@ export async function writeResources(publicFolder: string): Promise<void> {
     writeMailTemplates(folder),
     ...ICON_FONT_FORMATS.map((format) => writeFile(place(`icomoon-${format}`), iconFont[format])),
     ...copyTextFont(folder),
-    writeFile(join(publicFolder, 'client/svgdefs.svg'), drawSprites(SPRITES)),
-    writePalette(publicFolder),
   ])
-}
-
-export async function writePalette(publicFolder: string): Promise<void> {
-  const { css } = await currentSheet('app/style/palette.scss')
-  await writeFile(join(publicFolder, 'client/palette.css'), css)
 }
 
 export async function writeMailTemplates(folder: string): Promise<void> {

@@ -1,11 +1,11 @@
 // Two people of the town who can sign in: Ada, a customer, and Gino, who runs a pizzeria.
 
-import { storePassword } from '../../app/data/accounts/password.cloud'
-import { vlRuolo, vlTipoLogin, vlTipoPunto } from '../../app/valueLists/app'
-import { addressAt } from './addresses'
+import { storePassword } from '../../data/accounts/password.cloud'
+import { vlRuolo, vlTipoLogin, vlTipoPunto } from '../../valueLists/app'
+import { addressAt } from '../../../tools/standIns/maps/addresses'
 import { keyOf } from './rows'
 import type { Rows } from './rows'
-import { TOWN } from './streets'
+import { TOWN } from '../../../tools/standIns/maps/streets'
 import { TENANT } from './tenant'
 import { LANGUAGES } from './texts'
 
