@@ -46,7 +46,6 @@ export interface Platform {
   readonly offline: boolean
 }
 
-/** What the app says of itself, with what the native shell adds at its start. */
 /** What the build says of itself. Analytics, trace and feedback read it. */
 export interface BuildRecord {
   /** Identifier of this build, "@", the edition's id, "-" and the build's number. */
@@ -65,6 +64,7 @@ export interface BuildRecord {
 /** The build writes this value. Tests have none. */
 declare const BUILD_RECORD: BuildRecord | undefined
 
+/** What the app says of itself, with what the native shell adds at its start. */
 export interface ApplicationInfo {
   appName: string
   launcherID?: string
