@@ -210,6 +210,8 @@ export interface DatabaseSettings {
   constring: string
   /** Connection texts of single databases. */
   remoteDBurls?: Record<string, string>
+  /** That of the application's main database. Only the application knows its name. */
+  mainDBurl?: string
   limits?: DatabaseLimits
 }
 

@@ -56,7 +56,7 @@ export function firstMessages(
       type: msgTypeMap.connectionDB,
       username: '',
       constring: furtherDatabases(settings.databaseUrl),
-      remoteDBurls: { DBVyk: settings.databaseUrl },
+      mainDBurl: settings.databaseUrl,
       limits: { connections: connectionsOfWorker(settings), statementTime: settings.statementTime },
     },
     {

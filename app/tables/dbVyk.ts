@@ -31,6 +31,7 @@ export function registerDBVyk(
 ): void {
   application.classes.register(definition.name, defineDBVyk(OwnDatabase))
   application.databaseList = [definition.name]
+  application.mainDatabase = definition.name
 }
 
 /** The session's own connection to the database, shared by all its queries and documents. */

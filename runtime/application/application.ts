@@ -151,6 +151,8 @@ export class Application {
   firstLook: ((launcher: string) => Promise<FirstLooks | undefined>) | null = null
   /** Sessions that serve another session of this process. The function passes messages to that one. */
   readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
+  /** The database that the host has been given for the application. All others are created beside it. */
+  mainDatabase: string | undefined
   /** Classes whose documents phone and cloud both keep. */
   docToSync: string[] = []
   /** Columns that never leave the cloud and that nobody outside can write, by their table. */

@@ -28,10 +28,14 @@ type Handlers = {
 
 const HANDLERS: Handlers = {
   initApp: initialise,
-  [msgTypeMap.connectionDB](application, { username, constring, remoteDBurls = {}, limits }) {
+  [msgTypeMap.connectionDB](application, { username, constring, remoteDBurls, mainDBurl, limits }) {
+    const { mainDatabase } = application
     application.username = username
     application.defaultConString = constring
-    application.remoteDBurls = remoteDBurls
+    application.remoteDBurls = {
+      ...remoteDBurls,
+      ...(mainDatabase && mainDBurl && { [mainDatabase]: mainDBurl }),
+    }
     application.databaseLimits = limits
   },
   appmsg: processAppMessage,
