@@ -12,9 +12,11 @@ import { COLOURS } from '../../common/widgetTable'
 import { resMap } from '../resMap'
 import { homeLook } from '../screens/catalogue/homeLook'
 import { iconFontRules } from '../style/iconFont'
+import { THEME } from '../style/theme'
 import { createTheme } from '../../runtime/device/theme'
 import { currentSheet } from '../../tools/styles/sheets'
 
+const theme = { ...createTheme(), ...THEME }
 const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
 const SHOP = {
   nome: 'x',
@@ -55,7 +57,7 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
     const kit = await readFile(join(publicFolder, `client/ionic/${platform}.css`), 'utf8')
     const sheet = [
       kit.replaceAll('url(ionicons', 'url(ionic/ionicons'),
-      replaceNames(css, '$', createTheme(), '\\b'),
+      replaceNames(css, '$', theme, '\\b'),
       iconFontRules(),
     ].join('\n')
     const body = (
@@ -129,7 +131,6 @@ function removeEmpty(container: Container): void {
 
 /** As the page sets them when the theme has come. They go with the look, so that a light theme doesn't keep them. */
 function themeColours(): string {
-  const theme = { ...createTheme(), darkMode: 'true' }
   const colours = [...COLOURS, 'focus'].map((name) => `--${name}:${getThemeColor(theme, name, true)}`)
   return `:root{${colours.join(';')}}`
 }

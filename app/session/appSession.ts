@@ -1,7 +1,7 @@
 // The app's session on phone and cloud. It has what every screen and operation needs.
 
 import type { HostRequest } from '../../common/protocol'
-import { createTheme, Locale, Session, STYLE_MAP, WorkPlaces } from '../../runtime'
+import { Locale, Session, WorkPlaces } from '../../runtime'
 import type { Collection, StylePayload } from '../../runtime'
 import { TOWN_TIME_ZONE } from '../library/dates'
 import type { HomeRows } from '../screens/catalogue/homeRows'
@@ -9,6 +9,7 @@ import { setNorbexParameters } from '../library/parametri'
 import type { Parametri } from '../library/parametri'
 import type { Debug, SessionList } from '../screens/trace/viewer.cloud'
 import { createStylePayload } from '../style/payload'
+import { THEME } from '../style/theme'
 import type { Cliente } from '../data/accounts/cliente'
 import type { Esercente } from '../data/accounts/esercente'
 import type { Indirizzo } from '../data/accounts/indirizzo'
@@ -94,8 +95,7 @@ export class AppSession extends Session {
   override readsTrace = false
 
   override initSession(): void {
-    Object.assign(this.theme, createTheme(), { darkMode: 'true' })
-    for (const [name, statements] of STYLE_MAP) this.style.set(name, statements)
+    Object.assign(this.theme, THEME)
   }
 
   override stylePayload(): StylePayload {

@@ -5,8 +5,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
 import { openSession } from '../../test/support/session'
 import { compileSheet } from '../../tools/styles/sheets'
-import { createTheme } from '../../runtime/device/theme'
 import { GLYPHS, iconFontRules } from './iconFont'
+import { THEME } from './theme'
 
 let browser: Browser
 let page: Page
@@ -15,7 +15,7 @@ beforeAll(async () => {
   browser = await launchBrowser()
   page = await browser.newPage()
   const { session } = openSession()
-  Object.assign(session.theme, createTheme(), { darkMode: 'true' })
+  Object.assign(session.theme, THEME)
   const [{ css }, palette] = [compileSheet('app/style/app.scss'), compileSheet('client/page/palette.scss')]
   await page.setContent('<!doctype html><main><p></p></main>')
   await page.addStyleTag({ content: palette.css })

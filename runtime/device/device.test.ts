@@ -14,7 +14,6 @@ import { Device } from './device'
 import type { DevicePlugin } from './plugin'
 import { APP_MANAGER, PLUGINS } from '../../common/devicePlugins'
 import type { PluginOperations } from '../../common/devicePlugins'
-import { createTheme } from './theme'
 
 let session: Session
 let device: Device
@@ -186,7 +185,6 @@ describe('reports', () => {
   })
 
   test('of a phone choose the look of its system, except in the preview', () => {
-    Object.assign(session.theme, createTheme())
     device.setProp({ _isMobile: true, operatingSystem: 'ios' })
     expect(session.theme.ionPlatform).toBe('ios')
     device.setProp({ operatingSystem: 'android' })

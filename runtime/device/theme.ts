@@ -8,7 +8,7 @@ import { unCamelCase } from '../../common/texts'
  */
 export function createTheme(): Record<string, string> {
   return {
-    primary: '#ffc700',
+    primary: '#387ef5',
     graylight1: '#b0b0b0',
     graylight2: '#b8b8b8',
     graylight3: '#c0c0c0',

@@ -14,6 +14,7 @@ import { nextTurn } from '../../common/turns'
 import { isNull } from '../../common/values'
 import type { Application } from '../application/application'
 import { Device } from '../device/device'
+import { createTheme, STYLE_MAP } from '../device/theme'
 import { FS } from '../fs/fs'
 import type { File } from '../fs/file'
 import type { Analytics } from '../analytics/reports'
@@ -69,9 +70,9 @@ export class Session {
   /** Open screens in the order in which they opened. */
   views: View[] = []
   /** Colours and options of the app's look. From `onStart` on the page has them, and only `updateTheme` changes it. */
-  readonly theme: Record<string, unknown> = {}
+  readonly theme: Record<string, unknown> = createTheme()
   /** Style properties whose names depend on the device, with their alternatives. */
-  readonly style = new Map<string, string>()
+  readonly style = new Map(STYLE_MAP)
   /** The instances of screens and databases that are shared by name. */
   readonly defaultInstance = new Map<string, object>()
   /** Endpoints of web services by their addresses. */
@@ -125,7 +126,7 @@ export class Session {
   private readonly documentNews = new DocumentNews(this)
   private readonly timeout = new SessionTimeout(this)
 
-  /** Fills the theme and the style map, and sets handlers for the device and the channel. */
+  /** Changes the theme, and sets handlers for the device and the channel. */
   initSession?(): void
   /** The app's look; without it the renderer's own applies. */
   stylePayload?(): StylePayload

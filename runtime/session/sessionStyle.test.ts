@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { openSession } from '../../test/support/session'
-import { STYLE_MAP } from '../device/theme'
 import { box, screenOf } from '../view/design'
 
 test('the look is sent once, and again after a change of the theme', async () => {
@@ -13,7 +12,7 @@ test('the look is sent once, and again after a change of the theme', async () =>
   session.defineStyle()
   session.defineStyle()
   const [look, viewport, ...more] = await sent()
-  expect(look).toEqual({
+  expect(look).toMatchObject({
     id: 'loadStyle',
     cnt: {
       css: 'a { color: #aaa; }',
@@ -26,7 +25,7 @@ test('the look is sent once, and again after a change of the theme', async () =>
   expect(more).toEqual([])
 
   session.updateTheme({})
-  expect(await sent()).toEqual([{ id: 'updateTheme', cnt: { theme: { primary: '#AAA', count: 3 } } }])
+  expect(await sent()).toMatchObject([{ id: 'updateTheme', cnt: { theme: { primary: '#AAA', count: 3 } } }])
   session.updateTheme({ primary: 'red' })
   expect(await sent()).toMatchObject([
     { id: 'updateTheme', cnt: { theme: { primary: 'red' } } },
@@ -50,7 +49,6 @@ test('elements that name a colour of the theme follow it', async () => {
 
 test('style names are those of the device, or short ones', () => {
   const { session } = openSession()
-  for (const [name, statements] of STYLE_MAP) session.style.set(name, statements)
   session.device.setProp({ ua: 'safari13' })
   expect(session.findStylePropValue('transform', true)).toBe('-webkit-transform')
   expect(session.findStylePropValue('backgroundColor', true)).toBe('bc')
