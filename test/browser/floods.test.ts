@@ -21,7 +21,7 @@ const PATIENCE = 2000
 let server: TestHost
 
 beforeAll(async () => {
-  server = await startTestHost({ workers: 1, install })
+  server = await startTestHost({ app: 'app', workers: 1, install })
 })
 
 afterAll(() => server.stop())
@@ -47,11 +47,8 @@ const LOAD = { id: 'remoteLoad', opts: { loadType: 2 }, doc: { '@s.type': 'ZOVIR
 const CALL = { id: 'remoteCall', class: 'ZOVIR.Negozio', met: 'x' }
 const CALL_WITH_MANY = {
   ...CALL,
-  class: 'Prova.Bottega',
-  met: 'town',
-  args: [
-    { type: 'coll', data: Array.from({ length: 1990 }, () => ({ ...SHOP, '@s.type': 'Prova.Bottega' })) },
-  ],
+  met: 'sonoAperto',
+  args: [{ type: 'coll', data: Array.from({ length: 1990 }, () => SHOP) }],
 }
 const fill = (item: unknown): unknown[] =>
   Array.from({ length: Math.floor(SIZE / (JSON.stringify(item).length + 1)) }, () => item)

@@ -9,31 +9,32 @@ import type { Socket } from 'socket.io-client'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { isRecord } from '../../common/values'
 import { documentLists } from '../../runtime/values/runtime'
+import type { LoginAnswer } from '../../app/data/accounts/utente'
 import { LAUNCHER, TENANT } from '../../app/served/town/tenant'
+import { vlRuolo } from '../../app/valueLists/app'
 import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
-const SHOP = 'Prova.Bottega'
-const REFUSED = `${SHOP} don't allows remote calls`
+const SHOP = 'ZOVIR.Negozio'
+const LINE = 'ZOVIR.Carrello'
+const REFUSED = `${LINE} don't allows remote calls`
 
 let server: TestHost
 let sql: pg.Client
-/** A shop of the invented town, and one of another. */
+/** A line of the customer's cart, and one of somebody else's. */
 let own: string
 let foreign: string
+/** Whose they are. */
+let customer: string
 
 beforeAll(async () => {
-  server = await startTestHost({ install: installTown })
+  server = await startTestHost({ app: 'app', install: installTown, environment: { LAUNCHER_ID: LAUNCHER } })
   sql = new pg.Client(server.database.url)
   await sql.connect()
-  own = (await sql.query('select "Codice" from "Negozio" limit 1')).rows[0].Codice
-  foreign = crypto.randomUUID()
-  await sql.query(
-    `insert into "Negozio" ("Codice", "IDApp", "Nome", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
-     select $1, 'ALTRA', 'Altrove', "IDCategoria", now(), false, true from "Negozio" limit 1`,
-    [foreign],
-  )
+  customer = (await sql.query(`select "Codice" from "Utente" where "Username" = 'ada'`)).rows[0].Codice
+  own = await fillCart(customer)
+  foreign = await fillCart(crypto.randomUUID())
   await sql.query(`update "App" set "TwlToken" = 'secret'`)
 })
 
@@ -41,6 +42,18 @@ afterAll(async () => {
   await sql.end()
   await server.stop()
 })
+
+/** Gives the key of the only line. */
+async function fillCart(user: string): Promise<string> {
+  const { rows } = await sql.query<{ Codice: string }>(
+    `insert into "Carrello" ("Codice", "Tipo", "IDNegozio", "IDUtente", "IDProdotto", "Quantita", "Prezzo", "Totale",
+       "Assemblato", "IDApp")
+     select gen_random_uuid(), 1, "IDNegozio", $1, "Codice", 1, "Prezzo", "Prezzo", false, $2 from "Prodotto" limit 1
+     returning "Codice"`,
+    [user, TENANT],
+  )
+  return rows[0]!.Codice
+}
 
 interface Stranger {
   socket: Socket
@@ -78,14 +91,9 @@ async function connect(connectOptions: unknown = {}): Promise<Stranger> {
 /** As one of the town. */
 async function signIn(): Promise<Stranger> {
   const stranger = await connect({ launcher: LAUNCHER })
-  const username = 'ada'
-  const loginKey = await stranger.ask({
-    id: 'remoteCall',
-    met: 'entra',
-    class: SHOP,
-    args: [username, PASSWORDS.ada],
-  })
-  expect(loginKey).toEqual(expect.any(String))
+  const args = ['ada', PASSWORDS.ada, vlRuolo.Cliente]
+  const answer = await stranger.ask({ id: 'remoteCall', met: 'accedi', class: 'ZOVIR.Utente', args })
+  const { username, loginKey } = (answer as LoginAnswer).login!
   return connect({ launcher: LAUNCHER, username, loginKey })
 }
 
@@ -96,14 +104,15 @@ const load = (more: object = {}, opts: object = {}): object => ({
   ...more,
 })
 
-const rename = (doc: object): object => ({
+const change = (doc: object): object => ({
   id: 'remoteSave',
   opts: { revalidate: false, dataStore: 'x', remote: true },
-  doc: { '@s.type': SHOP, '@s.loaded': true, Nome: 'Rubato', '@o.Nome': 'x', ...doc },
+  doc: { '@s.type': LINE, '@s.loaded': true, Quantita: 9, '@o.Quantita': 1, ...doc },
 })
 
-async function foreignShop(): Promise<unknown> {
-  return (await sql.query('select "IDApp", "Nome" from "Negozio" where "Codice" = $1', [foreign])).rows
+async function foreignLine(): Promise<unknown> {
+  return (await sql.query('select "IDUtente", "Quantita" from "Carrello" where "Codice" = $1', [foreign]))
+    .rows
 }
 
 test('who claims to be somebody else stays a guest', async () => {
@@ -114,8 +123,8 @@ test('who claims to be somebody else stays a guest', async () => {
     { username: "' or 1=1 --", loginKey: 'x' },
   ]) {
     const { ask } = await connect({ launcher: LAUNCHER, ...claim, user: username, app: TENANT, role: 4 })
-    expect(await ask({ id: 'remoteCall', met: 'town', class: SHOP, args: [] })).toBeNull()
-    expect(await ask(rename({ Codice: own, IDApp: TENANT }))).toContain(REFUSED)
+    expect(await ask({ id: 'remoteCall', met: 'persona', class: 'ZOVIR.Utente', args: [] })).toBeNull()
+    expect(await ask(change({ Codice: own, IDUtente: customer }))).toContain(REFUSED)
   }
 })
 
@@ -123,25 +132,25 @@ test('nobody reaches records of others by naming one key and meaning another', a
   const { ask } = await signIn()
   const fresh = crypto.randomUUID()
   const attempts = [
-    { Codice: foreign, IDApp: TENANT },
-    { Codice: fresh, '@o.Codice': foreign, IDApp: TENANT },
-    { Codice: own, '@o.Codice': foreign, IDApp: TENANT },
+    { Codice: foreign, IDUtente: customer },
+    { Codice: fresh, '@o.Codice': foreign, IDUtente: customer },
+    { Codice: own, '@o.Codice': foreign, IDUtente: customer },
     // A record that is there would be written over.
-    { Codice: foreign, IDApp: TENANT, '@s.inserted': true },
-    { Codice: fresh, '@o.Codice': foreign, IDApp: TENANT, '@s.deleted': true },
+    { Codice: foreign, IDUtente: customer, '@s.inserted': true },
+    { Codice: fresh, '@o.Codice': foreign, IDUtente: customer, '@s.deleted': true },
   ]
   for (const attempt of attempts)
-    expect(await ask(rename(attempt)), JSON.stringify(attempt)).toContain(REFUSED)
-  expect(await foreignShop()).toEqual([{ IDApp: 'ALTRA', Nome: 'Altrove' }])
+    expect(await ask(change(attempt)), JSON.stringify(attempt)).toContain(REFUSED)
+  expect(await foreignLine()).toEqual([{ IDUtente: expect.not.stringContaining(customer), Quantita: '1' }])
 })
 
 test('the answer to a save is for its sender alone, whoever else knows its id', async () => {
   const sender = await signIn()
   const key = 'k'.repeat(24)
-  const outcome = { id: 'saveOutcome', class: SHOP, key }
-  const [shop] = (await sender.ask(load({ filters: { Codice: [{ v: own }] } }))) as Record<string, unknown>[]
-  await sender.ask({ ...rename({ ...shop, '@o.Nome': shop!.Nome, Nome: 'Bottega' }), key })
-  expect(JSON.stringify(await sender.ask(outcome))).toContain('Bottega')
+  const outcome = { id: 'saveOutcome', class: LINE, key }
+  const [line] = (await sender.ask(load({ doc: { '@s.type': LINE } }))) as Record<string, unknown>[]
+  await sender.ask({ ...change({ ...line, Quantita: 7 }), key })
+  expect(JSON.stringify(await sender.ask(outcome))).toContain('"Quantita":7')
   expect(await (await connect({ launcher: LAUNCHER })).ask(outcome)).toBeUndefined()
 })
 
@@ -157,13 +166,13 @@ test('classes, methods and columns that no rule opens stay closed', async () => 
       'constructor cannot be invoked remotely',
     ],
     [{ id: 'remoteCall', met: 'loadByKey', class: SHOP, args: [] }, 'loadByKey cannot be invoked remotely'],
-    [{ id: 'remoteCall', met: 'town', class: 'Session', args: [] }, 'Document not found'],
+    [{ id: 'remoteCall', met: 'persona', class: 'Session', args: [] }, 'Document not found'],
     [{ id: 'toString' }, 'Command toString not supported'],
   ]
   for (const [command, text] of closed) expect(await ask(command)).toBe(text)
   const tenants = (filters: object): Promise<unknown> =>
     ask(load({ doc: { '@s.type': 'ZOVIR.Appl' }, filters, searchOptions: { likeType: 1 } }))
-  expect(await ask(load({ doc: { '@s.type': 'ZOVIR.Negozio' } }, { childLevel: 9999 }))).toHaveLength(46)
+  expect(await ask(load({ doc: { '@s.type': 'ZOVIR.Negozio' } }, { childLevel: 9999 }))).toHaveLength(45)
   // Neither read nor guessed, letter by letter.
   for (const guess of ['secret', 'wrong']) {
     const found = (await tenants({ TwlToken: [{ v: guess }] })) as Record<string, unknown>[]
@@ -195,16 +204,16 @@ test('SQL in the place of numbers and names runs nowhere', async () => {
     ),
     load({ query: { type: 'd', table: 'Negozio' }, doc: { '@s.type': SHOP, query: evil, dataStore: evil } }),
     load({ collName: '__proto__' }, { loadType: 1 }),
-    { id: 'remoteCall', met: 'town', dna: `"${SHOP}","${evil}"` },
+    { id: 'remoteCall', met: 'stato', dna: `"${SHOP}","${evil}"` },
     {
       id: 'remoteCall',
-      met: 'town',
+      met: 'stato',
       class: SHOP,
       args: [{ type: 'dm', data: { query: { custom: [{ expr: evil }] } } }],
     },
   ]
   for (const command of commands) await ask(command)
-  expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(46)
+  expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(45)
 })
 
 test('nobody keeps the server busy or fills its memory', async () => {
@@ -224,21 +233,21 @@ test('nobody keeps the server busy or fills its memory', async () => {
   expect(await phone.ask(load({}, { where: { column: 'Nome', is: 'contains', value: long } }))).toBe(sought)
   const one = { doc: { '@s.type': SHOP, Nome: long } }
   expect(await phone.ask(load(one, { loadType: documentLists.loadTypes.load }))).toBe(sought)
-  expect(await phone.ask({ id: 'remoteCall', met: 'town', dna: `"${SHOP}","${long}"` })).toBe(sought)
+  expect(await phone.ask({ id: 'remoteCall', met: 'stato', dna: `"${SHOP}","${long}"` })).toBe(sought)
   const args = [{ type: 'doc', data: { '@s.type': SHOP, Codice: long } }]
-  expect(await phone.ask({ id: 'remoteCall', met: 'town', class: SHOP, args })).toBe(sought)
+  expect(await phone.ask({ id: 'remoteCall', met: 'stato', class: SHOP, args })).toBe(sought)
   // The condition for the next page repeats it for each column of the order.
   const after = { pageMode: 2, lastRow: { '@s.type': SHOP, Nome: long } }
   expect(await phone.ask(load(after, { page: 1, orderBy: 'Nome' }))).toBe(sought)
 
   const answers = await Promise.all(Array.from({ length: 1000 }, () => phone.ask(load())))
   expect(answers).toContain('Too many commands at once')
-  expect(answers[0]).toHaveLength(46)
+  expect(answers[0]).toHaveLength(45)
 
   // Each kind of stored message has a table.
   phone.send('msg', { class: 'Mine', ttl: 9, uid: 'x' })
   phone.send('sync', { class: 'Mine', from: 1 })
-  expect(await phone.ask(load())).toHaveLength(46)
+  expect(await phone.ask(load())).toHaveLength(45)
   const tables = await sql.query(`select from information_schema.tables where table_name ilike 'z_sync%mine'`)
   expect(tables.rowCount).toBe(0)
 
@@ -247,7 +256,7 @@ test('nobody keeps the server busy or fills its memory', async () => {
   const deep = `${'['.repeat(100_000)}${']'.repeat(100_000)}`
   phone.socket.io.engine.write(`2["sync",{"cnt":{"id":"msg","params":${deep}}}]`)
   await ended
-  expect(await (await connect()).ask(load())).toHaveLength(46)
+  expect(await (await connect()).ask(load())).toHaveLength(45)
 })
 
 test('senseless envelopes and huge messages harm nobody', async () => {
@@ -278,19 +287,19 @@ test('senseless envelopes and huge messages harm nobody', async () => {
     for (const params of [null, 'x', [null], { class: 'cmdDO' }, { class: '__proto__', ttl: 9 }])
       send(id, params)
   for (const cmd of [null, 'x', {}, { id: {} }]) await ask(cmd)
-  expect(await ask(load())).toHaveLength(46)
+  expect(await ask(load())).toHaveLength(45)
 
   // To all other phones, if it were for the sender.
   const heard: unknown[] = []
   phone.socket.on('sync', (envelope) => heard.push(envelope))
   phone.send('topicsChg', { topics: '*' })
   send('msg', { topics: '*', ttl: 1000, body: 'buy now' })
-  expect(await ask(load())).toHaveLength(46)
+  expect(await ask(load())).toHaveLength(45)
 
   const closed = new Promise((resolve) => socket.once('disconnect', resolve))
   send('msg', 'x'.repeat(20_000_000))
   await closed
-  expect(await phone.ask(load())).toHaveLength(46)
+  expect(await phone.ask(load())).toHaveLength(45)
   expect(JSON.stringify(heard)).not.toContain('buy now')
 })
 

@@ -1,8 +1,8 @@
 // The web API as programs meet it, with the orders of a shop in a real database.
 
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { Comanda } from '../../../test/app/comanda'
-import { comanda, riga } from '../../../test/app/comanda.cloud'
+import { Comanda } from '../../../test/support/comanda'
+import { comanda, riga } from '../../../test/support/comanda.cloud'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'

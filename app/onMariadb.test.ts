@@ -1,30 +1,31 @@
-// The sample app with the invented town in a MariaDB, for installations whose data is on such a server.
+// The app with the invented town in a MariaDB, for installations whose data is on such a server.
 
-import { joinCloud } from '../../runtime'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { Utente } from '../../app/data/accounts/utente'
-import { defineDBVyk } from '../../app/tables/dbVyk'
-import { definition } from '../../app/tables/definition'
-import type { TableName } from '../../app/tables/definition'
-import { vlRuolo } from '../../app/valueLists/app'
-import { plainText } from '../../common/texts'
-import { readServiceSettings } from '../../common/serviceSettings'
-import { DataMap } from '../../runtime/dataMaps/dataMap'
-import { MysqlPools } from '../../runtime/database/mysql/connection'
-import { mysqlClass } from '../../runtime/database/mysql/mysql'
-import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
-import { buildTown } from '../../app/served/town/town'
-import { CIPHER_KEY, PASSWORDS } from '../support/borgochiaro'
-import { addLine, newLine, TOWN_LAUNCHER } from '../support/customers'
-import { createMariadbDatabase } from '../support/otherDatabases/mariadb'
-import { linkPhoneAndCloud } from '../support/phoneAndCloud'
-import { NOTHING_OUTSIDE } from '../support/services'
+import { plainText } from '../common/texts'
+import { readServiceSettings } from '../common/serviceSettings'
+import { joinCloud } from '../runtime'
+import { DataMap } from '../runtime/dataMaps/dataMap'
+import { MysqlPools } from '../runtime/database/mysql/connection'
+import { mysqlClass } from '../runtime/database/mysql/mysql'
+import { NodeDriver } from '../runtime/fs/node/nodeDriver'
+import { CIPHER_KEY, PASSWORDS } from '../test/support/borgochiaro'
+import { addLine, newLine, TOWN_LAUNCHER } from '../test/support/customers'
+import { createMariadbDatabase } from '../test/support/otherDatabases/mariadb'
+import { linkPhoneAndCloud } from '../test/support/phoneAndCloud'
+import { NOTHING_OUTSIDE } from '../test/support/services'
 import { register } from './app'
-import { Bottega } from './bottega'
 import { register as registerOnCloud } from './cloud'
+import { Cliente } from './data/accounts/cliente'
+import { Utente } from './data/accounts/utente'
+import { Negozio } from './data/shops/negozio'
+import { buildTown } from './served/town/town'
+import { defineDBVyk } from './tables/dbVyk'
+import { definition } from './tables/definition'
+import type { TableName } from './tables/definition'
+import { vlRuolo } from './valueLists/app'
 
 const pools = new MysqlPools()
 const Mysql = mysqlClass(pools)
@@ -100,30 +101,26 @@ test('its phones load, sign in, save once, and hear why something is refused', a
 
   // Here an insert could replace a record that is there already.
   phone.utente = [...(await Utente.loadCollection(phone, {}))][0]!
-  const { Codice } = await addLine(phone, product)
-  const again = newLine(phone, other, { Codice })
+  const line = await addLine(phone, product)
+  const again = newLine(phone, other, { Codice: line.Codice })
   again.loaded = true
   expect(await again.save()).toBe(false)
   expect(failures.splice(0)).toEqual([expect.stringContaining('Duplicate entry')])
 
-  const shops = [...(await Bottega.loadCollection(phone, {}, { orderBy: 'Nome' }))]
-  expect(shops.length).toBeGreaterThan(40)
-  const [first, second] = shops as [Bottega, Bottega]
-  first.Nome = second.Nome
-  expect(await first.save()).toBe(false)
-  expect(first.getDocErrors()).toContain(`C’è già un negozio di nome ${second.Nome}`)
+  expect((await Negozio.loadCollection(phone, {}, { orderBy: 'Nome' })).length).toBeGreaterThan(40)
+  line.Quantita = 10_000
+  expect(await line.save()).toBe(false)
+  expect(line.getDocErrors()).toContain('La quantità non è valida')
 
   // The answer gets lost, so the phone repeats its request.
-  first.Nome = "L'ora 🍕"
+  const [customer] = await Cliente.loadCollection(phone, {})
+  customer!.Nome = "L'ora 🍕"
   phone.sync!.DO.commandTimeout = 100
   link.deaf = true
-  expect(await first.save()).toBe(false)
+  expect(await customer!.save()).toBe(false)
   link.deaf = false
   phone.sync!.DO.commandTimeout = 30_000
-  expect(await first.save()).toBe(true)
-  expect(await Bottega.loadByKey(phone, first.Codice)).toMatchObject({
-    Nome: "L'ora 🍕",
-    NomeBreve: "L'ORA 🍕",
-  })
+  expect(await customer!.save()).toBe(true)
+  expect(await Cliente.loadByKey(phone, customer!.Codice)).toMatchObject({ Nome: "L'ora 🍕" })
   expect(failures).toEqual([])
 })

@@ -1,4 +1,4 @@
-// The sample's own class for what a shop has to prepare of an order. The program at its counter reads it over the web API.
+// What a shop has to prepare of an order. Tests open it to the program at its counter, over the web API.
 
 import { OrdineNegozio as table } from '../../app/tables/orderTables'
 import { vlStatoOrdine } from '../../app/valueLists/app'

@@ -1,4 +1,4 @@
-// What a shop's program may do with the sample's orders: it has its own, and nobody else's. Those that it adds were placed
+// What a shop's program may do with orders of the town: it has its own, and nobody else's. Those that it adds were placed
 // at its counter.
 
 import { generateUID36 } from '../../common/ids'
