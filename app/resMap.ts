@@ -3,7 +3,7 @@
 
 import { CATEGORY_ICONS, ICONS } from './resourceIcons'
 
-/** Files of the folder `resources/`. */
+/** Pictures of the folder `served/pictures/`. */
 export const FILES = {
   // Pictures named after kinds of shop.
   pizzeria: 'pizzeria.jpg',

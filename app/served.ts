@@ -12,6 +12,7 @@ export const served: Partial<ServedApp> = {
   shortName: 'Consegne',
   language: 'it',
   colour: '#1e1e1e',
+  icons: { folder: 'app/served/icons', ground: '#ffc700' },
   ids: {
     edition: 'vyk',
     id: 'q2VtwUH7TJqYvF0sK1u3bQ==',
@@ -38,6 +39,13 @@ export const served: Partial<ServedApp> = {
     scheme: 'brisella',
     languages: ['it', 'en'],
     otherApps: [],
+    reasons: {
+      NSCameraUsageDescription: 'Per le tue foto',
+      NSLocationWhenInUseUsageDescription: 'Per trovare il tuo indirizzo',
+      NSPhotoLibraryAddUsageDescription: 'Per salvare le tue foto',
+      NSPhotoLibraryUsageDescription: 'Per scegliere le tue foto',
+      NSUserTrackingUsageDescription: 'Per accedere con Facebook',
+    },
     app: { title: 'VYK', header: 'NORBEX srl' },
     allowsOlder: false,
     plugins: [

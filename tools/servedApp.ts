@@ -15,8 +15,7 @@ export interface ServedApp {
   readonly language: string
   /** What phones show before the app does. */
   readonly colour: string
-  /** A picture of 512 by 512 pixels, with a margin that may be cut off. */
-  readonly icon: string
+  readonly icons: Icons
   /** By these, traces and launchers know the app. `edition` ends the ids of its builds. */
   readonly ids: Omit<BuildRecord, 'buildVersion' | 'buildName' | 'date'> & { readonly edition: string }
   /** The time zone whose hours it shows on phones anywhere. */
@@ -36,6 +35,13 @@ export interface ServedApp {
   readonly readOnCloud?: RegExp
 }
 
+export interface Icons {
+  /** Has files like those in `shell/icons/`, for the page and for the projects for phones. */
+  readonly folder: string
+  /** What Android shows around the icon. */
+  readonly ground: string
+}
+
 /** What the launcher is called, and which device plugins it offers to the app. */
 export interface Launcher {
   readonly name: string
@@ -51,6 +57,11 @@ export interface Launcher {
    * that they aren't there.
    */
   readonly otherApps: readonly string[]
+  /**
+   * What an iPhone tells its user when the app asks for something, by the platform's names. Without one it is an English sentence
+   * of `tools/phone/phoneNeeds.ts`.
+   */
+  readonly reasons?: Readonly<Record<string, string>>
   readonly app: { readonly title: string; readonly header: string }
   /**
    * Whether phones install a version that was built before theirs. Without it, nobody can bring back one with a known fault.
@@ -91,7 +102,7 @@ export async function servedApp(folder = DEFAULT_APP): Promise<ServedApp> {
     shortName: served.name ?? name,
     language: 'en',
     colour: '#ffffff',
-    icon: 'resources/app-icon.png',
+    icons: { folder: 'shell/icons', ground: '#ffffff' },
     ids: { edition: name, id: name, name, forkID: '', forkChainID: '', projectID: '', branch: '' },
     fonts: [],
     kept: ALL_ICONS,

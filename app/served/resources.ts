@@ -1,4 +1,4 @@
-// Copies the app's files to where the page finds them: those in `resources/`, and icons and fonts from packages.
+// Copies the app's files to where the page finds them: its pictures, and icons and fonts from packages.
 
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
@@ -11,6 +11,7 @@ import { drawIcon } from '../../tools/styles/iconSets'
 import { drawMailTemplate } from './mailTemplates'
 import type { MailTemplate } from './mailTemplates'
 
+export const PICTURES = 'app/served/pictures'
 const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
 const WEIGHTS = [400, 600, 700, 800]
 /** The letters of Italian texts. `_fonts.scss` lists the same ones. */
@@ -24,7 +25,7 @@ export async function writeResources(publicFolder: string): Promise<void> {
   const place = (name: string): string => join(folder, basename(resMap.get(name)!))
   const iconFont = await buildIconFont()
   await Promise.all([
-    ...Object.entries(FILES).map(([name, file]) => copyFile(join('resources', file), place(name))),
+    ...Object.entries(FILES).map(([name, file]) => copyFile(join(PICTURES, file), place(name))),
     ...Object.entries(ICONS).map(([name, icon]) => writeFile(place(name), drawIcon(icon))),
     ...Object.entries(CATEGORY_ICONS).map(([name, icon]) =>
       writeFile(place(CATEGORY_ICON_PREFIX + name), drawIcon(icon)),

@@ -22,7 +22,7 @@ test('a picture is taken on the phone, and saved to its gallery', async () => {
     },
   })
   const taken = join(phone.files, 'taken.png')
-  await copyFile('resources/app-icon.png', taken)
+  await copyFile('shell/icons/app-icon.png', taken)
   await callPlugin(app, 'camera', 'getPicture', { options: { targetWidth: 800, saveToGallery: true } })
   const { options } = phone.asked.find(({ call }) => call === 'Camera.takePhoto')!
   expect(options).toMatchObject({
@@ -56,7 +56,7 @@ test('a picture from the gallery has the size that the app wants, whatever its o
   })
   const name = 'Sconto 50% #1.png'
   const chosen = join(phone.files, name)
-  await copyFile('resources/app-icon.png', chosen)
+  await copyFile('shell/icons/app-icon.png', chosen)
   const options = { sourceType: 'photolibrary', targetWidth: 100 }
   await callPlugin(app, 'camera', 'getPicture', { options })
   const picture = await readFile(join(phone.files, 'LIBRARY_NO_CLOUD/fs/VYK/uploaded', name))
@@ -67,7 +67,7 @@ test('a picture from the gallery has the size that the app wants, whatever its o
 test('a screenshot has the format and the size that the app wants', async () => {
   const { phone, app } = await open({ Screenshot: { take: () => ({ uri: `file://${taken}` }) } })
   const taken = join(phone.files, 'screen.png')
-  await copyFile('resources/app-icon.png', taken)
+  await copyFile('shell/icons/app-icon.png', taken)
   const sizeWith = async (options: object): Promise<[path: string, size: number]> => {
     await callPlugin(app, 'camera', 'getScreenshot', { options })
     const { content } = (await heardBy(app, 'device-camera')).findLast(({ id }) => id === 'onPreUpload')!
@@ -106,7 +106,7 @@ test('pictures and sounds are sent where the app wants them', async () => {
     FileTransfer: { uploadFile: (options: SentFile) => sendFile(phone, options) },
   })
   const taken = join(phone.files, 'la foto.png')
-  await copyFile('resources/app-icon.png', taken)
+  await copyFile('shell/icons/app-icon.png', taken)
   const url = `${server.origin}/echo?old=1`
 
   await callPlugin(app, 'camera', 'getPicture', { options: { id: '7', upload: { url, cmd: 'shop=1' } } })
@@ -138,7 +138,7 @@ test('apps hear by a name that nobody has taken a picture or a sound', async () 
     },
   })
   const taken = join(phone.files, 'taken.png')
-  await copyFile('resources/app-icon.png', taken)
+  await copyFile('shell/icons/app-icon.png', taken)
   const error = 'CONNECTION_ERR'
   const url = 'http://127.0.0.1:1/'
   await callPlugin(app, 'camera', 'getPicture', { options: { upload: { url } } })

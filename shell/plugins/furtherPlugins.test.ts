@@ -1,6 +1,6 @@
 // Adapters that the launcher of this app doesn't offer. A phone answers as its plugins do.
 
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
@@ -185,10 +185,13 @@ test('an app that could not be followed hears so at each try', async () => {
 
 test('a page becomes a PDF file with the pictures of its site', async () => {
   const { phone, app } = await open({})
-  await copyFile('resources/app-icon.png', join(pages().folder, 'logo.png'))
+  await writeFile(
+    join(pages().folder, 'logo.svg'),
+    '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9" fill="red"/></svg>',
+  )
   await writeFile(
     join(pages().folder, 'bill.html'),
-    '<h1>Conto</h1><img src="logo.png" style="height: 1500px; width: 700px">',
+    '<h1>Conto</h1><img src="logo.svg" style="height: 1500px; width: 700px">',
   )
   const url = new URL('/bill.html', pages().address).href
   const { result } = (await callPlugin(app, 'pdf', 'fromURL', { url })) as { result: string }
@@ -205,8 +208,7 @@ test('a page becomes a PDF file with the pictures of its site', async () => {
     canvas.getContext('2d')!.drawImage(picture, -picture.width / 2, -300)
     return [...canvas.getContext('2d')!.getImageData(0, 0, 1, 1).data]
   }, Buffer.from(first!, 'latin1').toString('base64'))
-  // The ground of the icon is yellow.
-  expect(colour[2]).toBeLessThan(50)
+  expect(colour[1]).toBeLessThan(50)
 })
 
 test('other apps of the phone get copies of the files that an app shares', async () => {

@@ -68,13 +68,13 @@ test('a picture that the user takes is among the files of the app', async () => 
   await app.click('body')
   const chosen = page.waitForEvent('filechooser')
   const answer = callPlugin(app, 'camera', 'getPicture', { options: { fileName: 'pizza.png', id: '7' } })
-  await (await chosen).setFiles('resources/app-icon.png')
+  await (await chosen).setFiles('shell/icons/app-icon.png')
   expect(await answer).toEqual({ result: undefined })
   const [event] = (await heardBy(app, 'device-camera')).filter(({ id }) => id === 'onPreUpload')
   expect(event!.content).toMatchObject({ id: '7', file: [{ path: 'uploaded/pizza.png' }] })
   const { file } = event!.content as { file: [{ publicUrl: string }] }
   const size = await app.evaluate(async (url) => (await (await fetch(url)).blob()).size, file[0].publicUrl)
-  expect(size).toBe((await stat('resources/app-icon.png')).size)
+  expect(size).toBe((await stat('shell/icons/app-icon.png')).size)
   await context.close()
 })
 

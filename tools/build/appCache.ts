@@ -5,7 +5,8 @@ import { copyFile, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ServedApp } from '../servedApp'
 
-const ICON = 'resources/app-icon.png'
+const ICON_FILE = 'app-icon.png'
+const ICON = `resources/${ICON_FILE}`
 /** The host answers this one, and the worker keeps the answer. */
 const CONFIGURATION = 'configuration.json'
 
@@ -47,7 +48,7 @@ function filesOf(page: string, others: readonly string[]): string[] {
 export async function writeAppCache(publicFolder: string, served: ServedApp): Promise<readonly string[]> {
   const files = filesOf(await readFile(join(publicFolder, 'index.html'), 'utf8'), served.kept)
   const built = join(publicFolder, 'client/cache/worker.js')
-  await copyFile(served.icon, join(publicFolder, ICON))
+  await copyFile(join(served.icons.folder, ICON_FILE), join(publicFolder, ICON))
   const hash = createHash('sha256')
   for (const file of files) hash.update(file).update(await readFile(join(publicFolder, file)))
   const version = hash.digest('hex').slice(0, 12)

@@ -7,17 +7,7 @@ import type { BuildRecord } from '../../runtime/application/application'
 import type { ServedApp } from '../servedApp'
 
 /** All that decides how the built scripts behave, beside the app's own folder. */
-const SOURCES = [
-  'client',
-  'common',
-  'host',
-  'resources',
-  'app',
-  'runtime',
-  'shell',
-  'tools',
-  'package-lock.json',
-]
+const SOURCES = ['client', 'common', 'host', 'runtime', 'shell', 'tools', 'package-lock.json']
 
 /**
  * `BUILD_NUMBER` distinguishes the builds of a release. Unchanged sources give the same record, and so scripts with the

@@ -9,7 +9,7 @@ import { DEFAULT_APP, servedApp } from '../servedApp'
 import { changesIn, sourcesOf } from './sources'
 
 /** The server itself, and what it writes, draws or compares only at its start. */
-const AT_START = /^(host|tools|resources)\/|\/served\b/
+const AT_START = /^(host|tools)\/|\/served\b/
 const app = process.argv[2] ?? DEFAULT_APP
 const { readAtStart } = await servedApp(app)
 
@@ -22,7 +22,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const)
     server.kill(signal)
   })
 
-for await (const files of changesIn(['host', 'tools', 'resources', ...sourcesOf(app)])) {
+for await (const files of changesIn(['host', 'tools', ...sourcesOf(app)])) {
   const reason = files.find((file) => AT_START.test(file) || readAtStart?.test(file) || hasEnded(server))
   if (!reason || isEnding) continue
   console.log(`${reason} has changed: the server starts again`)

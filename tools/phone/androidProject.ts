@@ -3,13 +3,12 @@
 import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherConfiguration } from '../../common/launcher'
-import type { Launcher } from '../servedApp'
+import type { Icons, Launcher } from '../servedApp'
 import type { PhoneNeeds } from './phoneNeeds'
 import { change } from './template'
 
 /** Android draws the icons of messages in one colour. The app's own one would be a white square. */
 export const MESSAGE_ICON = 'ic_message'
-const ICON_GROUND = '#FFC700'
 /** Android puts the icon into the middle, whatever the form of the screen. */
 const SPLASH = `<?xml version="1.0" encoding="utf-8"?>
 <layer-list xmlns:android="http://schemas.android.com/apk/res/android">
@@ -23,6 +22,7 @@ const OLD_PLUGINS = 'android.r8.proguardAndroidTxt.disallowed=false'
 
 interface AndroidSettings {
   launcher: Launcher
+  icons: Icons
   plugins: LauncherConfiguration['plugins']
   needs: readonly PhoneNeeds[]
   /** The file that the push service gives for the app. */
@@ -32,7 +32,7 @@ interface AndroidSettings {
 /** `folder`: has the project, and beside it the packages. */
 export async function completeAndroid(
   folder: string,
-  { launcher, plugins, needs, pushSettings }: AndroidSettings,
+  { launcher, icons, plugins, needs, pushSettings }: AndroidSettings,
 ): Promise<void> {
   const { applicationId, otherApps, scheme } = launcher
   const main = join(folder, 'android/app/src/main')
@@ -55,7 +55,7 @@ export async function completeAndroid(
   // Android tells the frames of the apps nothing of its bars. So the page ends at them; on an iPhone it lies below them.
   await change(join(main, 'assets/public/index.html'), [[', viewport-fit=cover', '']])
   if ('Contacts' in plugins) await addContactRows(join(main, 'java'), applicationId)
-  await drawIcons(join(main, 'res'))
+  await placeIcons(join(main, 'res'), icons)
   if (pushSettings) await copyFile(pushSettings, join(folder, 'android/app/google-services.json'))
 }
 
@@ -71,15 +71,15 @@ async function addContactRows(sources: string, applicationId: string): Promise<v
 }
 
 /** In place of those of the platform. */
-async function drawIcons(folder: string): Promise<void> {
+async function placeIcons(folder: string, icons: Icons): Promise<void> {
   for (const name of await readdir(folder))
     if (/^(mipmap|drawable)-.*dpi$/.test(name)) await rm(join(folder, name), { recursive: true })
   await rm(join(folder, 'drawable/splash.png'))
   await writeFile(join(folder, 'drawable/splash.xml'), SPLASH)
-  await copyFile('shell/icons/message.xml', join(folder, `drawable/${MESSAGE_ICON}.xml`))
+  await copyFile(join(icons.folder, 'message.xml'), join(folder, `drawable/${MESSAGE_ICON}.xml`))
   await mkdir(join(folder, 'mipmap-xxxhdpi'))
-  await copyFile('shell/icons/android.png', join(folder, 'mipmap-xxxhdpi/ic_launcher_foreground.png'))
-  await change(join(folder, 'values/ic_launcher_background.xml'), [['#FFFFFF', ICON_GROUND]])
+  await copyFile(join(icons.folder, 'android.png'), join(folder, 'mipmap-xxxhdpi/ic_launcher_foreground.png'))
+  await change(join(folder, 'values/ic_launcher_background.xml'), [['#FFFFFF', icons.ground]])
 }
 
 const ownScheme = (scheme: string): string => `

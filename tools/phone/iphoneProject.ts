@@ -4,7 +4,7 @@ import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherConfiguration } from '../../common/launcher'
 import { htmlEscape } from '../../common/texts'
-import type { Launcher } from '../servedApp'
+import type { Icons, Launcher } from '../servedApp'
 import type { PhoneNeeds, PlistValue } from './phoneNeeds'
 import { change } from './template'
 
@@ -29,6 +29,7 @@ const OWN_PLUGINS: Readonly<Record<string, string>> = {
 
 interface IphoneSettings {
   launcher: Launcher
+  icons: Icons
   plugins: LauncherConfiguration['plugins']
   needs: readonly PhoneNeeds[]
   /** What the social network gives for the app. */
@@ -37,13 +38,15 @@ interface IphoneSettings {
 
 export async function completeIphone(
   folder: string,
-  { launcher, plugins, needs, facebook }: IphoneSettings,
+  { launcher, icons, plugins, needs, facebook }: IphoneSettings,
 ): Promise<void> {
-  const { languages, name, otherApps, scheme } = launcher
+  const { languages, name, otherApps, reasons = {}, scheme } = launcher
   const sources = join(folder, 'App')
   const schemes = [scheme, ...(facebook ? [`fb${facebook.appId}`] : [])]
+  const asked = Object.assign({}, ...needs.map((each) => each.ios)) as Record<string, PlistValue>
   const entries: Record<string, PlistValue> = {
-    ...Object.assign({}, ...needs.map((each) => each.ios)),
+    ...asked,
+    ...Object.fromEntries(Object.entries(reasons).filter(([name]) => name in asked)),
     CFBundleURLTypes: [{ CFBundleURLSchemes: schemes }],
     CFBundleLocalizations: languages,
     LSApplicationQueriesSchemes: otherApps,
@@ -72,7 +75,7 @@ export async function completeIphone(
   if ('Facebook' in plugins) await startFacebook(sources)
   const ownPlugins = Object.keys(plugins).flatMap((plugin) => OWN_PLUGINS[plugin] ?? [])
   if (ownPlugins.length > 0) await addOwnPlugins(join(sources, 'CapacitorView.swift'), ownPlugins)
-  await drawIcons(join(sources, 'Assets.xcassets'))
+  await placeIcons(join(sources, 'Assets.xcassets'), icons)
 }
 
 /** Nobody can sign in before, and what the network's own app answers comes as an address. */
@@ -111,13 +114,13 @@ ${registered.join('')}    }
 }
 
 /** In place of those of the platform. */
-async function drawIcons(folder: string): Promise<void> {
+async function placeIcons(folder: string, icons: Icons): Promise<void> {
   for (const [pictures, icon] of [
-    ['AppIcon.appiconset', 'shell/icons/ios.png'],
-    ['Splash.imageset', 'shell/icons/splash.png'],
+    ['AppIcon.appiconset', 'ios.png'],
+    ['Splash.imageset', 'splash.png'],
   ] as const)
     for (const name of await readdir(join(folder, pictures)))
-      if (name.endsWith('.png')) await copyFile(icon, join(folder, pictures, name))
+      if (name.endsWith('.png')) await copyFile(join(icons.folder, icon), join(folder, pictures, name))
 }
 
 const PLIST = `<?xml version="1.0" encoding="UTF-8"?>

@@ -27,29 +27,29 @@ export const EVERY_PROJECT: readonly Package[] = [
   '@capacitor/ios',
 ]
 
-const MICROPHONE = { NSMicrophoneUsageDescription: 'Per ascoltare quello che dici' }
-const POSITION = { NSLocationWhenInUseUsageDescription: 'Per trovare il tuo indirizzo' }
-const CALENDAR = 'Per segnare i tuoi appuntamenti'
+const MICROPHONE = { NSMicrophoneUsageDescription: 'To hear what you say' }
+const POSITION = { NSLocationWhenInUseUsageDescription: 'To know where you are' }
+const CALENDAR = 'To note your appointments'
 
 /** By the names of the plugins in the launcher's configuration. */
 export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
-  Accelerometer: { ios: { NSMotionUsageDescription: 'Per sentire come si muove il telefono' } },
+  Accelerometer: { ios: { NSMotionUsageDescription: 'To feel how the phone moves' } },
   BackgroundLocation: {
     packages: ['@capgo/background-geolocation', 'capacitor-native-settings'],
     ios: {
       ...POSITION,
-      NSLocationAlwaysAndWhenInUseUsageDescription: 'Per seguire la consegna',
+      NSLocationAlwaysAndWhenInUseUsageDescription: 'To know where you are while you use another app',
       UIBackgroundModes: ['location'],
     },
   },
   BarcodeScanner: {
     packages: ['@capacitor/barcode-scanner'],
-    ios: { NSCameraUsageDescription: 'Per leggere i codici' },
+    ios: { NSCameraUsageDescription: 'To read codes' },
   },
   Beacon: { packages: ['@capacitor-community/bluetooth-le'] },
   Ble: {
     packages: ['@capacitor-community/bluetooth-le'],
-    ios: { NSBluetoothAlwaysUsageDescription: 'Per parlare con gli apparecchi vicini' },
+    ios: { NSBluetoothAlwaysUsageDescription: 'To talk to devices nearby' },
   },
   Calendar: {
     packages: ['@ebarooni/capacitor-calendar'],
@@ -64,8 +64,8 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
   Calls: {
     android: ['CAMERA', 'RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS'],
     ios: {
-      NSMicrophoneUsageDescription: 'Per parlare con chi chiami',
-      NSCameraUsageDescription: 'Per farti vedere da chi chiami',
+      NSMicrophoneUsageDescription: 'To let people you call hear you',
+      NSCameraUsageDescription: 'To let people you call see you',
     },
   },
   Camera: {
@@ -76,21 +76,21 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
       '@capawesome/capacitor-screenshot',
     ],
     ios: {
-      NSCameraUsageDescription: 'Per le tue foto',
-      NSPhotoLibraryUsageDescription: 'Per scegliere le tue foto',
-      NSPhotoLibraryAddUsageDescription: 'Per salvare le tue foto',
+      NSCameraUsageDescription: 'To take pictures',
+      NSPhotoLibraryUsageDescription: 'To let you choose pictures',
+      NSPhotoLibraryAddUsageDescription: 'To save your pictures',
     },
   },
   Compass: { packages: ['@capgo/capacitor-compass'], ios: POSITION },
   Contacts: {
     packages: ['@capacitor-community/contacts', '@capgo/capacitor-contacts'],
     android: ['READ_CONTACTS', 'WRITE_CONTACTS'],
-    ios: { NSContactsUsageDescription: 'Per trovare i tuoi contatti' },
+    ios: { NSContactsUsageDescription: 'To find your contacts' },
   },
   Device: { packages: ['@capacitor/screen-orientation', '@capacitor-community/keep-awake'] },
   Facebook: {
     packages: ['@capgo/capacitor-social-login'],
-    ios: { NSUserTrackingUsageDescription: 'Per accedere con Facebook' },
+    ios: { NSUserTrackingUsageDescription: 'To sign you in with Facebook' },
   },
   Geolocation: {
     packages: ['@capacitor/geolocation'],
@@ -103,7 +103,7 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
   Media: { android: ['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS'], ios: MICROPHONE },
   Nfc: {
     packages: ['@capgo/capacitor-nfc'],
-    ios: { NFCReaderUsageDescription: 'Per leggere le etichette' },
+    ios: { NFCReaderUsageDescription: 'To read tags' },
     entitlements: { 'com.apple.developer.nfc.readersession.formats': ['TAG'] },
   },
   Notification: {
@@ -131,12 +131,12 @@ export const PHONE_NEEDS: Readonly<Record<string, PhoneNeeds>> = {
   Speech: {
     packages: ['@capacitor-community/text-to-speech', '@capgo/capacitor-speech-recognition'],
     androidServices: ['android.speech.RecognitionService'],
-    ios: { ...MICROPHONE, NSSpeechRecognitionUsageDescription: 'Per scrivere quello che dici' },
+    ios: { ...MICROPHONE, NSSpeechRecognitionUsageDescription: 'To write down what you say' },
   },
   StatusBar: { packages: ['@capacitor/status-bar'] },
   Touchid: {
     packages: ['@capgo/capacitor-native-biometric'],
-    ios: { NSFaceIDUsageDescription: 'Per aprire le tue password' },
+    ios: { NSFaceIDUsageDescription: 'To open your passwords' },
   },
   Vibration: { packages: ['@capacitor/haptics'] },
 }

@@ -28,12 +28,12 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
     },
   })
   onTestFinished(() => pages.close())
-  const { launcher } = await servedApp()
+  const { launcher, icons } = await servedApp()
   const folder = await mkdtemp(join(tmpdir(), 'projects-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   await makeProjects(
     folder,
-    { ...launcher!, otherApps: ['whatsapp'] },
+    { launcher: { ...launcher!, otherApps: ['whatsapp'] }, icons },
     {
       publicFolder: pages.folder,
       server: 'https://town.test',
@@ -50,7 +50,7 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   expect(await read(`android/app/src/main/res/drawable/${icon!}.xml`)).toContain('<vector')
   expect(await read('capacitor.config.json')).toContain(`"smallIcon": "${icon!}"`)
   const properties = await read('ios/App/App/Info.plist')
-  expect(properties).toContain('NSCameraUsageDescription')
+  expect(properties).toContain('<key>NSCameraUsageDescription</key><string>Per le tue foto</string>')
   expect(properties).toContain('<string>brisella</string><string>fb123</string>')
   expect(properties).toContain(
     '<key>LSApplicationQueriesSchemes</key><array><string>whatsapp</string></array>',
@@ -75,7 +75,7 @@ test.skipIf(!isReachable)('makes projects for both kinds of phones', async () =>
   // Frames of apps know the bars of an iPhone only.
   expect(await read('ios/App/App/public/index.html')).toContain('viewport-fit=cover')
   expect(await read('android/app/src/main/assets/public/index.html')).not.toContain('viewport-fit=cover')
-  const ownIcon = await readFile('shell/icons/ios.png')
+  const ownIcon = await readFile('app/served/icons/ios.png')
   expect(
     ownIcon.equals(
       await readFile(join(folder, 'ios/App/App/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png')),

@@ -10,7 +10,7 @@ import { promisify } from 'node:util'
 import type { LauncherConfiguration } from '../../common/launcher'
 import { buildProduct, publicFolder } from '../build/build'
 import { DEFAULT_APP, servedApp } from '../servedApp'
-import type { Launcher } from '../servedApp'
+import type { Launcher, ServedApp } from '../servedApp'
 import { completeAndroid, MESSAGE_ICON } from './androidProject'
 import { completeIphone } from './iphoneProject'
 import { EVERY_PROJECT, PHONE_NEEDS } from './phoneNeeds'
@@ -78,7 +78,7 @@ export async function writePhonePages(
 
 export async function makeProjects(
   folder: string,
-  launcher: Launcher,
+  { launcher, icons }: Pick<ServedApp, 'icons'> & { readonly launcher: Launcher },
   settings: PhoneSettings,
 ): Promise<void> {
   const { facebook, pushSettings } = settings
@@ -116,8 +116,8 @@ export async function makeProjects(
     promisify(execFile)(command, args, { cwd: folder })
   await run('npm', 'install', '--no-audit', '--no-fund', '--prefer-offline')
   for (const platform of ['android', 'ios']) await run('npx', ...COMMAND, 'add', platform)
-  await completeAndroid(folder, { launcher, plugins, needs, pushSettings })
-  await completeIphone(join(folder, 'ios/App'), { launcher, plugins, needs, facebook })
+  await completeAndroid(folder, { launcher, icons, plugins, needs, pushSettings })
+  await completeIphone(join(folder, 'ios/App'), { launcher, icons, plugins, needs, facebook })
 }
 
 /** The launcher's own packages, and those that its plugins need. */
@@ -140,15 +140,19 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
       'The setting PUBLIC_URL must name the server of the app, for example https://town.example',
     )
   const app = process.argv[2] ?? DEFAULT_APP
-  const { launcher } = await servedApp(app)
+  const { launcher, icons } = await servedApp(app)
   if (!launcher) throw new Error(`${app}/served.ts says nothing of a launcher`)
   const built = await buildProduct(app)
   const folder = join(built, 'phone')
-  await makeProjects(folder, launcher, {
-    publicFolder: publicFolder({ folder: built }),
-    server: server.replace(/\/$/, ''),
-    pushSettings,
-    facebook: appId && clientToken ? { appId, clientToken } : undefined,
-  })
+  await makeProjects(
+    folder,
+    { launcher, icons },
+    {
+      publicFolder: publicFolder({ folder: built }),
+      server: server.replace(/\/$/, ''),
+      pushSettings,
+      facebook: appId && clientToken ? { appId, clientToken } : undefined,
+    },
+  )
   console.log(`The projects are in ${folder}/android and ${folder}/ios`)
 }

@@ -9,9 +9,9 @@ export async function change(
 ): Promise<void> {
   let text = await readFile(file, 'utf8')
   for (const [from, to] of changes) {
-    const changed = text.replace(from, () => to)
-    if (changed === text) throw new Error(`${file} has no ${String(from)}`)
-    text = changed
+    if (typeof from === 'string' ? !text.includes(from) : text.search(from) < 0)
+      throw new Error(`${file} has no ${String(from)}`)
+    text = text.replace(from, () => to)
   }
   await writeFile(file, text)
 }

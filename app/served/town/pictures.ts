@@ -3,6 +3,7 @@
 import { copyFile, mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { drawIcon } from '../../../tools/styles/iconSets'
+import { PICTURES } from '../resources'
 
 type Colours = readonly [string, string]
 type Place = readonly [x: number, y: number, size: number]
@@ -31,9 +32,9 @@ export class Pictures {
     return this.add(folder, `${icon}-${from}-${to}`, drawing(400, 400, colours, placed(icon, [90, 90, 220])))
   }
 
-  /** Copies a file of `resources/`. */
+  /** Copies one of the app's own pictures. */
   copy(folder: string, file: string): string {
-    this.copied.set(folder + file, join('resources', file))
+    this.copied.set(folder + file, join(PICTURES, file))
     return file
   }
 

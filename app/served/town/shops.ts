@@ -12,7 +12,7 @@ export interface Shop {
   fees: FeesName
   /** The home screen shows the shop. */
   isFeatured?: boolean
-  /** The shop's picture in `resources/`. For other shops one is drawn. */
+  /** The shop's picture among the app's own ones. For other shops one is drawn. */
   picture?: string
   /** The shop is closed from the first to the second of these days, counted from today. */
   closed?: readonly [from: number, to: number]
