@@ -41,6 +41,21 @@ test('a calendar speaks the language of its page', async () => {
   await page.getByText('March 2027').waitFor()
 })
 
+test('an event that is moved while its list gets new rows is moved all the same', async () => {
+  const page = await openWidgets(browser, [{ ...calendar, events: ['onEventDrop'] }], options)
+  const rows = { columns: ['Codice', 'Titolo', 'Dal', 'Al'], data: [[7, 'Sagra', '2027-03-08', null]] }
+  await update(page, 'calendar', { data: rows })
+  await page.getByText('Sagra').hover()
+  await page.mouse.down()
+  await page.locator('[data-date="2027-03-17"]').hover()
+  await update(page, 'calendar', { data: rows })
+  await page.waitForTimeout(100)
+  await page.mouse.up()
+  const heard = (): Promise<unknown[]> => page.evaluate(() => fixture.sent.map(({ id }) => id))
+  await expect.poll(heard).toEqual(['chgData', 'onEventDrop'])
+  expect(await changes(page)).toMatchObject([{ name: 'update', data: { Dal: '2027-03-17' } }])
+})
+
 test('an event that the user moves is a change of its row', async () => {
   // Columns of dates send the beginning of a day.
   const page = await open([7, 'Sagra', '2027-03-07T23:00:00.000Z', '2027-03-09T23:00:00.000Z'])

@@ -3,6 +3,7 @@
 
 import type { Calendar, CalendarOptions, EventApi, ViewApi } from 'fullcalendar'
 import type { ClickEvent } from '../../../common/events'
+import { nextTurn } from '../../../common/turns'
 import { calendarWidgets } from '../../../common/widgets/calendar'
 import type { DayNotice, EventNotice } from '../../../common/widgets/calendar'
 import { create } from '../kit/create'
@@ -15,13 +16,38 @@ export interface CalendarSettings extends CalendarOptions {
   theme?: string
 }
 
+/** The calendars on which somebody is just moving an event, each with what has to wait for the end of that. */
+const moves = new WeakMap<Calendar, (() => void)[]>()
+
+/** With new rows in between, the library would show the event in its new place and tell nobody. */
+function followMoves(calendar: Calendar): Calendar {
+  for (const kind of ['eventDrag', 'eventResize'] as const) {
+    calendar.on(`${kind}Start`, () => moves.set(calendar, []))
+    calendar.on(`${kind}Stop`, () => {
+      const waiting = moves.get(calendar) ?? []
+      moves.delete(calendar)
+      for (const goOn of waiting) nextTurn(goOn)
+    })
+  }
+  return calendar
+}
+
+/** The library tells of a new place before it tells of the change. The screen hears of it when the row has changed. */
+function inOrder(settings: CalendarOptions): CalendarOptions {
+  const later = (['eventDrop', 'eventResize'] as const).flatMap((name) => {
+    const tellScreen = settings[name] as ((info: unknown) => void) | undefined
+    return tellScreen ? [[name, (info: unknown) => queueMicrotask(() => tellScreen(info))]] : []
+  })
+  return { ...settings, ...Object.fromEntries(later) }
+}
+
 /** The library can change every setting while the calendar stands, but take none away. */
 function change(calendar: Calendar, { initialView, theme, ...options }: CalendarSettings): boolean {
   if (Object.values(options).includes(null)) return false
   if (theme !== undefined) showTheme(calendar.el, theme)
   const { initialDate = null } = options
   const isNewDate = initialDate !== null && initialDate !== calendar.getOption('initialDate')
-  for (const [name, value] of Object.entries(options))
+  for (const [name, value] of Object.entries(inOrder(options)))
     calendar.setOption(name as keyof CalendarOptions, value as never)
   if (initialView) calendar.changeView(initialView)
   if (isNewDate) calendar.gotoDate(initialDate)
@@ -39,17 +65,22 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
         place.style.height = '100%'
         node.replaceChildren(place)
         showTheme(place, theme)
-        return createCalendar(place, {
-          ...settings,
+        const calendar = createCalendar(place, {
+          ...inOrder(settings),
           eventChange({ event }) {
             const { id, start, end, allDay } = recordOf(element, event)
             tell(element, 'update', id, { start, end, allDay })
           },
         })
+        return followMoves(calendar)
       }
     },
     destroy: (calendar) => calendar.destroy(),
     live: change,
+    isBusy(calendar, goOn) {
+      moves.get(calendar)?.push(goOn)
+      return moves.has(calendar)
+    },
     settings: {
       calendarView: (initialView) => ({ initialView }),
       calendarOptions: readSettings,

@@ -19,6 +19,8 @@ export interface ComponentKind<Component, Settings extends object> {
   chosen?(component: Component): Partial<Settings>
   /** For components that don't notice by themselves that their node has another size. */
   resize?(component: Component): void
+  /** Whether its user is just doing what he would lose with a change. Then `goOn` is called afterwards. */
+  isBusy?(component: Component, goOn: () => void): boolean
 }
 
 /** A function gets all changes together. It gives false when they need a new component. */
@@ -100,11 +102,11 @@ export class WrappedComponent<Component, Settings extends object> {
       this.load()
       return
     }
-    const changes = this.changes
+    const { changes, current } = this
+    if (current !== undefined && kind.isBusy?.(current, () => this.apply())) return
     const names = Object.keys(changes) as (keyof Settings)[]
     this.changes = {}
     Object.assign(settings, changes)
-    const { current } = this
     if (this.isTried && names.length === 0) return
     this.isTried = true
     try {

@@ -36,6 +36,7 @@ export interface Wrapping<R extends WidgetRow, Component, Settings extends objec
   /** Settings that can be changed on the running component. All others need a new one. */
   live: ComponentKind<Component, Settings>['live']
   resize?: (component: Component) => void
+  isBusy?: (component: Component, goOn: () => void) => boolean
   /** Settings that the user has changed on the component. */
   chosen?: (component: Component) => Partial<Settings>
   settings: {
