@@ -15,7 +15,7 @@ import { postgresClass } from '../database/postgres/postgres'
 import { cloudPart, onCloud, readOnCloud, registerCloudParts } from '../documents/cloudPart'
 import { Collection } from '../documents/collection'
 import { registerDocuments } from '../documents/documentClass'
-import { LIMIT_TABLE } from './cloud/limits'
+import { LIMIT_TABLE, mayUse } from './cloud/limits'
 import { autoConnectTypes } from './types'
 
 const pools = new PostgresPools()
@@ -142,6 +142,17 @@ test('so does what is taken out of one, also in a list', async () => {
     false,
     ['gone', 'kept', 'renamed', 'without gone'],
   ])
+})
+
+test('a picture of somebody who has signed in counts little of what he may save in an hour', async () => {
+  const link = await connect()
+  link.cloud.userOf = () => 'ada'
+  const session = link.cloudSession()
+  const limit = { id: 'saves of ada', most: 5000 }
+  expect(await mayUse(session, new Town(session), [limit], { amount: 4900 })).toBe(true)
+  const shop = newShop(link, 'with a picture')
+  shop.Logo = new Uint8Array(700_000)
+  expect(await shop.save()).toBe(true)
 })
 
 test('what somebody adds and deletes while a save is refused is neither lost nor taken for something else', async () => {

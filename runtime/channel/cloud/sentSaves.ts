@@ -35,6 +35,8 @@ const SHARE_OF_GUEST = 25
 const MOST_OF_KNOWN = 200
 /** A document counts once for each piece of so many characters. */
 const PIECE = 4000
+/** The same for what binary columns get from somebody who has signed in: a day's pictures may come at once. */
+const PIECE_OF_PICTURE = 100_000
 /**
  * Saves that one visitor has running in a process, from all his phones together. They may wait for each other, as those of one
  * cart do, and each keeps a connection of the database meanwhile. Others need some, too.
@@ -120,8 +122,7 @@ async function saveOnce(
   for (const name of classes) mustBeWritable(session, name)
   const [first] = classes
   const store = storeOf(session, first)
-  const pieces = Math.ceil((JSON.stringify(sent)?.length ?? 0) / PIECE)
-  if (store) await mustHaveRoom(session, store, Math.max(sent.length, pieces))
+  if (store) await mustHaveRoom(session, store, Math.max(sent.length, piecesOf(session, sent)))
   return inTurnOfVisitor(session, async () => {
     if (!store || !isRequestId(key)) return { result: (await save()).result }
     const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
@@ -132,9 +133,25 @@ async function saveOnce(
   })
 }
 
+function piecesOf(session: Session, sent: readonly unknown[]): number {
+  const isKnown = userOf(session) !== undefined
+  let pictures = 0
+  const texts = JSON.stringify(sent, function weigh(this: Record<string, unknown>, name, value: unknown) {
+    const isPicture =
+      isKnown &&
+      typeof value === 'string' &&
+      value.length > PIECE &&
+      classOf(session, this['@s.type'])?.schema.columns.get(name.replace('@o.', ''))?.datatype === 'bl'
+    if (!isPicture) return value
+    pictures += value.length
+    return undefined
+  })
+  return Math.ceil(texts.length / PIECE + pictures / PIECE_OF_PICTURE)
+}
+
 /** For work that writes rows of the visitor, whatever phones he has. */
 export function inTurnOfVisitor<T>(session: Session, save: () => Promise<T>): Promise<T> {
-  return places.run(session.application.userOf?.(session.visitor) ?? nameOf(session), save)
+  return places.run(userOf(session) ?? nameOf(session), save)
 }
 
 /** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */
@@ -153,13 +170,17 @@ async function mustHaveRoom(session: Session, store: Database, documents = 1): P
  * beginning who are new in his network, but nobody who has signed in or filled a cart.
  */
 function limitsOf(session: Session): Limit[] {
-  const user = session.application.userOf?.(session.visitor)
+  const user = userOf(session)
   return user === undefined
     ? [
         { id: `saves of guest ${nameOf(session)}`, most: MOST_OF_GUEST, share: SHARE_OF_GUEST },
         ...forNetwork(session, 'save', MOST_SAVED),
       ]
     : [{ id: `saves of ${user}`, most: MOST_SAVED }, ...forNetwork(session, 'saves of users', MOST_OF_USERS)]
+}
+
+function userOf({ application, visitor }: Session): string | undefined {
+  return application.userOf?.(visitor)
 }
 
 /** Somebody unknown has only his connection. Otherwise all of his kind would count as one. */

@@ -31,6 +31,7 @@ const SPREAD = 1000
  * are registered. `userOf`: what stands for a user all the time, whatever else is known of him.
  */
 export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
+  application.userOf ??= userOf
   const classes = copiedClasses(application)
   const models = copiedModels(application)
   for (const gap of findGaps(application, classes)) application.log('WARN', gap)
