@@ -51,6 +51,9 @@ export const msgTypeMap = {
 /** The app as the cloud's address and its phones name it. */
 export const APP_NAME = 'BE'
 
+/** The longest message of a phone. Files come by uploads, and a longer one would keep all processes that it passes busy. */
+export const MOST_PHONE_BYTES = 1024 * 1024
+
 /** Who started the application's process: the host of installed apps, or a development environment. */
 export type HostKind = 'master' | 'ide'
 

@@ -6,6 +6,7 @@ import type { IncomingMessage } from 'node:http'
 import { Server } from 'socket.io'
 import { Decoder, Encoder, PacketType, protocol } from 'socket.io-parser'
 import type { Packet } from 'socket.io-parser'
+import { MOST_PHONE_BYTES } from '../../common/hostProtocol'
 import { networkOf } from '../../common/networks'
 import { Crowd } from './crowd'
 import { Intake } from './intake'
@@ -13,9 +14,6 @@ import { logOfPhone } from '../log'
 import { cutOff, Outflow } from './outflow'
 import type { Outlet } from './outflow'
 import { Pace } from './pace'
-
-/** Files come by uploads, and a long message would keep all processes that it passes busy. */
-const MOST_MESSAGE_BYTES = 1024 * 1024
 
 /** Sockets that may be open from one network at a time. All customers of a mobile carrier may share one. */
 const MOST_OF_NETWORK = 5000
@@ -88,7 +86,7 @@ export function openSockets(
     },
     // Long polling would need several requests, and a balancer may send each of them to another host.
     transports: ['websocket'],
-    maxHttpBufferSize: MOST_MESSAGE_BYTES,
+    maxHttpBufferSize: MOST_PHONE_BYTES,
     parser: textParser,
     serveClient: false,
   })

@@ -44,6 +44,8 @@ declare module '../session/neighbours' {
 
 export interface SyncPorts {
   readonly openSocket: OpenSocket
+  /** The longest message, in bytes. Whoever sends a longer one is cut off. */
+  readonly mostBytes?: number
   readonly clock: Clock
   /**
    * Calls the listener once when the cloud answers over a new connection, and gives what ends that. `wasSilent`: an earlier

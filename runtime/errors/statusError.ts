@@ -1,6 +1,7 @@
 // An error whose reason programs outside understand by its number.
 
 export const FORBIDDEN = 403
+export const TOO_LONG = 413
 export const TOO_MANY = 429
 
 /** The statuses of HTTP. The channel between phone and cloud keeps them, too. */

@@ -3,6 +3,7 @@
 
 import { systemClock } from '../../common/clock'
 import type { Clock, Timer } from '../../common/clock'
+import { MOST_PHONE_BYTES } from '../../common/hostProtocol'
 import type { MessageToHost, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
 import { nextTurn } from '../../common/turns'
@@ -74,6 +75,8 @@ export function linkPhoneAndCloud({
       send({ cnt }) {
         if (!isOpen() || link.silent) return
         link.traffic.push(`> ${cnt.id}`)
+        // As the host does with whoever sends too much at once.
+        if (JSON.stringify(cnt).length > MOST_PHONE_BYTES) return cutSocket(sid)
         toCloud(sid, cnt)
       },
       close,
@@ -112,7 +115,8 @@ export function linkPhoneAndCloud({
     ask(false)
     return () => clock.stop(timer)
   }
-  phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock, onAnswer })
+  phoneApplication.createSync = (session) =>
+    new Sync(session, { openSocket, mostBytes: MOST_PHONE_BYTES, clock, onAnswer })
   register?.(phoneApplication)
   const phone = phoneApplication.createSession()
   phone.proxy = { send() {} }

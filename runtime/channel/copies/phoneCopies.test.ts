@@ -627,6 +627,30 @@ test('whoever may not change a document hears it at once, also without a network
   switchOff(phone)
 })
 
+test('a change that is too long for a message is refused at once, and one that waits already holds up no other', async () => {
+  const phone = await openPhone('rita', () => 1)
+  const { link } = phone
+  link.phone.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  link.unreachable = true
+  link.cut()
+  const create = (Name: string): Copied => {
+    const shop = new Copied(link.phone, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'rita' })
+    shop.inserted = true
+    return shop
+  }
+  const [long, longer] = [create('x'.repeat(1.1e6)), create('x'.repeat(1.2e6))]
+  expect([await long.save(), long.getDocErrors()]).toEqual([false, expect.stringContaining('Too long')])
+  expect(await longer.save({ remote: false })).toBe(true)
+  expect(await create('after it').save()).toBe(true)
+  link.unreachable = false
+  await exchangeAtLast(phone)
+  expect(stored.get('after it')).toBe(1)
+  const [notice] = await copiesOf(link.phone).notices()
+  expect(notice!.refused).toContain('Too long')
+  switchOff(phone)
+})
+
 test('a class that finds its documents by itself does so without a network, too', async () => {
   const phone = await openPhone('lia', () => 1)
   const { phone: session } = phone.link

@@ -9,6 +9,7 @@ import { deserializeError } from '../errors'
 import type { Command, SyncCmd } from '../syncCmd'
 import { deserializeObject } from '../taggedValues'
 import type { SyncMessage } from '../types'
+import { mustFit } from './messageLength'
 
 /** No answer has come. The command may have been done nevertheless. */
 export class InterruptedError extends Error {}
@@ -36,6 +37,7 @@ export class AskedCommands {
     const { plugin } = this
     const { sync } = plugin
     if (!sync.enabled) throw new Error(`Unable to execute the command ${describe(command)}: sync is disabled`)
+    mustFit(sync.ports, command)
     // A socket that is closing would bring no answer, so the command waits for the next one.
     await sync.closed()
     const uid = generateUID24()

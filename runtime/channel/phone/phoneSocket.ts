@@ -4,6 +4,7 @@
 import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'
 import { systemClock } from '../../../common/clock'
+import { MOST_PHONE_BYTES } from '../../../common/hostProtocol'
 import type { SyncEnvelope } from '../../../common/hostProtocol'
 import { nextTurn } from '../../../common/turns'
 import type { SyncPorts } from '../sync'
@@ -90,4 +91,9 @@ function release(socket: Socket): void {
 }
 
 /** What a phone's channel uses. Only phones load this, because the cloud needs no socket library for its own end. */
-export const PHONE_PORTS: SyncPorts = { openSocket: openPhoneSocket, clock: systemClock, onAnswer }
+export const PHONE_PORTS: SyncPorts = {
+  openSocket: openPhoneSocket,
+  mostBytes: MOST_PHONE_BYTES,
+  clock: systemClock,
+  onAnswer,
+}
