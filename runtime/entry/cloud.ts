@@ -10,6 +10,7 @@ import { innerSocket } from '../channel/phone/innerSocket'
 import { Sync } from '../channel/sync'
 import { MysqlPools } from '../database/mysql/connection'
 import { mysqlClass } from '../database/mysql/mysql'
+import { registerDatabase } from '../database/otherDatabases'
 import { separateCallChains } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
@@ -19,6 +20,7 @@ import { SqlServerPools } from '../database/sqlserver/connection'
 import { sqlServerClass } from '../database/sqlserver/sqlServer'
 import { HTMLConverter } from '../connectors/htmlConverter'
 import { DataMap } from '../dataMaps/dataMap'
+import { HOST_DATABASE } from '../feedback/tables'
 import { takeTickets } from '../feedback/tickets'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import type { Session } from '../session/session'
@@ -70,6 +72,9 @@ async function start(): Promise<void> {
   }
   application.answerProgram = answerWebApi
   takeTickets(application)
+  registerDatabase(application, 'Postgres', HOST_DATABASE, () => undefined)
+  // An application that has tables there names its own instead.
+  application.mainDatabase = HOST_DATABASE.name
   application.printPage = (session, source, options) =>
     new HTMLConverter(session as Session).convertHTML(source, options)
   watchProcess(application)

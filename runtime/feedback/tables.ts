@@ -1,6 +1,16 @@
 // Where the cloud keeps the tickets.
 
 import type { OwnTable } from '../database/ownTable'
+import type { DataModelSchema } from '../database/schema/definition'
+
+/** For an application that has no database of its own: what the host was given. */
+export const HOST_DATABASE: DataModelSchema = {
+  id: 'feedback',
+  name: 'Feedback',
+  type: 'Postgres',
+  cs: true,
+  tables: [],
+}
 
 /** The applications that tickets are about, once for each project and kind of build. */
 const APPLICATIONS: OwnTable = {

@@ -21,7 +21,7 @@ import type { Session } from '../session/session'
 import { askForTickets, OFF } from './desk'
 import { answerForwarded } from './forwarded'
 import { keepPicture, PICTURE_DAYS, removePicture } from './pictures'
-import { TICKET_TABLES } from './tables'
+import { HOST_DATABASE, TICKET_TABLES } from './tables'
 import { Ticket } from './ticket'
 import type { Reply, TicketCommand } from './ticket'
 
@@ -95,8 +95,8 @@ async function run(
   command: TicketCommand,
   picture?: unknown,
 ): Promise<Reply> {
-  const { databaseList } = session.application
-  const database = session.getDefaultInstance(databaseList[0]!) as Database
+  const [name = HOST_DATABASE.name] = session.application.databaseList
+  const database = session.getDefaultInstance(name) as Database
   for (const table of TICKET_TABLES) await ensureTable(session, database, table)
   return operation(session, database, command, picture)
 }
