@@ -16,12 +16,11 @@ import { admitProgram } from './session/programs.cloud'
 import { keepClean } from './data/base/oldRows.cloud'
 import { cloudParts } from './data/cloudParts'
 import { checkLauncher } from './data/tenants/launcher.cloud'
-import { TicketList } from './screens/trace/tickets.cloud'
-import { Debug, SessionList } from './screens/trace/viewer.cloud'
 import { mailTranslations } from './data/orders/notices/mailTranslations'
 import { tellTester } from './mail/ticketNews.cloud'
 import { accountMailTranslations } from './data/accounts/accountMailTranslations'
 import { english } from './texts/english'
+import { lostOrders } from './data/orders/checkout/orderFate'
 import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 
 /** The app on the cloud. */
@@ -45,11 +44,10 @@ export function registerCloud(application: Application): void {
     isRecord(answer) && answer.EsitoBool === false
       ? plainText(answer.Testo ?? '').replaceAll('<br>', ' ')
       : undefined
+  application.lostWork = lostOrders
   registerCloudParts(application, cloudParts)
   for (const texts of [{ en: english }, mailTranslations, accountMailTranslations])
     addTranslations(application, texts)
-  for (const screen of [SessionList, Debug, TicketList])
-    application.classes.register(screen.designs.at(-1)!.name, screen)
   application.housekeeping = async (session) => {
     inBackground(session, () => checkLauncher(session))
     await Promise.all([keepSweeping(session), keepClean(session)])

@@ -1,13 +1,10 @@
 // The app's session on phone and cloud. It has what every screen and operation needs.
 
-import type { HostRequest } from '../../common/protocol'
 import { Locale, Session, WorkPlaces } from '../../runtime'
 import type { Collection, StylePayload } from '../../runtime'
 import { TOWN_TIME_ZONE } from '../library/dates'
 import type { HomeRows } from '../screens/catalogue/homeRows'
-import { setNorbexParameters } from '../library/parametri'
 import type { Parametri } from '../library/parametri'
-import type { Debug, SessionList } from '../screens/trace/viewer.cloud'
 import { createStylePayload } from '../style/payload'
 import { THEME } from '../style/theme'
 import type { Cliente } from '../data/accounts/cliente'
@@ -60,8 +57,6 @@ interface AppFields {
   readonly toldOrders: Set<string>
   /** The number of his shop's latest order when this phone last looked. Undefined before that. */
   lastOrder: number | undefined
-  /** The session was opened for whoever runs the server, and may read what others have done. */
-  readsTrace: boolean
 }
 
 // Makes all documents and screens know their session as one of this class.
@@ -92,7 +87,6 @@ export class AppSession extends Session {
   override readonly newOrders = new Set<string>()
   override readonly toldOrders = new Set<string>()
   override lastOrder: number | undefined = undefined
-  override readsTrace = false
 
   override initSession(): void {
     Object.assign(this.theme, THEME)
@@ -105,19 +99,7 @@ export class AppSession extends Session {
   /** Shows the first screen. */
   openApp?(): unknown
 
-  /** Shows what other sessions have done, or at this address the trace of one. */
-  async openTrace(address: string): Promise<void> {
-    setNorbexParameters(this, 'Trace', '')
-    this.theme.darkMode = 'false'
-    // Only the cloud has these screens.
-    if (address) await (this.getDefaultInstance('NorbexLibrary.Debug') as Debug).open(address)
-    else await (this.getDefaultInstance('NorbexLibrary.SessionList') as SessionList).load()
-  }
-
-  override onStart(request?: HostRequest): unknown {
-    // Only the hosting process can ask for that, and it has checked who asks.
-    this.readsTrace = request?.query?.cmd === 'trace'
-    if (this.readsTrace) return this.openTrace(request?.query?.session ?? '')
+  override onStart(): unknown {
     return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
   }
 }

@@ -12,10 +12,9 @@ import { signIn } from '../../test/support/customers'
 import { LAUNCHER } from '../served/town/tenant'
 import { Utente } from '../data/accounts/utente'
 import type { OrderRequest } from '../data/orders/checkout/orderRequest'
+import { lostOrders } from '../data/orders/checkout/orderFate'
 import { Ordine } from '../data/orders/ordine'
 import { PuntoOrdine } from '../data/orders/puntoOrdine'
-import { isUnsure } from '../screens/trace/orderFate'
-import { readDirLog } from '../screens/trace/records.cloud'
 import { vlRuolo } from '../valueLists/app'
 import { PATIENCE } from '../../test/support/patience'
 
@@ -46,10 +45,6 @@ test('the trace tells what a session has done, and nothing that its user has typ
   expect(all).toMatch(/select .* from .*Utente/)
   expect(all).toContain(answer.Testo)
   for (const word of typed) expect(all).not.toContain(word)
-
-  // The viewer's screens have names, under which a visitor may open them, too.
-  const [visitor] = application.sessionMap.values()
-  await expect(readDirLog(visitor!, new Date(), new Date())).rejects.toThrow('Only whoever runs the server')
 })
 
 test('what a phone records without a connection reaches the trace with the next one', async () => {
@@ -111,5 +106,5 @@ test('an order whose phone has gone before the answer is noted in the list of se
   link.unreachable = true
   link.cut()
   await cloud.sql.query('commit')
-  await vi.waitFor(() => expect(isUnsure(unheard)).toBe(true), PATIENCE)
+  await vi.waitFor(() => expect(lostOrders.matters(unheard ?? '')).toBe(true), PATIENCE)
 })

@@ -22,6 +22,7 @@ import { HTMLConverter } from '../connectors/htmlConverter'
 import { DataMap } from '../dataMaps/dataMap'
 import { HOST_DATABASE } from '../feedback/tables'
 import { takeTickets } from '../feedback/tickets'
+import { offerViewer } from '../feedback/viewer/open.cloud'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import type { Session } from '../session/session'
 import { TraceFiles } from '../trace/files/traceFiles'
@@ -75,6 +76,7 @@ async function start(): Promise<void> {
   registerDatabase(application, 'Postgres', HOST_DATABASE, () => undefined)
   // An application that has tables there names its own instead.
   application.mainDatabase = HOST_DATABASE.name
+  offerViewer(application)
   application.printPage = (session, source, options) =>
     new HTMLConverter(session as Session).convertHTML(source, options)
   watchProcess(application)

@@ -6,6 +6,13 @@ import { readParameters, widgetParameters } from './parameters'
 import type { Session } from './session'
 import { inBackground } from '../errors/inBackground'
 
+declare module '../application/application' {
+  interface Application {
+    /** Shows what other sessions have done, or at this address the trace of one. Only the cloud has it. */
+    openTrace?: (session: Session, address: string) => Promise<void>
+  }
+}
+
 export function isStart(event: ClientEvent): boolean {
   return event.id === 'onStart' && !event.obj
 }
@@ -54,7 +61,10 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   inBackground(session, async () => {
     // The app starts in any case. If its tables could not be prepared, it can still say so.
     if (isOffline) await application.schemas.update(session)
-    await session.onStart?.(request)
+    const { cmd, session: address = '' } = request?.query ?? {}
+    // Only the hosting process can ask for that, and it has checked who asks.
+    if (cmd === 'trace' && application.openTrace) await application.openTrace(session, address)
+    else await session.onStart?.(request)
     if (session.feedback.enabled) session.feedback.tellRenderer()
   })
 }

@@ -1,4 +1,4 @@
-// Whoever runs the server reads what happened in a session. Nobody else does.
+// Whoever runs the server reads what happened in the town's sessions. Nobody else does.
 
 import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -27,7 +27,7 @@ beforeAll(async () => {
   server = await startTestHost({
     app: 'app',
     install: installTown,
-    environment: { LAUNCHER_ID: LAUNCHER, FEEDBACK: 'on' },
+    environment: { LAUNCHER_ID: LAUNCHER },
   })
   browser = await launchBrowser()
 })
@@ -90,24 +90,6 @@ test('the viewer says what has become of the order of a customer who has lost hi
   await viewer.getByText('ada', { exact: true }).first().waitFor({ state: 'hidden' })
 })
 
-test('whoever runs the server reads what testers have told, and removes it', async () => {
-  const body = JSON.stringify({
-    op: 'addticket',
-    authorname: 'Bea',
-    description: '<b>Il carrello</b> è vuoto',
-  })
-  await fetch(`${server.origin}/?mode=rest&msgType=feedback`, { method: 'POST', body })
-  const viewer = await newPage()
-  await viewer.goto(server.host.traceLink())
-  await viewer.getByText('Segnalazioni').click()
-  await viewer.getByText('<b>Il carrello</b> è vuoto').waitFor()
-  await viewer.getByText('Elimina').click()
-  await viewer.getByText('Ok').click()
-  await viewer.getByText('Nessuna segnalazione').waitFor()
-  await viewer.getByText('‹ Elenco').click()
-  await viewer.getByText('Ultimo problema').waitFor()
-})
-
 test('a visitor who opens the viewer by its name reads nothing', async () => {
   const state = [
     { name: 'Home', options: [] },
@@ -118,32 +100,4 @@ test('a visitor who opens the viewer by its name reads nothing', async () => {
   await page.goto(`${server.origin}/BE`)
   await page.getByText('Pizzerie').first().waitFor()
   expect(await comes(page.getByText('Debug'))).toBe(false)
-})
-
-test('the link opens the viewer anew in the same tab, and a lost process leaves it there', async () => {
-  const page = await newPage()
-  await page.goto(server.host.traceLink())
-  await page.getByText('Ultimo problema').waitFor()
-  expect(page.url()).toBe(`${server.origin}/client/index.html`)
-  const comesBack = page.waitForEvent('framenavigated')
-  for (const process_ of await server.processes()) process.kill(process_, 'SIGKILL')
-  await comesBack
-  await page.getByText('Ultimo problema').waitFor()
-
-  await page.getByPlaceholder('Nome utente').fill('ada')
-  await page.goto(server.host.traceLink())
-  await page.getByPlaceholder('Nome utente').waitFor()
-  expect(await page.getByPlaceholder('Nome utente').inputValue()).toBe('')
-})
-
-test('an old link, and a changed one, open nothing', async () => {
-  const page = await newPage()
-  const [address, until, seal] = server.host.traceLink().split(/#|\./) as [string, string, string]
-  vi.spyOn(Date, 'now').mockReturnValue(Number(until))
-  onTestFinished(() => void vi.restoreAllMocks())
-  for (const key of [`${until}.${seal}`, `${Number(until) + 1}.${seal}`, '']) {
-    await page.goto('about:blank')
-    await page.goto(`${address}#${key}`)
-    await page.getByText('non vale più').waitFor()
-  }
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { TraceItem } from '../../../runtime/cloud'
-import { fateOfOrder } from './orderFate'
+import type { TraceItem } from '../../../../runtime/cloud'
+import { lostOrders } from './orderFate'
 
 const operation = (name: string, outcome = 'done'): Partial<TraceItem> => ({
   kind: 'operation',
@@ -22,7 +22,7 @@ test.each<[when: string, items: Partial<TraceItem>[], fate: string | undefined]>
   ],
   ['without an order', [operation('leggi')], undefined],
 ])('a customer lost his line %s', (_when, items, fate) => {
-  const found = fateOfOrder(items as TraceItem[])
+  const found = lostOrders.fateOf(items as TraceItem[])?.sentence
   if (fate) expect(found).toContain(fate)
   else expect(found).toBeUndefined()
 })

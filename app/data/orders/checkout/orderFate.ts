@@ -1,8 +1,8 @@
 // Says what has become of an order whose customer has lost his line. He asks why it failed, and the operations alone don't say
 // what his phone has missed.
 
-import type { TraceItem } from '../../../runtime/cloud'
-import { plainText } from '../../../common/texts'
+import { plainText } from '../../../../common/texts'
+import type { LostWork, TraceItem } from '../../../../runtime/cloud'
 
 const TOTALS = /\bOrdine\.calcolaTotali$/
 const SENT = /\bOrdine\.inviaOrdine$/
@@ -11,19 +11,16 @@ const ASKED = /\bOrdine\.cercaInviato$/
 const NUMBER = /^Ordine (#\S+)$/
 const NESSUN_ORDINE = 'Aveva visto il totale, ma poi non è arrivato nessun ordine'
 
-/** `unheard`: methods whose outcome a phone has missed, as the trace lists them. */
-export function isUnsure(unheard = ''): boolean {
-  return unheard.split(',').some((name) => SENT.test(name))
+/** Whoever has only looked at the total may have changed his mind. */
+export const lostOrders: LostWork = {
+  matters: (operation) => SENT.test(operation),
+  fateOf(items) {
+    const sentence = fateOfOrder(items)
+    return sentence === undefined ? undefined : { sentence, isProblem: sentence !== NESSUN_ORDINE }
+  },
 }
 
-/** What is wrong with an order that was sent. Whoever has only looked at the total may have changed his mind. */
-export function problemOfOrder(items: readonly TraceItem[]): string {
-  const fate = fateOfOrder(items)
-  return fate === undefined || fate === NESSUN_ORDINE ? '' : fate
-}
-
-/** `items`: of all sessions of a visit. Nothing when the customer knows it himself. */
-export function fateOfOrder(items: readonly TraceItem[]): string | undefined {
+function fateOfOrder(items: readonly TraceItem[]): string | undefined {
   let fate: string | undefined
   let number = ''
   for (const { kind, msg } of items.toSorted((one, other) => one.timeStamp - other.timeStamp)) {

@@ -1,12 +1,12 @@
-// The trace viewer of the app's maintainers: who was there on a day, the latest first, and what happened then.
+// The trace viewer of whoever runs the server: who was there on a day, the latest first, and what happened then.
 
-import { box, plainButton, plainInput, screenOf, text } from '../../../runtime'
-import type { Collection, Session } from '../../../runtime'
-import type { FoundSession } from '../../../runtime/cloud'
-import { formatData, inTown, ISO_DAY } from '../../library/dates'
-import { vlDateFormat } from '../../valueLists/makerLibrary'
-import { listOn } from '../shared/rows'
-import { ALARM, cell, FIELD, HEAD, NAME, PAGE, REST, ROW, ROWS, TIME } from './layout'
+import type { Moment } from '../../../common/moment'
+import type { Collection } from '../../documents/collection'
+import type { Session } from '../../session/session'
+import { translatorOf } from '../../session/translation'
+import type { FoundSession } from '../../trace/reading'
+import { box, button, input, screenOf, span } from '../../view/design'
+import { cell } from './look'
 import {
   jsonLogExist,
   messagesOf,
@@ -14,60 +14,63 @@ import {
   readDirLog,
   Sessione,
   visitsShown,
-  withLostOrders,
+  withLostWork,
 } from './records.cloud'
+import { rowsOn } from './rows'
 import { TicketList } from './tickets.cloud'
 import { visitsOf } from './visits'
 import type { Visit } from './visits'
 
-/** The lists make further rows when somebody scrolls there. */
-const ROWS_AT_ONCE = 50
 /** Whoever looks for an earlier one says its name. */
 const MOST_SESSIONS = 300
 const LEEWAY = 5 * 60_000
+/** How fields for a day have it. */
+const ISO_DAY = 'YYYY-MM-DD'
+const OSPITE = { t: 'Ospite' }
 
 export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   cntPage: box({
-    style: PAGE,
+    className: 'trace',
     children: {
       cntCerca: box({
-        ...HEAD,
+        className: 'trace-bar',
         children: {
-          fldGiorno: plainInput({ type: 'date', title: 'Giorno', style: FIELD }),
-          fldNome: plainInput({
+          fldGiorno: input({ type: 'date', title: 'Giorno' }),
+          fldNome: input({
             type: 'text',
             autocomplete: 'off',
             title: 'Nome utente',
             placeholder: 'Nome utente',
-            style: FIELD,
           }),
-          fldOra: plainInput({ type: 'time', title: 'Ora', style: FIELD }),
-          btnProblemi: plainButton({ text: 'Solo problemi', style: FIELD }),
-          btnAggiorna: plainButton({ text: 'Aggiorna', style: FIELD }),
-          btnSegnalazioni: plainButton({ text: 'Segnalazioni', style: FIELD }),
+          fldOra: input({ type: 'time', title: 'Ora' }),
+          btnProblemi: button({ text: 'Solo problemi' }),
+          btnAggiorna: button({ text: 'Aggiorna' }),
+          btnSegnalazioni: button({ text: 'Segnalazioni' }),
           txtQuante: cell(),
         },
       }),
       hdrSessioni: box({
-        className: ROW,
-        style: { fontWeight: '600' },
+        className: 'trace-row trace-names',
         children: {
-          cntHdrStart: box({ ...TIME, children: { lblStart: cell('Inizio') } }),
-          cntHdrEnd: box({ ...TIME, children: { lblEnd: cell('Fine') } }),
-          cntHdrNomeSess: box({ ...NAME, children: { lblNomeSess: cell('Nome sessione') } }),
-          cntHdrProblema: box({ ...REST, children: { lblProblema: cell('Ultimo problema') } }),
+          cntHdrStart: box({ className: 'trace-time', children: { lblStart: cell('Inizio') } }),
+          cntHdrEnd: box({ className: 'trace-time', children: { lblEnd: cell('Fine') } }),
+          cntHdrNomeSess: box({ className: 'trace-name', children: { lblNomeSess: cell('Nome sessione') } }),
+          cntHdrProblema: box({
+            className: 'trace-rest',
+            children: { lblProblema: cell('Ultimo problema') },
+          }),
         },
       }),
       cntContainer: box({
-        style: ROWS,
+        className: 'trace-rows',
         children: {
           tplSessione: box({
-            className: `${ROW} cursor-pointer`,
+            className: 'trace-row trace-opens',
             children: {
-              cntStart: box({ ...TIME, children: { txtStart: cell() } }),
-              cntEnd: box({ ...TIME, children: { txtEnd: cell() } }),
-              cntNomeSess: box({ ...NAME, children: { txtNomeSess: cell() } }),
-              cntProblema: box({ ...REST, children: { txtProblema: cell() } }),
+              cntStart: box({ className: 'trace-time', children: { txtStart: cell() } }),
+              cntEnd: box({ className: 'trace-time', children: { txtEnd: cell() } }),
+              cntNomeSess: box({ className: 'trace-name', children: { txtNomeSess: cell() } }),
+              cntProblema: box({ className: 'trace-rest', children: { txtProblema: cell() } }),
             },
           }),
         },
@@ -94,7 +97,9 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   override onBuild(): void {
     const { cntCerca, cntContainer } = this.cntPage
     const { fldGiorno, fldNome, fldOra, btnProblemi, btnAggiorna, btnSegnalazioni } = cntCerca
-    fldGiorno.value = formatData(new Date(), ISO_DAY)
+    const { locale } = this.app
+    const say = translatorOf(this.app)
+    fldGiorno.value = locale.now().format(ISO_DAY)
     fldGiorno.onChange = () => this.load()
     btnAggiorna.onClick = () => this.load()
     btnSegnalazioni.onClick = () => this.showTickets()
@@ -102,29 +107,28 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
     fldOra.onChange = () => this.filter()
     btnProblemi.onClick = () => {
       this.onlyProblems = !this.onlyProblems
-      btnProblemi.style = { ...FIELD, color: this.onlyProblems ? ALARM : '' }
+      btnProblemi.className = this.onlyProblems ? 'trace-alarm' : ''
       this.filter()
     }
-    this.dmSessions = listOn(
+    this.dmSessions = rowsOn(
       this,
       Sessione,
       cntContainer.tplSessione,
       ({ sessionID, start, end, sessionName, problema }, row) => {
-        row.cntStart.txtStart.innerText = formatData(start!, vlDateFormat.Ora)
-        row.cntEnd.txtEnd.innerText = end ? formatData(end, vlDateFormat.Ora) : ''
-        row.cntNomeSess.txtNomeSess.innerText = sessionName || 'Ospite'
-        row.cntProblema.txtProblema.innerText = problema ?? ''
+        row.cntStart.txtStart.innerText = locale.moment(start).format('LT')
+        row.cntEnd.txtEnd.innerText = end ? locale.moment(end).format('LT') : ''
+        row.cntNomeSess.txtNomeSess.innerText = sessionName || say(OSPITE)
+        row.cntProblema.txtProblema.innerText = say({ t: problema ?? '' })
         row.onClick = () => this.onClickSession(sessionID ?? '')
       },
-      { pageSize: ROWS_AT_ONCE },
     )
   }
 
   async load(): Promise<void> {
     this.cntPage.visible = true
-    const day = inTown(String(this.cntPage.cntCerca.fldGiorno.value || formatData(new Date(), ISO_DAY)))
+    const day = this.day()
     const sessions = await readDirLog(this.app, day.toDate(), day.clone().endOf('day').toDate())
-    this.found = await withLostOrders(this.app, visitsOf(sessions))
+    this.found = await withLostWork(this.app, visitsOf(sessions))
     this.filter()
   }
 
@@ -143,23 +147,31 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
     })
   }
 
+  /** With the hour, the moment of that day. */
+  private day(hour = ''): Moment {
+    const { locale } = this.app
+    const day = String(this.cntPage.cntCerca.fldGiorno.value || locale.now().format(ISO_DAY))
+    return locale.moment(`${day} ${hour}`.trim())
+  }
+
   private filter(): void {
-    const { fldGiorno, fldOra, fldNome, txtQuante } = this.cntPage.cntCerca
-    const moment = fldOra.value ? inTown(`${String(fldGiorno.value)} ${String(fldOra.value)}`).valueOf() : 0
+    const say = translatorOf(this.app)
+    const { fldOra, fldNome, txtQuante } = this.cntPage.cntCerca
+    const moment = fldOra.value ? this.day(String(fldOra.value)).valueOf() : 0
     const name = String(fldNome.value ?? '')
       .trim()
       .toLowerCase()
     const wanted = this.found.filter(
       (visit) =>
-        (visit.name || 'Ospite').toLowerCase().includes(name) &&
+        (visit.name || say(OSPITE)).toLowerCase().includes(name) &&
         (!this.onlyProblems || visit.problem) &&
         (!moment || isNear(visit, moment)),
     )
     const shown = wanted.slice(0, MOST_SESSIONS)
     txtQuante.innerText =
       shown.length < wanted.length
-        ? `Le ultime ${shown.length} di ${wanted.length} visite`
-        : `Visite: ${wanted.length}`
+        ? say({ t: 'Le ultime @shown di @count visite' }, { shown: shown.length, count: wanted.length })
+        : say({ t: 'Visite: @count' }, { count: wanted.length })
     // Whoever taps a row while he still types must hit it.
     const isSame = shown.length === this.listed.length && shown.every((visit, i) => visit === this.listed[i])
     if (isSame) return
@@ -175,27 +187,27 @@ function isNear({ start, end }: Visit, moment: number): boolean {
 
 export class Debug extends screenOf('NorbexLibrary.Debug', {
   cntPage: box({
-    style: PAGE,
+    className: 'trace',
     children: {
       hdrDebug: box({
-        ...HEAD,
+        className: 'trace-bar',
         children: {
-          btnElenco: plainButton({ text: '‹ Elenco', style: FIELD }),
+          btnElenco: button({ text: '‹ Elenco' }),
           cntIntestazione: box({ children: { lblDebug: cell('Debug') } }),
         },
       }),
       cntContainer: box({
-        style: ROWS,
+        className: 'trace-rows',
         children: {
           tplDebug: box({
-            className: `${ROW} cursor-pointer`,
+            className: 'trace-row trace-opens',
             children: {
-              cntOra: box({ ...TIME, children: { txtDate: cell() } }),
+              cntOra: box({ className: 'trace-time', children: { txtDate: cell() } }),
               cntDebug: box({
-                style: { flex: '1 1 0', overflowWrap: 'anywhere' },
+                className: 'trace-rest',
                 children: {
                   txtFrase: cell(),
-                  txtDebug: text({ type: 'span', className: 'd-block quiet font-13 mt-1', visible: false }),
+                  txtDebug: span({ className: 'trace-more', visible: false }),
                 },
               }),
             },
@@ -218,29 +230,32 @@ export class Debug extends screenOf('NorbexLibrary.Debug', {
       await this.close()
       await SessionList.comeBack(this.app)
     }
-    this.dmMessaggi = listOn(
+    const { locale } = this.app
+    const say = translatorOf(this.app)
+    this.dmMessaggi = rowsOn(
       this,
       MsgDebug,
       cntContainer.tplDebug,
       ({ dataora, frase, grave, messaggio, telefono }, row) => {
         const { txtFrase, txtDebug } = row.cntDebug
-        if (dataora) row.cntOra.txtDate.innerText = formatData(dataora, 'HH:mm:ss')
-        txtFrase.innerText = `${telefono ? 'Telefono: ' : ''}${frase}`
-        if (grave) txtFrase.style = { color: ALARM, fontWeight: '600' }
+        if (dataora) row.cntOra.txtDate.innerText = locale.moment(dataora).format('LTS')
+        const sentence = frase ?? ''
+        txtFrase.innerText = telefono ? say({ t: 'Telefono: @sentence' }, { sentence }) : sentence
+        txtFrase.className = grave ? 'trace-alarm' : ''
         row.onClick = () => {
           txtDebug.innerHTML = ` ${messaggio}`
           txtDebug.visible = !txtDebug.visible
         }
       },
-      { pageSize: ROWS_AT_ONCE },
     )
   }
 
   async load(sessions: readonly FoundSession[]): Promise<void> {
     const first = sessions.at(-1)
+    const say = translatorOf(this.app)
     this.cntPage.hdrDebug.cntIntestazione.lblDebug.innerText = first
-      ? `${first.sessionName || 'Ospite'}, ${formatData(first.start, vlDateFormat.DataOra)}`
-      : 'Questa sessione non c’è più'
+      ? `${first.sessionName || say(OSPITE)}, ${this.app.locale.moment(first.start).format('L LT')}`
+      : say({ t: 'Questa sessione non c’è più' })
     this.dmMessaggi.collection = await messagesOf(this.app, sessions)
   }
 

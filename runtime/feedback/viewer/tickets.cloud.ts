@@ -1,23 +1,15 @@
 // What testers have told, for whoever runs the server. Only here can tickets of a server for users be read and removed.
 
-import {
-  box,
-  Collection,
-  defineSchema,
-  documentClass,
-  link,
-  plainButton,
-  screenOf,
-  text,
-} from '../../../runtime'
-import type { Session } from '../../../runtime'
-import { askForOwner } from '../../../runtime/cloud'
-import { formatData } from '../../library/dates'
-import { vlDateFormat } from '../../valueLists/makerLibrary'
-import { showConfirmMessage } from '../shared/messages'
-import { listOn, Pages } from '../shared/rows'
-import { cell, FIELD, HEAD, PAGE, ROW, ROWS } from './layout'
+import { Collection } from '../../documents/collection'
+import { documentClass } from '../../documents/documentClass'
+import { defineSchema } from '../../documents/documentSchema'
+import type { Session } from '../../session/session'
+import { translatorOf } from '../../session/translation'
+import { box, button, link, screenOf, span } from '../../view/design'
+import { askForOwner } from '../tickets'
+import { cell } from './look'
 import { checkReader } from './records.cloud'
+import { rowsOn } from './rows'
 
 /** As many as the cloud gives at a time. */
 const PAGE_SIZE = 10
@@ -46,32 +38,25 @@ interface Neighbours {
 
 export class TicketList extends screenOf('NorbexLibrary.TicketList', {
   cntPage: box({
-    style: PAGE,
+    className: 'trace',
     children: {
       hdrSegnalazioni: box({
-        ...HEAD,
-        children: {
-          btnElenco: plainButton({ text: '‹ Elenco', style: FIELD }),
-          lblSegnalazioni: cell('Segnalazioni'),
-        },
+        className: 'trace-bar',
+        children: { btnElenco: button({ text: '‹ Elenco' }), lblSegnalazioni: cell('Segnalazioni') },
       }),
       cntContainer: box({
-        style: ROWS,
+        className: 'trace-rows',
         children: {
           tplSegnalazione: box({
-            className: ROW,
-            style: { flexWrap: 'wrap', gap: '12px' },
+            className: 'trace-row',
             children: {
               cntTesto: box({
-                style: { flex: '1 1 50%', overflowWrap: 'anywhere', whiteSpace: 'pre-line' },
-                children: {
-                  txtAutore: text({ type: 'span', className: 'd-block quiet font-13 mb-1' }),
-                  txtTesto: cell(),
-                },
+                className: 'trace-rest',
+                children: { txtAutore: span({ className: 'trace-more' }), txtTesto: cell() },
               }),
               lnkImmagine: link({ text: 'Immagine', target: '_blank' }),
-              btnTraccia: plainButton({ text: 'Che cosa è successo', style: FIELD }),
-              btnElimina: plainButton({ text: 'Elimina', style: FIELD }),
+              btnTraccia: button({ text: 'Che cosa è successo' }),
+              btnElimina: button({ text: 'Elimina' }),
             },
           }),
         },
@@ -81,7 +66,7 @@ export class TicketList extends screenOf('NorbexLibrary.TicketList', {
 }) {
   private neighbours!: Neighbours
   private list!: Collection<Segnalazione>
-  private pages!: Pages<Segnalazione>
+  private isComplete = false
 
   static async load(session: Session, neighbours: Neighbours): Promise<void> {
     await TicketList.show(session)?.load(neighbours)
@@ -93,11 +78,11 @@ export class TicketList extends screenOf('NorbexLibrary.TicketList', {
       await this.close()
       await this.neighbours.goBack()
     }
-    this.list = listOn(this, Segnalazione, cntContainer.tplSegnalazione, (ticket, row) => {
+    this.list = rowsOn(this, Segnalazione, cntContainer.tplSegnalazione, (ticket, row) => {
       const { code, authorname, creationdate, buildname, description, screenshot, trace } = ticket
       row.cntTesto.txtAutore.innerText = [
         `${code}. ${authorname}`,
-        formatData(creationdate!, vlDateFormat.DataOra),
+        this.app.locale.moment(creationdate).format('L LT'),
         ...(buildname ? [buildname] : []),
       ].join(' · ')
       row.cntTesto.txtTesto.innerText = description ?? ''
@@ -110,7 +95,9 @@ export class TicketList extends screenOf('NorbexLibrary.TicketList', {
       }
       row.btnElimina.onClick = () => this.remove(ticket)
     })
-    this.pages = new Pages(this.list, ({ offset }) => this.read(offset), { size: PAGE_SIZE })
+    // The list only asks for further rows while it hides some.
+    this.list.pageSize = PAGE_SIZE / 2
+    this.list.onNextPage = () => this.readOn()
   }
 
   async load(neighbours: Neighbours): Promise<void> {
@@ -119,26 +106,34 @@ export class TicketList extends screenOf('NorbexLibrary.TicketList', {
   }
 
   private async remove({ id, code }: Segnalazione): Promise<void> {
-    if (!(await showConfirmMessage(this.app, `Eliminare la segnalazione n. ${code} con la sua immagine?`)))
-      return
+    const say = translatorOf(this.app)
+    const answer = await this.app.popup({
+      type: 'alert',
+      message: say({ t: 'Eliminare la segnalazione n. @code con la sua immagine?' }, { code }),
+      buttons: [say({ t: 'Annulla' }), 'Ok'],
+    })
+    if (answer !== 1) return
     checkReader(this.app)
     await askForOwner(this.app.application, { op: 'removeticket', id })
     await this.renew()
   }
 
   private async renew(): Promise<void> {
-    await this.pages.begin()
-    const { lblSegnalazioni } = this.cntPage.hdrSegnalazioni
-    lblSegnalazioni.innerText = this.list.length > 0 ? 'Segnalazioni' : 'Nessuna segnalazione'
+    this.list.collection = new Collection<Segnalazione>(this.app, Segnalazione)
+    this.isComplete = false
+    await this.readOn()
+    const title = { t: this.list.length > 0 ? 'Segnalazioni' : 'Nessuna segnalazione' }
+    this.cntPage.hdrSegnalazioni.lblSegnalazioni.innerText = translatorOf(this.app)(title)
   }
 
-  private async read(offset: number): Promise<Collection<Segnalazione>> {
+  private async readOn(): Promise<void> {
+    if (this.isComplete) return
     checkReader(this.app)
-    const found = await askForOwner(this.app.application, { op: 'gettickets', offset })
+    const { collection: shown } = this.list
+    const found = await askForOwner(this.app.application, { op: 'gettickets', offset: shown.length })
     const tickets = JSON.parse(String(found)) as (Partial<Segnalazione> & { creationdate: string })[]
-    const shown = new Collection<Segnalazione>(this.app, Segnalazione)
+    this.isComplete = tickets.length < PAGE_SIZE
     for (const ticket of tickets)
       shown.add(new Segnalazione(this.app, { ...ticket, creationdate: new Date(ticket.creationdate) }))
-    return shown
   }
 }

@@ -1,7 +1,7 @@
 // Phones lose their connections, and each new one is a session of its own. Whoever reads wants to see the person: all that one
 // did without a long pause is one visit.
 
-import type { FoundSession } from '../../../runtime/cloud'
+import type { FoundSession } from '../../trace/reading'
 
 export interface Visit {
   /** Empty for somebody who hasn't signed in. */

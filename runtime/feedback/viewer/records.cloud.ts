@@ -1,13 +1,17 @@
 // What the trace viewer lists: sessions, and the messages of one session. They are made of the trace files.
 
-import { Collection, defineSchema, documentClass } from '../../../runtime'
-import type { Session } from '../../../runtime'
-import { findSession, findSessions, readTrace } from '../../../runtime/cloud'
-import type { FoundSession, TraceItem, TraceRequest } from '../../../runtime/cloud'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
-import { vlTypeReq } from '../../valueLists/makerLibrary'
-import { fateOfOrder, isUnsure, problemOfOrder } from './orderFate'
+import { Collection } from '../../documents/collection'
+import { documentClass } from '../../documents/documentClass'
+import { defineSchema } from '../../documents/documentSchema'
+import type { Session } from '../../session/session'
+import { translatorOf } from '../../session/translation'
+import { itemTypes } from '../../trace/items'
+import type { TraceItem, TraceRequest } from '../../trace/items'
+import { findSession, findSessions, readTrace } from '../../trace/reading'
+import type { FoundSession } from '../../trace/reading'
+import type { LostWork } from './lostWork'
 import { sentenceOf } from './sentences'
 import type { Visit } from './visits'
 
@@ -51,17 +55,26 @@ export async function readDirLog(session: Session, from: Date, to: Date): Promis
   return findSessions(session.fs, from, to)
 }
 
-/** Adds the problems of those who have sent an order, lost their line, and never heard of it. */
-export function withLostOrders(session: Session, visits: readonly Visit[]): Promise<Visit[]> {
+/** Adds the problems of those who have lost their line, and never heard what has become of their work. */
+export async function withLostWork(session: Session, visits: readonly Visit[]): Promise<readonly Visit[]> {
   checkReader(session)
+  const { lostWork } = session.application
+  if (!lostWork) return visits
   return Promise.all(
     visits.map(async (visit) => {
-      if (visit.problem || !visit.sessions.some(({ unheard }) => isUnsure(unheard))) return visit
+      if (visit.problem || !visit.sessions.some((one) => hasMissed(one, lostWork))) return visit
       const traces = await Promise.all(visit.sessions.map((one) => readTrace(session.fs, one)))
-      return { ...visit, problem: problemOfOrder(traces.flat().flatMap(({ items }) => items)) }
+      const fate = lostWork.fateOf(itemsOf(traces.flat()))
+      return { ...visit, problem: fate?.isProblem ? fate.sentence : '' }
     }),
   )
 }
+
+function hasMissed({ unheard = '' }: FoundSession, lostWork: LostWork): boolean {
+  return unheard.split(',').some((operation) => lostWork.matters(operation))
+}
+
+const itemsOf = (requests: readonly TraceRequest[]): TraceItem[] => requests.flatMap(({ items }) => items)
 
 export function visitsShown(session: Session, visits: readonly Visit[]): Collection<Sessione> {
   const shown = new Collection<Sessione>(session, Sessione)
@@ -81,16 +94,15 @@ export async function messagesOf(
   const traces = await Promise.all(sessions.map((one) => readTrace(session.fs, one)))
   const timeOf = ({ dataora }: MsgDebug): number => dataora?.getTime() ?? 0
   const messages = traces.flat().flatMap((request) => messagesIn(session, request))
+  const say = translatorOf(session)
   for (const one of sessions)
-    for (const [dataora, frase] of connectionOf(one)) messages.push(new MsgDebug(session, { dataora, frase }))
+    for (const [dataora, t] of connectionOf(one))
+      messages.push(new MsgDebug(session, { dataora, frase: say({ t }) }))
   messages.sort((one, other) => timeOf(one) - timeOf(other))
   // What the cloud does by itself for the customer may have ended later.
   const latest = sessions.find(({ phone }) => phone)
-  if (latest?.end) {
-    const items = traces.flat().flatMap((request) => request.items)
-    const frase = fateOfOrder(items)
-    if (frase) messages.push(new MsgDebug(session, { dataora: latest.end, frase, grave: true }))
-  }
+  const fate = latest?.end && session.application.lostWork?.fateOf(itemsOf(traces.flat()))
+  if (fate) messages.push(new MsgDebug(session, { dataora: latest.end, frase: fate.sentence, grave: true }))
   const shown = new Collection<MsgDebug>(session, MsgDebug)
   for (const message of messages) shown.add(message)
   return shown
@@ -114,13 +126,14 @@ export async function getDBGCollMessages(
 }
 
 function messagesIn(session: Session, { items, phone }: TraceRequest): MsgDebug[] {
+  const say = translatorOf(session)
   return items.map(
     (item) =>
       new MsgDebug(session, {
         type: item.type,
         messaggio: messageOf(item),
         dataora: item.timeStamp ? new Date(item.timeStamp) : null,
-        ...sentenceOf(item),
+        ...sentenceOf(item, say),
         telefono: phone === true,
       }),
   )
@@ -133,6 +146,13 @@ function connectionOf({ phone, start, end, isLost, updated }: FoundSession): [Da
   return end && phone ? [...begun, [end, 'Il telefono non è più collegato']] : begun
 }
 
+declare module '../../session/session' {
+  interface Session {
+    /** The session was opened for whoever runs the server, and may read what others have done. */
+    readsTrace?: boolean
+  }
+}
+
 /** Anybody can open a screen by its name in a session of his own, so the files ask who reads them. */
 export function checkReader(session: Session): void {
   if (!session.readsTrace) throw new Error('Only whoever runs the server may read the trace')
@@ -141,15 +161,15 @@ export function checkReader(session: Session): void {
 function messageOf(item: TraceItem): string {
   const [first, second] = item.params ?? []
   switch (item.type) {
-    case vlTypeReq.Log:
+    case itemTypes.log:
       return [item.msg].flat().map(escaped).join(', ')
-    case vlTypeReq.Query:
+    case itemTypes.query:
       return escaped(second?._v)
-    case vlTypeReq.RisultatoQr: {
+    case itemTypes.result: {
       const rows = typeof second?._v === 'string' ? (JSON.parse(second._v) as unknown[]) : []
       return `${escaped(first?._n)}: ${escaped(String(first?._v))}<br>${rows.map((row) => `${escaped(row)}<br>`).join('')}`
     }
-    case vlTypeReq.Error:
+    case itemTypes.exception:
       return `ERRORE:  --- ${escaped(item)}`
     default:
       return `TIPO: ${escaped(item.type)} --- ${escaped(item)}`
