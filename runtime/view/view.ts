@@ -144,7 +144,7 @@ export class View extends TreeNode {
 
   /** Adds a node that the screen makes itself, such as a data map. Only those of `onBuild` are bound to their elements. */
   addPart<N extends TreeNode>(part: N): N {
-    this.elements.push(part)
+    if (!this.elements.includes(part)) this.elements.push(part)
     nameNode(this, part)
     if (this.isBound) nextTurn(() => this.warnOfUnbound(part))
     return part

@@ -49,8 +49,9 @@ export class ClientRefs {
       reference.value = currentValue(reference)
       references.set(path, reference)
       // A map outside a screen keeps the values that it has found, without watching them.
-      if (object && map.parentElement && !map.isClosed)
-        map.app.application.observer.observe(object, this.onChange)
+      if (!object || !map.parentElement || map.isClosed) continue
+      endWithScreen(map)
+      map.app.application.observer.observe(object, this.onChange)
     }
   }
 
@@ -166,6 +167,12 @@ export class ClientRefs {
     }
     return undefined
   }
+}
+
+/** Otherwise a map that the screen hasn't added as its part would watch for good. */
+function endWithScreen(map: DataMap): void {
+  const { view, parentElement } = map
+  if (view && parentElement === view && !view.elements.includes(map)) view.elements.push(map)
 }
 
 function concerns({ object, name }: ObjectChange, reference: Reference): boolean {

@@ -683,6 +683,8 @@ test('each load of a list asks the screen for its present values', async () => {
   const { order } = view as unknown as { order: object }
   const { observer } = store.application
   expect(observer.isObserved(order)).toBe(true)
+  const { query } = shops
+  await Object.assign(defineShops(new DataMap(view)), { query }).load()
   await view.close()
   // Whoever loads it now must not keep the closed screen in memory.
   await shops.reload()
