@@ -86,7 +86,7 @@ test('a browser that begins anew without end is cut, and nobody else who is show
   for (let i = 0; i < 100; i++) socket.emit('appmsg', { events: [{ id: 'onStart' }] })
   await vi.advanceTimersByTimeAsync(0)
   expect(socket.connected).toBe(false)
-  expect(send).toHaveBeenCalledTimes(10)
+  expect(send.mock.calls.filter(([message]) => JSON.stringify(message).includes('onStart'))).toHaveLength(10)
   const guest = invite(sid)
   guest.emit('appmsg', { events: [{ id: 'onStart' }] })
   await vi.advanceTimersByTimeAsync(0)

@@ -258,7 +258,11 @@ export class Renderers {
   private leave({ sid, id }: Connection): void {
     const session = this.sessions.get(sid)
     session?.owners.delete(id)
-    if (!session?.connections.delete(id) || session.connections.size > 0) return
+    if (!session?.connections.delete(id)) return
+    // A page that has lost its connection couldn't say it.
+    if (session.started)
+      session.worker.send({ type: 'appmsg', sid, cid: id, content: [{ id: 'onTerminate' }] })
+    if (session.connections.size > 0) return
     session.ending = setTimeout(() => this.end(sid), ABANDONED_AFTER)
     this.abandoned.add(sid)
     const [oldest] = this.abandoned

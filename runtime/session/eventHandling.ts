@@ -58,6 +58,7 @@ function processRequest(session: Session, events: readonly ClientEvent[]): void 
 /** The page is going away. On the cloud its session stays, because the page may come back. */
 function pageClosed(session: Session): void {
   const { application } = session
+  session.guests.pageClosed()
   application.phDeviceConnected = undefined
   if (!application.isOffline()) return
   session.dttobj.setRequestName('App.terminate')

@@ -11,10 +11,24 @@ export class Guests {
   /** The number of guests that have joined so far. */
   private joined = 0
   private ownerPeerId: string | undefined
+  /** The clients whose pages are open, the owner's among them. */
+  private readonly open = new Set<string>()
   /** Clients that can't change any field. */
   private readonly readers = new Set<string>()
 
   constructor(private readonly session: Session) {}
+
+  pageOpened(): void {
+    if (this.session.cid) this.open.add(this.session.cid)
+  }
+
+  pageClosed(): void {
+    this.open.delete(this.session.cid ?? '')
+  }
+
+  isOpen(client: string | undefined): boolean {
+    return this.open.has(client ?? '')
+  }
 
   join(): void {
     const { session } = this

@@ -26,6 +26,7 @@ export function startRenderer(
 ): void {
   const { application, queue, guests } = session
   queue.sendOnlyTo(session.cid)
+  guests.pageOpened()
   if (session.runningSession) {
     if (master) guests.ownerReturned()
     else guests.join()

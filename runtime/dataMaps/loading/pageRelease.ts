@@ -3,17 +3,22 @@
 
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import type { Range } from '../shown/listWindow'
 import { invisibleBefore, pageOfPosition } from './pageLoading'
 
 /** How many pages stay, unless the list needs more. */
 const KEPT_PAGES = 20
 
-/** `start`, `end`: the places that the list needs now. A page that it needs would be loaded again at once. */
-export function releasePages(map: DataMap, start: number, end: number): void {
+/** `needed`: the places that the list needs now. A page that it needs would be loaded again at once. */
+export function releasePages(map: DataMap, needed: readonly Range[]): void {
   const { loadedPages } = map.pages
   if (loadedPages.length <= KEPT_PAGES || !map.isInLoadOrder || !map.canLoadAgain()) return
-  const [first, last] = [pageOfPosition(map, start), pageOfPosition(map, end)]
-  const distance = (page: number): number => Math.max(first - page, page - last)
+  const neededPages = needed.map(({ start, end }) => [
+    pageOfPosition(map, start),
+    pageOfPosition(map, end - 1),
+  ])
+  const distance = (page: number): number =>
+    Math.min(...neededPages.map(([first, last]) => Math.max(first! - page, page - last!)))
   const far = loadedPages.filter((page) => distance(page) > 0)
   far.sort((one, other) => distance(other) - distance(one))
   for (const page of far.slice(0, loadedPages.length - KEPT_PAGES)) release(map, page)

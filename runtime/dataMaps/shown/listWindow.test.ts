@@ -140,6 +140,23 @@ test('rows that come and go above the screen move those on it', async () => {
   expect([view.list.get('rowCount'), view.numbers]).toEqual([PEOPLE, numbers(1000, 1040)])
 })
 
+test('each renderer of a session keeps the rows that it shows, until its page has closed', async () => {
+  const { session } = opened
+  const as = <T>(client: string, act: () => T): T => {
+    session.cid = client
+    const done = act()
+    session.cid = undefined
+    return done
+  }
+  for (const client of ['owner', 'guest']) as(client, () => session.guests.pageOpened())
+  await as('owner', () => view.scroll(5000, 5040))
+  for (const start of [5020, 90_000, 7000]) await as('guest', () => view.scroll(start, start + 40))
+  expect(view.numbers).toEqual([...numbers(5000, 5040), ...numbers(7000, 7040)])
+  as('guest', () => session.guests.pageClosed())
+  await as('owner', () => view.scroll(5010, 5050))
+  expect(view.numbers).toEqual(numbers(5010, 5050))
+})
+
 test.each([
   [0, PEOPLE],
   [-5, 'x'],

@@ -19,13 +19,19 @@ const FIRST_ROWS = 20
 const MOST_ROWS = 2000
 
 /** Places in the list, from `start` up to `end`, which isn't among them. */
-interface Range {
+export interface Range {
   start: number
   end: number
 }
 
+/** What a renderer of the session shows. Guests that may only read scroll by themselves. */
+interface ShownRange extends Range {
+  client?: string | undefined
+}
+
 export class ListWindow {
-  private range: Range = { start: 0, end: FIRST_ROWS }
+  /** One for each renderer. The last one that has asked comes first. */
+  private ranges: readonly ShownRange[] = [{ start: 0, end: FIRST_ROWS }]
   /** The largest range that a page has asked for. */
   private largest = 0
   /** The rows that have elements. */
@@ -36,18 +42,21 @@ export class ListWindow {
   constructor(private readonly map: DataMap) {}
 
   has(position: number): boolean {
-    return position >= this.range.start && position < this.range.end
+    return this.ranges.some((range) => isIn(range, position))
   }
 
   /** The page is about to show these rows. */
   show(start: unknown, end: unknown): void {
     const { map } = this
+    const { cid: client, guests } = map.app
     const [first, last] = [start, end].map((place) =>
       Math.min(Math.max(Math.floor(Number(place)) || 0, 0), map.count),
     )
     const asked = { start: first!, end: Math.min(Math.max(first!, last!), first! + MOST_ROWS) }
     this.largest = Math.max(this.largest, asked.end - asked.start)
-    this.range = widen(asked, { least: Math.max(this.largest, map.pageSize), count: map.count })
+    const others = this.ranges.filter((range) => range.client !== client && guests.isOpen(range.client))
+    const range = widen(asked, { least: Math.max(this.largest, map.pageSize), count: map.count })
+    this.ranges = [{ ...range, client }, ...others]
     this.place()
     this.load()
   }
@@ -64,12 +73,13 @@ export class ListWindow {
 
   /** A load or sort has changed all rows. */
   refresh(): void {
-    const { map, range } = this
-    const size = Math.max(this.largest, map.pageSize, FIRST_ROWS)
-    this.range = widen(
-      { start: Math.min(range.start, map.count), end: Math.min(range.end, map.count) },
-      { least: size, count: map.count },
-    )
+    const { map } = this
+    const { count } = map
+    const least = Math.max(this.largest, map.pageSize, FIRST_ROWS)
+    this.ranges = this.ranges.map(({ client, start, end }) => {
+      const left = { start: Math.min(start, count), end: Math.min(end, count) }
+      return { ...widen(left, { least, count }), client }
+    })
     map.updateRowCount()
     this.place()
     this.load()
@@ -88,9 +98,9 @@ export class ListWindow {
     const { map, shown } = this
     if (map.loadingData || map.isClosed || !map.listBox) return
     const rows = this.rows()
-    this.shown = new Set(rows)
+    this.shown = rows
     const { uiRecycleBin: free } = map
-    for (const row of shown) if (!this.shown.has(row)) free.push(...asList(row.detachElement()))
+    for (const row of shown) if (!rows.has(row)) free.push(...asList(row.detachElement()))
     for (const row of rows) {
       if (row.hasElement()) {
         moveElement(row)
@@ -104,24 +114,25 @@ export class ListWindow {
   }
 
   /** The rows that are loaded. */
-  private rows(): DataRow[] {
-    const rows: DataRow[] = []
+  private rows(): Set<DataRow> {
+    const rows = new Set<DataRow>()
     for (const position of this.places()) {
       const row = this.map.uiRows[position]
       if (!row) continue
       row.uiProps.lastPosition = position
-      rows.push(row)
+      rows.add(row)
     }
     return rows
   }
 
   /** Those on the screen come first, because a slow phone shows their rows one after another. */
   private *places(): Generator<number> {
-    const { map, range } = this
-    const seen = Number(map.listBox?.get('firstRec')) || 0
-    const from = this.has(seen) ? seen : range.start
-    for (let position = from; position < range.end; position++) yield position
-    for (let position = from - 1; position >= range.start; position--) yield position
+    const seen = Number(this.map.listBox?.get('firstRec')) || 0
+    for (const range of this.ranges) {
+      const from = isIn(range, seen) ? seen : range.start
+      for (let position = from; position < range.end; position++) yield position
+      for (let position = from - 1; position >= range.start; position--) yield position
+    }
   }
 
   // --- Data pages ---
@@ -137,7 +148,7 @@ export class ListWindow {
           await loadPage(map, page)
           if (map.isClosed || map.loadingData) return
           this.place()
-          releasePages(map, ...this.ahead())
+          releasePages(map, this.ahead())
         }
       } catch {
         // The hook of the map knows the error.
@@ -151,8 +162,8 @@ export class ListWindow {
   /** The first page that the window needs, or that the user would need next. */
   private missingPage(): number | undefined {
     const { map } = this
-    const [before, behind] = this.ahead()
-    for (const position of [...this.places(), behind, before]) {
+    const next = this.ahead().flatMap(({ start, end }) => [end - 1, start])
+    for (const position of [...this.places(), ...next]) {
       if (position < 0 || position >= map.count || map.uiRows[position]) continue
       const page = pageOfPosition(map, position)
       if (!map.isPageLoaded(page)) return page
@@ -160,11 +171,15 @@ export class ListWindow {
     return undefined
   }
 
-  /** The farthest places that the user may need next. */
-  private ahead(): [before: number, behind: number] {
-    const { range, map } = this
-    return [range.start - map.dataPageSize, range.end - 1 + map.dataPageSize]
+  /** What users may need next. */
+  private ahead(): Range[] {
+    const { dataPageSize: size } = this.map
+    return this.ranges.map(({ start, end }) => ({ start: start - size, end: end + size }))
   }
+}
+
+function isIn({ start, end }: Range, position: number): boolean {
+  return position >= start && position < end
 }
 
 /**
