@@ -25,7 +25,7 @@ export interface LoadOptions {
   page?: number
   /** Loads again what is loaded already. */
   reload?: boolean
-  /** It looks for a text that somebody has typed. */
+  /** It looks for a text that somebody has typed, or loads again what such a search has found. */
   isSearch?: boolean
   maxRows?: number
   orderBy?: GivenCriteria
@@ -82,8 +82,10 @@ async function fullLoadEnded(map: RowSet): Promise<void> {
 
 async function run(map: RowSet, options: RunningOptions): Promise<void> {
   const isPage = options.page > 0
-  if (!isPage && !options.isSearch) map.endSearch?.()
-  if (!isPage) map.searchedQuery = undefined
+  if (!isPage && !options.isSearch) {
+    map.endSearch?.()
+    map.searchedQuery = undefined
+  }
   const { fullLoads } = map.pages
   const { source } = map
   // A load is late when the list shows something else by now. A page is also late when all rows were loaded anew: it is

@@ -86,6 +86,7 @@ export function sort(map: DataMap, force: boolean): void {
   // Only of this list: others that show the same documents may keep their order.
   reuseElements(map)
   map.uiRows = sorted
+  if (map.useWindow) map.listWindow.noteSorted()
   for (const [position, row] of sorted.entries()) if (row) row.uiProps.lastPosition = position
   map.setPosition()
   for (const row of sorted) {

@@ -50,6 +50,7 @@ async function search(map: DataMap, text: unknown, isOvertaken: () => boolean): 
   const { query } = map
   if (!query) return
   map.endSearch?.()
+  map.searchedQuery = undefined
   const own = map.replaceQuery(copyForMap(query))
   try {
     if (typeof text !== 'string') await map.reload()

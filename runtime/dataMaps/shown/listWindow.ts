@@ -2,7 +2,7 @@
 // than one of a hundred. The page tells which rows it is about to show. The elements of rows that have gone out of sight
 // pass to those that come.
 
-import { nextTurn } from '../../../common/turns'
+import { nextTurn, turnEnded } from '../../../common/turns'
 import { inBackground } from '../../errors/inBackground'
 import { dataMapLists } from '../../values/runtime'
 import type { DataMap } from '../dataMap'
@@ -37,6 +37,8 @@ export class ListWindow {
   /** The rows that have elements. */
   private shown = new Set<DataRow>()
   private isLoading = false
+  /** All rows have to be loaded in their new order. */
+  private isToSort = false
   private isUpdateAsked = false
 
   constructor(private readonly map: DataMap) {}
@@ -71,9 +73,17 @@ export class ListWindow {
     })
   }
 
+  /** Only the database can tell where the rows belong that aren't here. */
+  noteSorted(): void {
+    const { map } = this
+    this.isToSort = map.uiRows.includes(undefined) && map.getSortConditions().length > 0 && map.canLoadAgain()
+  }
+
   /** A load or sort has changed all rows. */
   refresh(): void {
     const { map } = this
+    // When the load has failed, the list has no rows, and still needs them.
+    if (map.isInLoadOrder && map.loaded) this.isToSort = false
     const { count } = map
     const least = Math.max(this.largest, map.pageSize, FIRST_ROWS)
     this.ranges = this.ranges.map(({ client, start, end }) => {
@@ -144,8 +154,7 @@ export class ListWindow {
     this.isLoading = true
     inBackground(map.app, async () => {
       try {
-        for (let page = this.missingPage(); page !== undefined; page = this.missingPage()) {
-          await loadPage(map, page)
+        while (await this.loadNext()) {
           if (map.isClosed || map.loadingData) return
           this.place()
           releasePages(map, this.ahead())
@@ -157,6 +166,22 @@ export class ListWindow {
         this.isLoading = false
       }
     })
+  }
+
+  /** False when nothing is missing. */
+  private async loadNext(): Promise<boolean> {
+    const { map } = this
+    // The app may be about to load by itself.
+    if (this.isToSort) await turnEnded()
+    if (map.loadingData) return true
+    // What somebody has changed stays until it is saved.
+    if (this.isToSort && !map.isModified()) {
+      await map.reload({ isSearch: true })
+      return true
+    }
+    const page = this.missingPage()
+    if (page !== undefined) await loadPage(map, page)
+    return page !== undefined
   }
 
   /** The first page that the window needs, or that the user would need next. */

@@ -295,6 +295,27 @@ test('rows that didn’t come when the user scrolled to them come by themselves'
   await view.close()
 })
 
+test('a long list that is sorted gets all its rows in their new order, also after a lost connection', async () => {
+  const names = await insertShops(60)
+  const view = await open({ useWindow: true, dataPagingMode: 1, dataPageSize: 5 })
+  const { shops } = view
+  await shops.load()
+  await settled(view)
+  shops.row!.setValue('Voto', 1)
+  shops.orderBy = 'Nome desc'
+  await settled(view)
+  // What isn't stored yet must not be lost.
+  expect(shops.isModified()).toBe(true)
+  await shops.save()
+  const lost = vi.spyOn(shops, 'execQuery').mockRejectedValueOnce(new Error('no network'))
+  await view.page.list.fire('onMissingRecord', { start: 0, end: 10 })
+  const first = names.toReversed().slice(0, 10)
+  await until(() => first.every((name, i) => shops.uiRows[i]?.getColumn('Nome') === name))
+  expect(lost.mock.calls.length).toBeGreaterThan(1)
+  lost.mockRestore()
+  await view.close()
+})
+
 test('a list that the app has filled itself ends with its last row', async () => {
   const view = await open({ pageSize: 2 })
   for (const Nome of ['a', 'b', 'c']) view.shops.add({ Nome })
