@@ -70,8 +70,9 @@ class CriterionReader {
     const rest = text.slice(1)
     switch (text[0]) {
       case '>':
-        return this.greater(rest)
+        return rest.startsWith('=') ? this.from(rest.slice(1)) : this.greater(rest)
       case '<':
+        if (rest.startsWith('=')) return this.upTo(rest.slice(1))
         return this.compare('<', this.partialDate(rest) ?? this.value(rest))
       case '#':
         return this.different(rest)
@@ -123,11 +124,12 @@ class CriterionReader {
     const from = text.slice(0, separator)
     const to = text.slice(separator + 1)
     if (separator < 0 || (!from && !to)) return null
-    const bounds = [
-      ...(from ? [this.compare('>=', this.partialDate(from) ?? this.value(from))] : []),
-      ...(to ? [this.upTo(to)] : []),
-    ]
+    const bounds = [...(from ? [this.from(from)] : []), ...(to ? [this.upTo(to)] : [])]
     return bounds.reduce((left, right) => op('and', left, right))
+  }
+
+  private from(text: string): QueryToken {
+    return this.compare('>=', this.partialDate(text) ?? this.value(text))
   }
 
   /** An upper bound that names a day, month or year includes all of it. */

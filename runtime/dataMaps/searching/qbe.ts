@@ -70,6 +70,9 @@ function readCriteria(
 
 function readCriterion(app: Session, text: string, options: QBEOptions): QBECriterion {
   const rest = (): QBECriterion => readValue(app, text.slice(1), options)
+  // The value itself counts, too, or all of the day, month or year.
+  if (text.startsWith('>=')) return { op: 'ge', p: readValue(app, text.slice(2), options).p.slice(0, 1) }
+  if (text.startsWith('<=')) return { op: 'le', p: readValue(app, text.slice(2), options).p.slice(-1) }
   switch (text[0]) {
     case '.':
       return { op: 'nu', p: [], not: true }
