@@ -39,6 +39,11 @@ test('a calendar speaks the language of its page', async () => {
   await insert(page, 'box', calendar)
   await update(page, 'calendar', { data: { columns: ['Codice', 'Titolo', 'Dal', 'Al'], data: [] } })
   await page.getByText('March 2027').waitFor()
+  await page.evaluate(() => (document.documentElement.lang = 'de'))
+  await page.getByText('Heute').waitFor()
+  // The week begins with Monday there.
+  await page.locator('[data-date="2027-03-01"]').waitFor()
+  expect(await page.locator('[data-date]').first().getAttribute('data-date')).toBe('2027-03-01')
 })
 
 test('an event that is moved while its list gets new rows is moved all the same', async () => {

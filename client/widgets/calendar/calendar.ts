@@ -16,6 +16,9 @@ export interface CalendarSettings extends CalendarOptions {
   theme?: string
 }
 
+/** What tells each calendar of another language of the page. */
+const languages = new WeakMap<Calendar, MutationObserver>()
+
 /** The calendars on which somebody is just moving an event, each with what has to wait for the end of that. */
 const moves = new WeakMap<Calendar, (() => void)[]>()
 
@@ -58,7 +61,8 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
   calendarWidgets.Calendar,
   {
     async load() {
-      const { createCalendar } = await import('./library')
+      const { bringTexts, createCalendar, followLanguage } = await import('./library')
+      await bringTexts()
       return (node, { theme, ...settings }, element) => {
         // The library takes up what an earlier calendar has left in its node, even if that has failed.
         const place = create('div')
@@ -72,10 +76,14 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
             tell(element, 'update', id, { start, end, allDay })
           },
         })
+        if (!settings.locale) languages.set(calendar, followLanguage(calendar))
         return followMoves(calendar)
       }
     },
-    destroy: (calendar) => calendar.destroy(),
+    destroy(calendar) {
+      languages.get(calendar)?.disconnect()
+      calendar.destroy()
+    },
     live: change,
     isBusy(calendar, goOn) {
       moves.get(calendar)?.push(goOn)

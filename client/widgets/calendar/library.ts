@@ -1,7 +1,7 @@
 // The calendar's library. It is loaded when the first calendar is seen.
 
 import { Calendar } from 'fullcalendar'
-import type { CalendarOptions } from 'fullcalendar'
+import type { CalendarOptions, LocaleInput } from 'fullcalendar'
 import days from 'fullcalendar/daygrid'
 import interaction from 'fullcalendar/interaction'
 import list from 'fullcalendar/list'
@@ -13,12 +13,28 @@ import css from './calendar.scss?inline'
 
 addSheet(css)
 
+/** English is the library's own. */
+let locales: LocaleInput[] = [
+  // A screen reader's name for the hours of a day, which the library's texts lack.
+  { ...italian, timedText: 'Con orario' },
+]
+let hasAll = false
+
+const language = (): string => document.documentElement.lang || 'it'
+
+/** Brings the texts for the language of the page. */
+export async function bringTexts(): Promise<void> {
+  if (hasAll || /^(it|en)\b/.test(language())) return
+  const others = (await import('fullcalendar/locales-all')).default
+  locales = [...others.filter(({ code }) => code !== 'it'), ...locales]
+  hasAll = true
+}
+
 export function createCalendar(node: HTMLElement, settings: CalendarOptions): Calendar {
   const calendar = new Calendar(node, {
     plugins: [days, times, list, interaction, theme],
-    // A screen reader's name for the hours of a day, which the library's texts lack.
-    locales: [{ ...italian, timedText: 'Con orario' }],
-    locale: document.documentElement.lang || 'it',
+    locales,
+    locale: language(),
     height: '100%',
     initialView: 'dayGridMonth',
     headerToolbar: { start: 'prev,next', center: 'title', end: 'today' },
@@ -29,4 +45,21 @@ export function createCalendar(node: HTMLElement, settings: CalendarOptions): Ca
   })
   calendar.render()
   return calendar
+}
+
+/** The user may choose another language while he sees the calendar. */
+export function followLanguage(calendar: Calendar): MutationObserver {
+  const observer = new MutationObserver(() => {
+    translate(calendar).catch((error: unknown) => {
+      console.error('The texts of a calendar did not load:', error)
+    })
+  })
+  observer.observe(document.documentElement, { attributeFilter: ['lang'] })
+  return observer
+}
+
+async function translate(calendar: Calendar): Promise<void> {
+  await bringTexts()
+  calendar.setOption('locales', locales)
+  calendar.setOption('locale', language())
 }
