@@ -14,7 +14,10 @@ const INVALID = 'element-invalid'
 const DATE_TYPES: ReadonlySet<string> = new Set(['date', 'datetime-local'])
 
 export function setError(element: Element, message: string | undefined, fromServer: boolean): void {
-  element.domObj.classList.toggle(INVALID, Boolean(message))
+  const { domObj } = element
+  domObj.classList.toggle(INVALID, Boolean(message))
+  if (message && domObj.matches('input, select, textarea')) domObj.setAttribute('aria-invalid', 'true')
+  else domObj.removeAttribute('aria-invalid')
   if (!message) element.closePopup()
   element.errorMessage = message
   element.errorLine?.showError(message)

@@ -342,7 +342,7 @@ test('slides go on by themselves after a press on one of them, and wait while th
 })
 
 test('the box of a screen opens again after the user has left it', async () => {
-  const box = page.getByRole('dialog', { name: 'Indirizzo' })
+  const box = page.getByRole('dialog', { name: 'Indirizzo', exact: true })
   for (const leave of ['button', 'Escape']) {
     await update(page, 'box', { visible: true })
     await box.waitFor()
@@ -389,7 +389,8 @@ test('a screen that is only a box closes with it', async () => {
 test('an error takes the place of the help text while it lasts, and a form never leaves the page', async () => {
   const street = page.getByLabel('Via')
   await update(page, 'street', { errorText: 'Manca il numero' })
-  await page.getByText('Manca il numero').waitFor()
+  await page.getByRole('alert').getByText('Manca il numero').waitFor()
+  expect(await street.getAttribute('aria-invalid')).toBe('true')
   await update(page, 'street', { errorText: '' })
   await page.getByText('Con il numero').waitFor()
   await street.fill('Roma 1')

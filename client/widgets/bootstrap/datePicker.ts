@@ -5,6 +5,7 @@ import { nextTurn } from '../../../common/turns'
 import { asRecord, parseObject } from '../../../common/values'
 import type { PickerOptions } from '../../../common/widgets/bootstrap'
 import { create } from '../kit/create'
+import { ownWords } from '../kit/ownWords'
 import { isOpen, openedBy } from '../kit/dropDown'
 
 /** Of "2027-03-01" */
@@ -130,7 +131,7 @@ export class DatePicker {
     const buttons = [
       ...(options.showTodayButton ? [now] : []),
       ...(options.showClear ? [makeButton('Cancella', () => this.set(''))] : []),
-      ...(options.showClose ? [makeButton('Chiudi', () => box.hidePopover())] : []),
+      ...(options.showClose ? [makeButton(ownWords('Chiudi'), () => box.hidePopover())] : []),
     ]
     box.replaceChildren(
       ...(this.hasDays ? [this.drawMonth()] : []),

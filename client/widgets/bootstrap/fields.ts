@@ -165,6 +165,7 @@ export class BSInput extends Input {
     const text = errorMessage || look.get('helpText')
     label.textContent = plainText(look.get('label') ?? '')
     label.hidden = !label.textContent
+    help.role = errorMessage ? 'alert' : null
     help.textContent = plainText(text ?? '')
     help.hidden = !text
     if (text) domObj.setAttribute('aria-describedby', help.id)

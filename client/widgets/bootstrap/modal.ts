@@ -4,6 +4,7 @@ import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties, View } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
+import { ownWords } from '../kit/ownWords'
 import { boxProperties, ScreenBox } from '../kit/screenBox'
 import { rowProperties } from '../kit/tableWidgets'
 
@@ -59,7 +60,7 @@ export class BSModal extends ScreenBox {
 
 export function createCloser(onPress: () => void): HTMLElement {
   const button = create('button', 'close', '×')
-  button.ariaLabel = 'Chiudi'
+  button.ariaLabel = ownWords('Chiudi')
   button.addEventListener('click', onPress)
   return button
 }

@@ -4,6 +4,7 @@
 
 import { nextTurn } from '../../../common/turns'
 import { CONNESSIONE } from '../../widget'
+import { ownWords } from './ownWords'
 
 /** Milliseconds until the user reads that a library is still to come. */
 const PATIENCE = 1000
@@ -40,7 +41,7 @@ export class WrappedComponent<Component, Settings extends object> {
   private isTried = false
   private create: CreateComponent<Component, Settings> | undefined
   private isLoading = false
-  private readonly notice = document.createTextNode(CONNESSIONE)
+  private readonly notice = document.createTextNode(ownWords(CONNESSIONE))
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private changes: Partial<Settings> = {}
   private readonly sizes = new ResizeObserver(() => {

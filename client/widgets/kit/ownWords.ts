@@ -1,7 +1,12 @@
-// The words that widgets say by themselves, mostly to screen readers. They follow the language of the page.
+// The words that widgets say by themselves, mostly to screen readers. They follow the language of the page. Whoever reads
+// none of the two gets the English ones.
 
 const ENGLISH: Readonly<Record<string, string>> = {
   Indietro: 'Back',
+  Chiudi: 'Close',
+  Cerca: 'Search',
+  Sposta: 'Move',
+  'Connessione in corso...': 'Connecting...',
   Avanti: 'Next',
   Cancella: 'Clear',
   Scelte: 'Choices',
@@ -27,5 +32,6 @@ const ENGLISH: Readonly<Record<string, string>> = {
 }
 
 export function ownWords(italian: string): string {
-  return (document.documentElement.lang === 'en' && ENGLISH[italian]) || italian
+  const { lang } = document.documentElement
+  return (lang && !lang.startsWith('it') && ENGLISH[italian]) || italian
 }

@@ -5,6 +5,7 @@ import type { AppCommand, Client, MainFrame } from '../../widget'
 import { deviceQuestions } from '../base/shellEmulator/questions'
 import type { AskDevice } from '../base/shellEmulator/questions'
 import { create } from './create'
+import { ownWords } from './ownWords'
 import { Overlay, overlaysOf } from './overlay'
 
 export interface Question {
@@ -61,7 +62,7 @@ export function ask(
     const head = create('div', look.title, title)
     if (question.hasCloser) {
       const closer = create('button', 'close', '×')
-      closer.ariaLabel = 'Chiudi'
+      closer.ariaLabel = ownWords('Chiudi')
       closer.addEventListener('click', () => end())
       head.prepend(closer)
     }

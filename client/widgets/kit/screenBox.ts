@@ -11,6 +11,8 @@ export const boxProperties = declareProperties<ScreenBox>({
   visible: (box, isVisible: unknown) => box.show(isVisible !== false),
 })
 
+const HEADINGS = 'h1, h2, h3, h4, h5, h6'
+
 export class ScreenBox extends Container {
   readonly frame = create('div')
   private overlay: Overlay | undefined
@@ -70,7 +72,9 @@ export class ScreenBox extends Container {
   }
 
   private open(): void {
-    const title = this.domObj.querySelector('h1, h2, h3, h4, h5, h6, [class*=title], [class*=header]')
+    const head = this.domObj.querySelector(`${HEADINGS}, [class*=title], [class*=header]`)
+    // A head may hold buttons, too.
+    const title = head?.querySelector(HEADINGS) ?? head
     if (title) this.domObj.setAttribute('aria-labelledby', (title.id ||= `${this.id}-title`))
     const layer = create('div', 'screen-box', this.frame)
     layer.setAttribute('kit', this.frame.getAttribute('kit') ?? '')

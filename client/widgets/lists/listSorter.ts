@@ -8,6 +8,7 @@ import type { Reordered } from '../../../common/widgets/lists'
 import { declareCommands, declareProperties, Element, elementCommands, onDrag } from '../../widget'
 import type { ElementDescription, ElementParent, PropertyTable, TreeNode } from '../../widget'
 import { create } from '../kit/create'
+import { ownWords } from '../kit/ownWords'
 import { haptic } from '../kit/haptic'
 import { pictureFor } from '../kit/pictureText'
 import { rowProperties } from '../kit/tableWidgets'
@@ -47,7 +48,7 @@ export class ListSorter extends Element {
 
   protected override createNode(): HTMLElement {
     const node = create('button', HANDLE)
-    node.ariaLabel = 'Sposta'
+    node.ariaLabel = ownWords('Sposta')
     node.addEventListener('keydown', (event) => {
       const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0
       if (step === 0) return

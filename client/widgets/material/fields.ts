@@ -6,6 +6,7 @@ import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
 import { Input } from '../base/input'
 import { create } from '../kit/create'
+import { ownWords } from '../kit/ownWords'
 import { rowProperties } from '../kit/tableWidgets'
 import { showIcon } from './icons'
 
@@ -49,15 +50,18 @@ export class MDInput extends Input {
     const { error, label, opener, root } = this
     label.htmlFor = this.id
     opener.hidden = true
-    opener.ariaLabel = 'Cerca'
+    opener.ariaLabel = ownWords('Cerca')
     // The field appears with the focus, which may move the button away from the mouse before the click.
     opener.addEventListener('mousedown', (event) => event.preventDefault())
     opener.addEventListener('click', () => this.domObj.focus())
     error.role = 'alert'
+    error.id = `${this.id}-error`
     root.append(opener, create('div', 'mdl-textfield__holder', field, label), error)
     this.errorLine = {
-      showError(message) {
+      showError: (message) => {
         error.textContent = message ?? ''
+        if (message) this.domObj.setAttribute('aria-describedby', error.id)
+        else this.domObj.removeAttribute('aria-describedby')
         root.classList.toggle('is-invalid', Boolean(message))
       },
     }
