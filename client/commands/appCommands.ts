@@ -85,7 +85,7 @@ const COMMANDS = {
   reload: reloadPage,
   postMessage,
   historyPush,
-  endFirstLook,
+  ...(typeof HAS_FIRST_LOOK === 'undefined' || HAS_FIRST_LOOK ? { endFirstLook } : {}),
   ...sharingCommands,
   ...feedbackCommands,
   ...testCommands,

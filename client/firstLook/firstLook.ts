@@ -1,4 +1,4 @@
-// What the page shows until the app's screens stand: the first one, and over it a shop that the user has opened there. It ends
+// What the page shows until the app's screens stand: the first one, and over it another that the user has opened there. It ends
 // when the app says so: each screen takes the place of its look in one frame, and gets what the user has typed, scrolled and
 // tapped there.
 

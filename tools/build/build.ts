@@ -202,6 +202,7 @@ export async function bundles(
     define: {
       ...shared.define,
       KEEPS_PLACES: String(keepsPlaces),
+      HAS_FIRST_LOOK: String(served.writeFirstPages !== undefined),
       CLASSES_TO_LOAD: JSON.stringify(
         Object.keys({ ...classScripts(app), ...SHELL_SCRIPTS }).map((path) => `../${path}.js`),
       ),
@@ -223,6 +224,7 @@ export async function bundles(
         fonts: served.fonts,
         otherScreens: `${app}/screens/laterScreens.ts`,
         isKept: !readable,
+        hasFirstLook: served.writeFirstPages !== undefined,
       }),
     ],
   }

@@ -31,6 +31,8 @@ export interface WholePage {
   otherScreens: string
   /** Browsers may keep the app for times without a network. */
   isKept: boolean
+  /** What the app's first screen shows is added to the page. */
+  hasFirstLook: boolean
 }
 
 export const wholePage = (page: WholePage): Plugin => ({
@@ -70,7 +72,7 @@ export const wholePage = (page: WholePage): Plugin => ({
 })
 
 async function writePage(
-  { publicFolder, template, reads, fonts, otherScreens }: WholePage,
+  { publicFolder, template, reads, fonts, otherScreens, hasFirstLook }: WholePage,
   { outputs }: Metafile,
 ): Promise<void> {
   const home = join(publicFolder, 'client')
@@ -81,8 +83,10 @@ async function writePage(
   const [script, { cssBundle }] = found
   const chunks = importsOf(script, outputs)
   const bySize = [...chunks].sort((a, b) => outputs[b]!.bytes - outputs[a]!.bytes)
-  const [preloader, recorder] = await Promise.all(
-    ['preloader', 'recorder'].map((name) => bundled(`client/firstLook/${name}.ts`)),
+  const [preloader, starter] = await Promise.all(
+    ['preloader', 'starter'].map((name) =>
+      bundled(`client/${hasFirstLook ? 'firstLook' : 'page'}/${name}.ts`),
+    ),
   )
   const start = [script, ...chunks]
   const later = (paths: readonly string[]): string[] => {
@@ -110,7 +114,7 @@ async function writePage(
   const page = (await template())
     .replace(/.*PAGE\.(css|js).*\n/g, '')
     .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
-    .replace('  </body>', () => `    <script>${recorder}</script>\n  </body>`)
+    .replace('  </body>', () => `    <script>${starter}</script>\n  </body>`)
   await writeFile(join(publicFolder, 'index.html'), page)
 }
 

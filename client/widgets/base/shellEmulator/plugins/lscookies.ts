@@ -40,7 +40,7 @@ export class Lscookies {
   }
 }
 
-/** Brings back what an emptied storage has lost. The page may have asked already: see client/firstLook/preloader.ts. */
+/** Brings back what an emptied storage has lost. The page may have asked already: see client/page/appScripts.ts. */
 async function takeLasting(): Promise<void> {
   const storage = siteStorage()
   if (!storage || !hasNoCookies(storage)) return

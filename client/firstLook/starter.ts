@@ -1,13 +1,14 @@
-// Starts the app from the end of the page. Most pages already show how the first screen will look. This lets them answer to
-// taps, and remembers the last one until the app runs.
+// Starts the app from the end of a page that already shows how the first screen will look. This lets it answer to taps, and
+// remembers the last one until the app runs.
 
 import { loadScripts } from '../../common/lostScripts'
 import { afterNextFrame } from '../browser/frames'
 import { hasCookie } from '../browser/storage'
 import { FIRST_LOOK, isHiddenPad, SCREENS, TAPPABLE } from './firstLook'
-import { areKept, noteKept, preload, scripts } from './scripts'
+import { addScript, preload, scripts } from '../page/appScripts'
+import { areKept, noteKept } from './keptScripts'
 
-/** Some pages have none: those of a town that has no shop to show, or of a cloud that is busy. */
+/** Some pages have none: there may be nothing to show, or the cloud is busy. */
 const look = document.getElementById(FIRST_LOOK)
 const CLICK_DELAY = 100
 /** Milliseconds in which nobody has seen a screen yet. A tap there is the second one on what has opened or closed it. */
@@ -124,7 +125,7 @@ function noteFingers(look: HTMLElement): void {
   addEventListener('pointercancel', lift)
 }
 
-/** A tap will open another screen, whose scripts the app loads only after the first one. Those of shops come with it. */
+/** A tap will open another screen, whose scripts the app loads only after the first one. */
 function loadOtherScreens(): void {
   preload(scripts.others)
   scripts.others = ''
@@ -147,12 +148,4 @@ function showPictures(look: HTMLElement): void {
     }
   })
   for (const node of look.querySelectorAll('[data-background], [data-src]')) observer.observe(node)
-}
-
-function addScript(): Promise<unknown> {
-  const script = document.createElement('script')
-  return new Promise((resolve, reject) => {
-    Object.assign(script, { type: 'module', src: scripts.app, onload: resolve, onerror: reject })
-    document.head.append(script)
-  })
 }
