@@ -13,6 +13,10 @@ export const served: Partial<ServedApp> = {
   language: 'it',
   colour: '#1e1e1e',
   icons: { folder: 'app/served/icons', ground: '#ffc700' },
+  renewal: {
+    title: 'Torniamo subito',
+    text: 'Stiamo aggiornando l’app. Questa pagina si riapre da sola tra un minuto.',
+  },
   ids: {
     edition: 'vyk',
     id: 'q2VtwUH7TJqYvF0sK1u3bQ==',

@@ -16,6 +16,8 @@ export interface ServedApp {
   /** What phones show before the app does. */
   readonly colour: string
   readonly icons: Icons
+  /** What people read while the server is renewed, where a proxy shows them `client/updating.html`. */
+  readonly renewal: { readonly title: string; readonly text: string }
   /** By these, traces and launchers know the app. `edition` ends the ids of its builds. */
   readonly ids: Omit<BuildRecord, 'buildVersion' | 'buildName' | 'date'> & { readonly edition: string }
   /** The time zone whose hours it shows on phones anywhere. */
@@ -103,6 +105,10 @@ export async function servedApp(folder = DEFAULT_APP): Promise<ServedApp> {
     language: 'en',
     colour: '#ffffff',
     icons: { folder: 'shell/icons', ground: '#ffffff' },
+    renewal: {
+      title: 'Back in a moment',
+      text: 'The app is being renewed. This page opens again by itself in a minute.',
+    },
     ids: { edition: name, id: name, name, forkID: '', forkChainID: '', projectID: '', branch: '' },
     fonts: [],
     kept: ALL_ICONS,

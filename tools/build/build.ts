@@ -3,7 +3,7 @@
 
 import type { BuildOptions, Metafile, Plugin } from 'esbuild'
 import { build } from 'esbuild'
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { basename, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../../host/pages/publicFiles'
@@ -19,7 +19,7 @@ import { LIBRARIES } from './libraries'
 import { buildLauncher } from '../phone/launcher'
 import type { LauncherSettings } from '../phone/launcher'
 import { writePageFiles } from './pageFiles'
-import { pageTemplate } from './pageTemplate'
+import { pageTemplate, updatingPage } from './pageTemplate'
 import { buildFolder, DEFAULT_APP, servedApp } from '../servedApp'
 import { sheets } from '../styles/sheets'
 import { timeZones } from './timeZones'
@@ -218,7 +218,7 @@ export async function bundles(
       ...page.plugins!,
       wholePage({
         publicFolder: publicFolder(settings),
-        template: () => pageTemplate(served.language, settings.pageScript),
+        template: () => pageTemplate(served, settings.pageScript),
         scripts: Object.values(classScripts(app)),
         reads: ['configuration.json'],
         fonts: served.fonts,
@@ -255,16 +255,13 @@ function pagesOf({ development }: BuildSettings): Record<string, string> {
 }
 
 export async function writePages(settings: BuildSettings): Promise<void> {
-  const { language } = await servedApp(settings.app)
-  const template = await pageTemplate(language, settings.pageScript)
+  const served = await servedApp(settings.app)
+  const template = await pageTemplate(served, settings.pageScript)
   for (const path of Object.keys(pagesOf(settings))) {
     const file = join(publicFolder(settings), `${path}.html`)
     await placeFile(file, template.replaceAll('PAGE', basename(path)))
   }
-  await placeFile(
-    join(publicFolder(settings), 'client/updating.html'),
-    await readFile('client/page/updating.html'),
-  )
+  await placeFile(join(publicFolder(settings), 'client/updating.html'), await updatingPage(served))
 }
 
 function entries(table: Record<string, string>): { in: string; out: string }[] {
