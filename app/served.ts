@@ -73,9 +73,14 @@ export const served: Partial<ServedApp> = {
   database: {
     tables: definition,
     check: checkLauncher,
-    launcherId: LAUNCHER,
     fill: async (url, place) => (await import('./served/town/visitors')).welcomeVisitors(url, place),
   },
+  losses: {
+    sendGridKey: 'no mail leaves: shops are not told of orders, and nobody gets a forgotten password',
+    gmapKey: 'nobody can register, and so nobody can order: that needs an address from the map',
+    mailSender: 'mails have no sender, and the mail service refuses them',
+  },
+  trialSettings: { LAUNCHER_ID: LAUNCHER, PRODUCT_SITE: 'lunaverde.test', MAKER_SITE: 'zentaro.test' },
   readAtStart: /^app\/(tables|mail|resMap|resourceIcons|screens\/catalogue\/homeLook\.ts)/,
   readOnCloud: /\/homeRows\.ts$/,
 }

@@ -19,8 +19,6 @@ interface ServiceSetting {
    * were told, so that an empty text must tell them that a setting is gone. With "whenSet" they needn't know.
    */
   page?: true | 'whenSet'
-  /** What a town has to do without as long as it isn't set. */
-  without?: string
 }
 
 const SETTINGS = {
@@ -35,11 +33,7 @@ const SETTINGS = {
     page: true,
   },
   sendGridUrl: { variable: 'SENDGRID_URL', address: 'https://api.sendgrid.com' },
-  sendGridKey: {
-    variable: 'SENDGRID_KEY',
-    secret: true,
-    without: 'no mail leaves: shops are not told of orders, and nobody gets a forgotten password',
-  },
+  sendGridKey: { variable: 'SENDGRID_KEY', secret: true },
   /** Sends the mails that name no other key, ten seconds apart. */
   sendGridTestKey: { variable: 'SENDGRID_TEST_KEY', secret: true },
   twilioUrl: { variable: 'TWILIO_URL', address: 'https://api.twilio.com' },
@@ -60,11 +54,7 @@ const SETTINGS = {
     address: 'https://maps.googleapis.com/maps/api/js',
     page: true,
   },
-  gmapKey: {
-    variable: 'MAPS_KEY',
-    page: true,
-    without: 'nobody can register, and so nobody can order: that needs an address from the map',
-  },
+  gmapKey: { variable: 'MAPS_KEY', page: true },
   /** The loader of a chart service, for apps that show its charts. Without it no page may load such a script. */
   chartsScriptUrl: { variable: 'CHARTS_SCRIPT_URL', address: '', page: true },
   /** Shows people the way to a shop. */
@@ -97,11 +87,7 @@ const SETTINGS = {
   /** Hosts with their ports, parted by blanks. The cloud may fetch files from them although they aren't public. */
   privateHosts: { variable: 'PRIVATE_HOSTS', kind: settingKinds.hosts },
   /** Who sends the app's mails. */
-  mailSender: {
-    variable: 'MAIL_SENDER',
-    kind: settingKinds.mail,
-    without: 'mails have no sender, and the mail service refuses them',
-  },
+  mailSender: { variable: 'MAIL_SENDER', kind: settingKinds.mail },
   /** Who is told, besides the town, of mails about orders that could not leave. Parted by blanks. */
   mailAlerts: { variable: 'MAIL_ALERTS', kind: settingKinds.mails },
   /** Who gets the mails about orders in place of customers, shops and towns. Parted by blanks. */
@@ -125,6 +111,8 @@ type ServiceSettingName = keyof typeof SETTINGS
 
 /** Addresses have no final "/"; a key that isn't set is empty. */
 export type ServiceSettings = Record<ServiceSettingName, string>
+
+export type ServiceLosses = Readonly<Partial<Record<ServiceSettingName, string>>>
 
 const ANY: SettingKind = { words: '', fits: () => true }
 
@@ -153,10 +141,10 @@ export function pageSettings(services: ServiceSettings, origin: string): Record<
   )
 }
 
-/** Sentences for whoever starts the server. */
-export function missingServices(services: ServiceSettings): string[] {
-  return ROWS.filter(([name, { without }]) => without && !services[name]).map(
-    ([, { variable, without }]) => `Without the setting ${variable} ${without}`,
+/** Sentences for whoever starts the server. `losses`: what the app has to do without as long as a setting is missing. */
+export function missingServices(services: ServiceSettings, losses: ServiceLosses): string[] {
+  return ROWS.filter(([name]) => losses[name] && !services[name]).map(
+    ([name, { variable }]) => `Without the setting ${variable} ${losses[name]}`,
   )
 }
 

@@ -48,7 +48,7 @@ export async function serve({
     await publisherKey(settings.dataFolder)
     const served = await servedApp(app)
     // Fails when another start already serves the folder, whose built files must stay.
-    const prepare = await openSurroundings(settings, served)
+    const prepare = await openSurroundings(settings, app, served)
     await claimFolder(folder)
     const later = (await build(settings)) ?? []
     // The bundler would keep a gigabyte for as long as the server runs.

@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import type { ServiceLosses } from '../common/serviceSettings'
 import type { DataModelSchema } from '../runtime'
 import type { BuildRecord } from '../runtime/application/application'
 
@@ -32,6 +33,10 @@ export interface ServedApp {
   /** With it phones can install the app. */
   readonly launcher?: Launcher
   readonly database?: OwnDatabase
+  /** What its users miss while a setting of the services outside isn't there: "nobody can register". The start says so. */
+  readonly losses: ServiceLosses
+  /** Settings of whoever tries the app out and names no others. */
+  readonly trialSettings: Readonly<Record<string, string>>
   /** Sources that only a start reads, and those of screens that the cloud needs for phones. `npm run dev` looks at them. */
   readonly readAtStart?: RegExp
   readonly readOnCloud?: RegExp
@@ -70,6 +75,7 @@ export interface Launcher {
    * Whoever wants to go back builds the old sources anew.
    */
   readonly allowsOlder: boolean
+  /** As `tools/phone/phoneNeeds.ts` names them. Every app has cookies and files besides. */
   readonly plugins: readonly string[]
 }
 
@@ -77,11 +83,9 @@ export interface Launcher {
 export interface OwnDatabase {
   readonly tables: DataModelSchema
   /** Fails if the app couldn't be used with this database. */
-  check(databaseUrl: string, launcherId: string): Promise<void>
-  /** The setting LAUNCHER_ID of whoever tries the app out. */
-  readonly launcherId: string
+  check?(databaseUrl: string, launcherId: string): Promise<void>
   /** Fills a new database, for people who try the app out. Gives lines to print. */
-  fill(databaseUrl: string, place: TrialPlace): Promise<readonly string[]>
+  fill?(databaseUrl: string, place: TrialPlace): Promise<readonly string[]>
 }
 
 export interface TrialPlace {
@@ -112,12 +116,19 @@ export async function servedApp(folder = DEFAULT_APP): Promise<ServedApp> {
     ids: { edition: name, id: name, name, forkID: '', forkChainID: '', projectID: '', branch: '' },
     fonts: [],
     kept: ALL_ICONS,
+    losses: {},
+    trialSettings: {},
     ...served,
   }
 }
 
 /** Any icon of the mobile widgets. */
 export const ALL_ICONS = ['ionic/ionicons-common.woff2', 'ionic/ionicons.woff2']
+
+/** Where the app keeps what it stores, unless the setting DATA_DIR names another folder. */
+export function dataFolder(app: string): string {
+  return app === DEFAULT_APP ? 'data' : join('data/apps', basename(resolve(app)))
+}
 
 /** Where the app is built. */
 export function buildFolder(app: string): string {

@@ -6,12 +6,13 @@ import { fileURLToPath } from 'node:url'
 import type { Part, Wanted } from './build/buildForServer'
 import { laterParts } from './build/laterParts'
 import { serve } from './serve'
-import { buildFolder, DEFAULT_APP } from './servedApp'
+import { buildFolder, dataFolder, DEFAULT_APP } from './servedApp'
 
 const BUILDER = fileURLToPath(new URL('build/buildForServer.ts', import.meta.url))
 
 const app = process.argv[2] ?? DEFAULT_APP
 const folder = buildFolder(app)
+process.env.DATA_DIR ||= dataFolder(app)
 
 await serve({
   app,

@@ -14,6 +14,7 @@ import { databaseUser, openFolder } from './database/databaseUser'
 import { startPostgres } from './database/embeddedPostgres'
 import type { PostgresServer } from './database/embeddedPostgres'
 import { checkDatabase, finishInstallation, installDatabase } from './database/installDatabase'
+import { fromRuntime } from './fromRuntime'
 import { drawKey, keptSecret } from './keptSecret'
 import { CONNECTOR_KEY_FILE, SAMPLE_CONNECTOR } from './sampleConnector'
 import type { ServedApp } from './servedApp'
@@ -31,21 +32,22 @@ export interface Surroundings {
 /** Fails at once if the app can't be served. The result makes all ready, which must wait until the app is built. */
 export function openSurroundings(
   settings: HostSettings,
+  app: string,
   served: ServedApp,
 ): Promise<() => Promise<Surroundings>> {
-  return settings.databaseUrl ? openReal(settings, served) : openForTrying(settings, served)
+  return settings.databaseUrl ? openReal(settings, served) : openForTrying(settings, app, served)
 }
 
 /** What people do there is real, so stand-ins must not handle it. */
 async function openReal(
   settings: HostSettings,
-  { database }: ServedApp,
+  { database, losses }: ServedApp,
 ): Promise<() => Promise<Surroundings>> {
   const { databaseUrl, services, launcherId, port, bind } = settings
   if (database) await checkDatabase(databaseUrl, database.tables)
   await checkKey(databaseUrl, services.cipherKey)
   await mustHaveRoom(databaseUrl, mostConnections(settings))
-  await database?.check(databaseUrl, launcherId)
+  await database?.check?.(databaseUrl, launcherId)
   return async () => {
     await untilFree(port, bind, () =>
       console.log(`Port ${port} is in use. The app starts there as soon as the other server has ended.`),
@@ -53,7 +55,7 @@ async function openReal(
     if (database) await finishInstallation(databaseUrl, database.tables)
     return {
       addresses: [],
-      notes: ({ connections }) => [connections, ...missingServices(services)],
+      notes: ({ connections }) => [connections, ...missingServices(services, losses)],
       stop: async () => {},
     }
   }
@@ -61,27 +63,29 @@ async function openReal(
 
 async function openForTrying(
   settings: HostSettings,
-  { database: own }: ServedApp,
+  app: string,
+  { database: own, trialSettings }: ServedApp,
 ): Promise<() => Promise<Surroundings>> {
   const { dataFolder } = settings
   const database = await startEmbedded(dataFolder)
-  settings.launcherId ||= own?.launcherId ?? ''
+  settings.launcherId ||= trialSettings.LAUNCHER_ID ?? ''
   return async () => {
     const standIns = await startStandIns(dataFolder)
     settings.databaseUrl = database.url
-    settings.services = readServiceSettings({ ...standIns.environment, ...process.env })
+    settings.services = readServiceSettings({ ...standIns.environment, ...trialSettings, ...process.env })
     settings.services.cipherKey ||= database.cipherKey
     const connectorKey = await keptSecret(join(dataFolder, CONNECTOR_KEY_FILE), drawKey)
     settings.services.connectorKeys ||= `${SAMPLE_CONNECTOR}:${connectorKey}`
     if (own) await installDatabase(database.url, own.tables)
-    const welcome = await own?.fill(database.url, {
+    const welcome = await own?.fill?.(database.url, {
       keptIn: database.folder,
       cipherKey: settings.services.cipherKey,
       filesFolder: join(dataFolder, 'app/files'),
     })
+    const taken = await fromRuntime(app)
     return {
       addresses: standIns.addresses,
-      notes: ({ port }) => [...standIns.notes(`http://localhost:${port}`), ...(welcome ?? [])],
+      notes: ({ port }) => [...standIns.notes(`http://localhost:${port}`, taken), ...(welcome ?? [])],
       async stop() {
         await standIns.stop()
         await database.stop()

@@ -20,7 +20,7 @@ import { buildLauncher } from '../phone/launcher'
 import type { LauncherSettings } from '../phone/launcher'
 import { writePageFiles } from './pageFiles'
 import { pageTemplate, updatingPage } from './pageTemplate'
-import { buildFolder, DEFAULT_APP, servedApp } from '../servedApp'
+import { buildFolder, dataFolder, DEFAULT_APP, servedApp } from '../servedApp'
 import { sheets } from '../styles/sheets'
 import { timeZones } from './timeZones'
 import { WHOLE_SCRIPT, wholePage } from './wholePage'
@@ -297,7 +297,7 @@ export async function buildProduct(app = DEFAULT_APP, development = false): Prom
     shellOrigins: process.env.SHELL_ORIGINS,
     launcher: {
       id: process.env.LAUNCHER_ID ?? '',
-      key: await publisherKey(process.env.DATA_DIR || 'data'),
+      key: await publisherKey(process.env.DATA_DIR || dataFolder(app)),
     },
     compressed: true,
   })

@@ -7,7 +7,7 @@ import type { Host } from '../../host/host'
 import { ONLINE_ADDRESS, ONLINE_PAGE } from '../../host/sessions/onlineSessions'
 import { publicFolder } from '../build/build'
 import { serve } from '../serve'
-import { servedApp } from '../servedApp'
+import { dataFolder, servedApp } from '../servedApp'
 import { openBuilds } from './builds'
 import { errorsOf } from './errors'
 import { PREVIEW_PAGE, previewAddresses } from './previewPage'
@@ -20,6 +20,7 @@ const FOLDER = 'dist/dev'
 /** Nothing that phones ask of the cloud depends on these, but for what the app names. */
 const FOR_PAGES = /^client\/|\/(style|screens)\/(?!.*\.cloud\.ts)/
 const app = process.argv[2]!
+process.env.DATA_DIR ||= dataFolder(app)
 const { readOnCloud, writeFiles } = await servedApp(app)
 const changes = changesIn(sourcesOf(app))
 const builds = await openBuilds({

@@ -38,7 +38,7 @@ export function outboxPage(messages: readonly KeptMessage[], { recipient, id }: 
 <body class="${layout}">
 <header><h1>Outbox</h1><p>Messages that would have left. Nobody outside this machine has got them.</p></header>
 <nav>${recipientChoice(messages, recipient)}<ol>${listed.map((message) => listEntry(message, recipient, message === chosen)).join('')}</ol></nav>
-<main>${chosen ? reading(chosen, recipient) : '<p class="empty">Nothing yet. Place an order, register or ask for a new password, and the messages appear here.</p>'}</main>
+<main>${chosen ? reading(chosen, recipient) : '<p class="empty">Nothing yet. What the app sends appears here.</p>'}</main>
 </body>
 </html>`
 }

@@ -16,12 +16,31 @@ import { translationService } from './translation'
 
 const GOOGLE_KEY = 'demo'
 
+/** Each is for apps that take one of these from the runtime. */
+const NOTES: readonly { of: readonly string[]; text: (address: string) => string }[] = [
+  {
+    of: ['cardHandler', 'cardInput', 'openStripe', 'payButton'],
+    text: () =>
+      'No service outside is asked. Pay with the card 4242 4242 4242 4242, any date to come and any three digits.',
+  },
+  {
+    of: ['Mailer', 'push', 'sendSms'],
+    text: (address) =>
+      `Mails, SMS and push messages don't leave: read them at ${address}/outbox, on this machine alone.`,
+  },
+  {
+    of: ['openAnalytics'],
+    text: (address) =>
+      `Which screens people use, and where they stop: ${address}/usage, on this machine alone.`,
+  },
+]
+
 export interface RunningStandIns {
   cards: StandIn
   /** The settings with which the server finds these services. */
   environment: Record<string, string>
-  /** Lines for the person who starts the app. `address`: the address of the app. */
-  notes(address: string): string[]
+  /** Lines for the person who starts the app. `address`: the address of the app. `taken`: what it takes from the runtime. */
+  notes(address: string, taken: ReadonlySet<string>): string[]
   /** Addresses of the host that lead to the services. */
   addresses: readonly Address[]
   stop(): Promise<void>
@@ -52,14 +71,9 @@ export async function startStandIns(folder: string, outbox = new Outbox()): Prom
       TRANSLATE_KEY: GOOGLE_KEY,
       ANALYTICS_URL: analytics.origin,
       ANALYTICS_KEY,
-      PRODUCT_SITE: 'lunaverde.test',
-      MAKER_SITE: 'zentaro.test',
     },
-    notes: (address) => [
-      'No service outside is asked. Pay with the card 4242 4242 4242 4242, any date to come and any three digits.',
-      `Mails, SMS and push messages don't leave: read them at ${address}/outbox, on this machine alone.`,
-      `Which screens people use, and where they stop: ${address}/usage, on this machine alone.`,
-    ],
+    notes: (address, taken) =>
+      NOTES.filter(({ of }) => of.some((name) => taken.has(name))).map(({ text }) => text(address)),
     addresses: [
       {
         path: '/outbox*',
