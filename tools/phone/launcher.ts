@@ -11,7 +11,7 @@ import { TEXTS } from '../../shell/launcher/texts'
 import { publicKeyOf, signRecord } from './appPackage'
 import type { AppPackage } from './appPackage'
 import { servedApp } from '../servedApp'
-import type { Launcher } from '../servedApp'
+import type { Launcher, ServedApp } from '../servedApp'
 import { createBuildRecord } from '../build/buildRecord'
 import { bundled } from '../build/wholePage'
 
@@ -23,6 +23,8 @@ export interface LauncherSettings {
 }
 
 const PAGE = 'shell/launcher/page.html'
+/** Without the one an app never starts, and without the other it has no files. */
+const NEEDED = ['Lscookies', 'Shelldriverhandler']
 
 /** Relative to the launcher's page, or for phones to their server: see `tools/phone/phoneProjects.ts`. */
 const DOCUMENTS = {
@@ -69,7 +71,7 @@ export async function buildLauncher(
       ],
     }),
     build({ ...shared, format: 'iife', entryPoints: ['shell/browser/files.ts'] }),
-    writePage(join(folder, 'index.html')),
+    writePage(join(folder, 'index.html'), own),
     copyFile('shell/apps/frame.html', join(folder, 'apps/frame.html')),
     writeFile(join(folder, file), content),
     writeFile(join(folder, DOCUMENTS.launcherUpdateURL), JSON.stringify([signRecord(app, key)])),
@@ -85,9 +87,10 @@ export async function buildLauncher(
 }
 
 /** The page runs no inline script but the one that starts the launcher. */
-async function writePage(path: string): Promise<void> {
+async function writePage(path: string, { colour }: ServedApp): Promise<void> {
   const [page, script] = await Promise.all([readFile(PAGE, 'utf8'), bundled('shell/launcher/start.ts')])
   const whole = page
+    .replace('COLOUR', colour)
     .replace("script-src 'self'", (rule) => `${rule} ${scriptHash(script)}`)
     .replace('  </body>', () => `    <script>${script}</script>\n  </body>`)
   await writeFile(path, whole)
@@ -122,7 +125,7 @@ function configurationOf(
       accentColor: null,
       activeColor: null,
     },
-    plugins: Object.fromEntries(launcher.plugins.map((plugin) => [plugin, {}])),
+    plugins: Object.fromEntries([...launcher.plugins, ...NEEDED].map((plugin) => [plugin, {}])),
     strings: TEXTS,
     launcherVersion: launcher.version,
     ...DOCUMENTS,
