@@ -1,6 +1,6 @@
 // What MySQL wants otherwise in its statements than other databases.
 
-import { list, sql } from '../query'
+import { fn, list, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import { UtcCompiler } from '../sql/utcCompiler'
 import { MYSQL } from './dialect'
@@ -30,20 +30,18 @@ export class MysqlCompiler extends UtcCompiler {
     const p = LISTS.has(token.expr) ? token.p?.map(throughAnother) : token.p
     const { order, ...operand } = p ? { ...token, p } : token
     if (!order) return super.createSqlExpression(operand, selected)
-    const sorted = this.mayBeEnum(operand) ? list(sql('concat('), operand, sql(')')) : operand
+    const sorted = this.mayBeEnum(operand) ? fn('sortedText', operand) : operand
     return super.createSqlExpression({ ...sorted, order }, selected)
   }
 
   /**
    * An enum sorts by the places of its values, but is compared as a text. A page that begins after the last row of another one
-   * would miss rows. Only an index, which could sort the rows, tells that a text is none.
+   * would miss rows. Only a length tells that a company's text is none, and that an index may sort it.
    */
   private mayBeEnum(token: QueryToken): boolean {
-    const column = this.findColumn(token)
-    if (column?.datatype !== 'vc' || column.pk || column.uq) return false
-    if (this.compilation.queries.at(-1)?.union) return false
-    const { indexes = [] } = this.schema.tables.find(({ fields }) => fields.includes(column)) ?? {}
-    return !indexes.some(({ fields }) => fields[0] === column.id)
+    const { datatype, maxlen } = this.findColumn(token) ?? {}
+    const isText = datatype === 'vc' || datatype === 'c'
+    return this.isForeign && isText && !maxlen && !this.compilation.queries.at(-1)?.union
   }
 
   /** Here the name of an aggregate can't be part of an expression, so the aggregate is written once more. */

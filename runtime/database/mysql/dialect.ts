@@ -74,6 +74,8 @@ export const MYSQL: Dialect = {
       exactText: 'CAST(@1 AS CHAR)',
       // Of a simple float it would give six digits.
       exactFloat: 'CAST(@1 + 0e0 AS CHAR)',
+      // Some servers sort the texts of an expression by their last blanks, but compare them without.
+      sortedText: "IF(@1 = CONCAT(@1, ' '), RTRIM(@1), CONCAT(@1))",
       length: 'CHAR_LENGTH(@1)',
       left: 'LEFT(@1, @2)',
       right: 'RIGHT(@1, @2)',

@@ -106,6 +106,7 @@ test("a company's columns of single bits mean yes and no", async () => {
   await database.executeSQL("create table customer (active bit(1), size enum('S', 'L'))", false)
   await database.executeSQL("insert into customer values (1, 'S'), (0, 'L'), (null, null)", false)
   const { tables } = await database.importSchema({ tables: ['customer'] })
+  expect(tables![0]!.fields![1]).toEqual({ name: 'size', dataType: 'vc', notNull: false })
   const columns = new Map(tables![0]!.fields!.map(({ name, dataType }) => [name, { datatype: dataType }]))
   const result = await database.executeSQL('select * from customer order by size', true)
   expect(database.getRows(result, { columns })).toEqual([
@@ -116,7 +117,7 @@ test("a company's columns of single bits mean yes and no", async () => {
 })
 
 test("a company's lists of values sort as texts, as which they are compared", async () => {
-  const database = open()
+  const database = Object.assign(open(), { isForeign: true })
   await database.executeSQL("create table wine (colour enum('red', 'white', 'pink'))", false)
   await database.executeSQL("insert into wine values ('red'), ('white'), ('pink')", false)
   const wine = { id: 'w', name: 'wine', fields: [{ id: 'c', name: 'colour', datatype: 'vc' }] } as const

@@ -75,6 +75,11 @@ const RULE_CODES: ReadonlyMap<unknown, ForeignKeyRule> = new Map([
   ['RESTRICT', 'r'],
 ])
 
+/** Some databases write so that a column has no default. */
+const NO_DEFAULT = /^null(?:::.*)?$/i
+/** The length of its longest value isn't that of a text. */
+const ENUMS: ReadonlySet<unknown> = new Set(['enum', 'set'])
+
 export abstract class Catalogue extends Transactions {
   /** Namespace of tables whose definition names none. */
   get defaultSchema(): string | undefined {
@@ -220,11 +225,13 @@ order by RC.CONSTRAINT_NAME, KCU1.ORDINAL_POSITION`
 
   private importField(column: Row): ImportedField {
     const { maxlength, precision, scale } = column
-    const defaultValue = typeof column.default === 'string' ? column.default.trim() : ''
+    const written = typeof column.default === 'string' ? column.default.trim() : ''
+    const defaultValue = NO_DEFAULT.test(written) ? '' : written
     // A column counts by itself when its default takes the next number of a sequence.
     const counts = defaultValue.toLowerCase().startsWith('nextval(')
     const dataType = counts ? 'ai' : this.convertDataType(String(column.datatype))
-    const maxLen = positive(maxlength) ?? positive(precision) ?? (dataType === 'id' ? 36 : undefined)
+    const length = ENUMS.has(column.datatype) ? undefined : positive(maxlength)
+    const maxLen = length ?? positive(precision) ?? (dataType === 'id' ? 36 : undefined)
     return {
       name: String(column.name),
       notNull: column.nullable === 'NO',

@@ -34,7 +34,10 @@ export interface FieldDefinition extends Shared {
   readonly id: string
   readonly name: string
   readonly datatype: DataType
-  /** The greatest length of a text, or the precision of a number. */
+  /**
+   * The greatest length of a text, or the precision of a number. A text of a company's MySQL that has none may be an enum. No
+   * index helps to sort it.
+   */
   readonly maxlen?: number
   readonly scale?: number
   /** The column belongs to the primary key, which has the columns in this order. */

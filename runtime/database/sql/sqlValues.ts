@@ -22,6 +22,8 @@ export const NO_SCHEMA: DataModelSchema = { id: '', name: '', type: '', cs: fals
 /** What names and values depend on. */
 export interface Described {
   readonly schema: DataModelSchema
+  /** Its columns may have types that ours never have. */
+  readonly isForeign?: boolean
   /** The session whose zone and language the values follow. */
   readonly app?: Session
 }
@@ -51,6 +53,10 @@ export abstract class Values {
 
   get schema(): DataModelSchema {
     return this.database.schema
+  }
+
+  get isForeign(): boolean {
+    return this.database.isForeign ?? false
   }
 
   get typemap(): Dialect['typemap'] {
