@@ -1,15 +1,23 @@
 // A database that a company has already. An application uses it as it is.
 
 import { expect, onTestFinished, test } from 'vitest'
+import { createMariadbDatabase } from '../../test/support/otherDatabases/mariadb'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
+import type { Database } from '../database/database'
+import { MysqlPools } from '../database/mysql/connection'
+import { mysqlClass } from '../database/mysql/mysql'
 import { registerDatabase } from '../database/otherDatabases'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
 import type { TableDefinition } from '../database/schema/definition'
+import type { ServerDatabase } from '../database/server'
 import { cloudPart, registerCloudParts } from '../documents/cloudPart'
+import { Collection } from '../documents/collection'
 import { documentClass, registerDocuments } from '../documents/documentClass'
 import { columnsOf, defineSchema } from '../documents/documentSchema'
+import type { Session } from '../session/session'
+import { dataMapLists } from '../values/runtime'
 import { autoConnectTypes } from './types'
 
 /** Nothing in it says whose a wine is. */
@@ -21,53 +29,84 @@ const table = {
     { id: 'w2', name: 'In stock', datatype: 'i' },
   ],
 } as const satisfies TableDefinition
-const company = { id: 'c', name: 'Company', type: '', cs: true, tables: [table] }
+
+/** It has grown for years. Its key begins with an enum. */
+const old = {
+  id: 'o',
+  name: 'Old stock',
+  fields: [
+    { id: 'o1', name: 'Kind', datatype: 'vc', pk: true, notn: true },
+    { id: 'o2', name: 'Number', datatype: 'i', pk: true, notn: true },
+    { id: 'o3', name: 'Colour', datatype: 'vc' },
+    { id: 'o4', name: 'Code', datatype: 'vc' },
+    { id: 'o5', name: 'Serial', datatype: 'i' },
+    { id: 'o6', name: 'Price', datatype: 'd', scale: 4 },
+    { id: 'o7', name: 'Litres', datatype: 'f' },
+    { id: 'o8', name: 'Organic', datatype: 'b' },
+    { id: 'o9', name: 'Bottled', datatype: 'da' },
+    { id: 'o10', name: 'Moved', datatype: 'dt' },
+    { id: 'o11', name: 'order', datatype: 'cl' },
+  ],
+} as const satisfies TableDefinition
+const company = { id: 'c', name: 'Company', type: '', cs: true, tables: [table, old] }
 
 const schema = { model: 'Company', table: 'Wine', properties: columnsOf(table), remoteMethods: {} }
 class Wine extends documentClass(defineSchema({ name: 'Company.Wine', ...schema })) {}
 /** Its right names nobody. */
 class Treasure extends documentClass(defineSchema({ name: 'Company.Treasure', ...schema })) {}
+class Stock extends documentClass(
+  defineSchema({ ...schema, name: 'Company.Stock', table: 'Old stock', properties: columnsOf(old) }),
+) {}
 
-test('whoever works there changes all rows from his phone, strangers see none, and no table is added', async () => {
-  const pools = new PostgresPools()
-  const [own, theirs] = await Promise.all([createTestDatabase(), createTestDatabase()])
-  class Company extends postgresClass(pools) {
-    override schema = company
-  }
-  const database = new Company()
+/** A phone of somebody whom the cloud doesn't know yet, and the company's database. */
+async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<{ phone: Session; database: Database }> {
+  const [postgres, mysql] = [new PostgresPools(), new MysqlPools()]
+  const kinds = { Postgres: postgresClass(postgres), MySQL: mysqlClass(mysql) }
+  const [own, theirs] = await Promise.all([
+    createTestDatabase(),
+    kind === 'MySQL' ? createMariadbDatabase() : createTestDatabase(),
+  ])
+  const database: ServerDatabase<object> = new kinds[kind]()
   database.setOptions(theirs.url)
-  await database.executeSQL(`create table "Wine" ("Name" varchar primary key, "In stock" int)`, false)
-  await database.executeSQL(`insert into "Wine" values ('Barolo', 3), ('Gavi', 5)`, false)
   const { phone } = linkPhoneAndCloud({
     register(application) {
       application.logWriter = () => undefined
-      registerDocuments(application, [Wine, Treasure])
+      registerDocuments(application, [Wine, Treasure, Stock])
       if (application.isOffline()) return
-      application.classes.register('Postgres', postgresClass(pools))
+      for (const [name, Kind] of Object.entries(kinds)) application.classes.register(name, Kind)
       application.remoteDBurls = { Own: own.url }
       registerDatabase(application, 'Postgres', { ...company, name: 'Own', tables: [] })
-      registerDatabase(application, 'Postgres', company, (opened) => opened.setOptions(theirs.url))
+      registerDatabase(application, kind, company, (opened) => opened.setOptions(theirs.url))
       application.identify = async (session, { user }) => {
         session.visitor = user === 'ada' ? { user } : {}
       }
       registerCloudParts(application, [
         cloudPart(Treasure, { load: {} }),
         cloudPart(Wine, { load: 'user', update: { rows: 'user', columns: ['In stock'] } }),
+        cloudPart(Stock, { load: 'everybody' }),
       ])
     },
   })
   const sync = phone.sync!
   onTestFinished(async () => {
     sync.enabled = false
-    await pools.end()
+    await Promise.all([postgres.end(), mysql.end()])
     await Promise.all([own.drop(), theirs.drop()])
   })
   phone.asksCloud = true
   sync.autoConnect = autoConnectTypes.alwaysConnected
   sync.enabled = true
+  return { phone, database }
+}
+
+test('whoever works there changes all rows from his phone, strangers see none, and no table is added', async () => {
+  const { phone, database } = await openCompany('Postgres')
+  await database.executeSQL(`create table "Wine" ("Name" varchar primary key, "In stock" int)`, false)
+  await database.executeSQL(`insert into "Wine" values ('Barolo', 3), ('Gavi', 5)`, false)
   for (const closed of [Wine, Treasure])
     await expect(closed.loadCollection(phone, {})).rejects.toThrow('no right to load')
 
+  const sync = phone.sync!
   sync.connectOptions = { user: 'ada' }
   await sync.disconnect()
   await sync.connect()
@@ -81,3 +120,77 @@ test('whoever works there changes all rows from his phone, strangers see none, a
   ])
   expect(await database.listTables({})).toHaveLength(1)
 })
+
+/** The columns' types on both servers, and values of theirs that are easily lost between two pages. */
+const COLUMNS: Readonly<Record<string, readonly [mysql: string, postgres: string, ...values: string[]]>> = {
+  Kind: ["enum('wine', 'beer', 'oil') not null", 'kind not null', "'wine'", "'beer'", "'oil'"],
+  Number: ['int not null', 'int not null'],
+  Colour: ["enum('white', 'red', '')", 'colour', "'white'", "'red'", "''", 'null'],
+  Code: ['varchar(9) collate utf8mb4_bin', 'varchar(9)', "'a'", "'a '", "'A'", "'ä'", "''", "' '", 'null'],
+  Serial: ['bigint', 'bigint', '9007199254740993', '9007199254740992', '9223372036854775807', '-1', 'null'],
+  Price: ['decimal(20, 4)', 'numeric(20, 4)', '1234567890123456.7891', '1234567890123456.7892', '0', 'null'],
+  Litres: ['float', 'real', '0.1', '0.3333333', '16777216', 'null'],
+  Organic: ['tinyint(1)', 'boolean', 'true', 'false', 'null'],
+  Bottled: ['date', 'date', "'1893-04-01'", "'1969-12-31'", "'2024-03-31'", "'9999-12-31'", 'null'],
+  Moved: [
+    'datetime(6)',
+    'timestamp',
+    "'2024-10-27 02:30:00.123456'",
+    "'2024-10-27 02:30:00.123457'",
+    "'1969-12-31 23:59:59'",
+    'null',
+  ],
+  order: ['text', 'text', "'O''Neill'", "'x\\y'", "'100%'", "''", 'null'],
+}
+const ROWS = 61
+
+test.each(['Postgres', 'MySQL'] as const)(
+  'a list on a phone brings each row of a grown %s once, sorted by any column',
+  async (kind) => {
+    const { phone, database } = await openCompany(kind)
+    const isMysql = kind === 'MySQL'
+    if (!isMysql) {
+      await database.executeSQL("create type kind as enum ('wine', 'beer', 'oil')", false)
+      await database.executeSQL("create type colour as enum ('white', 'red', '')", false)
+    }
+    const columns = Object.entries(COLUMNS)
+    const types = columns.map(([name, [mysql, postgres]]) => `"${name}" ${isMysql ? mysql : postgres}`)
+    await database.executeSQL(
+      `create table "Old stock" (${types.join(', ')}, primary key ("Kind", "Number"))`,
+      false,
+    )
+    const rows = Array.from({ length: ROWS }, (_, row) =>
+      // Steps of different lengths bring many combinations.
+      columns.map(([, [, , ...values]], i) => values[Math.floor(row / (1 + (i % 4))) % values.length] ?? row),
+    )
+    const lines = rows.map((row) => `(${row.join(', ')})`)
+    await database.executeSQL(`insert into "Old stock" values ${lines.join(', ')}`, false)
+
+    for (const [name, [type]] of columns)
+      for (const direction of ['', ' desc']) {
+        const list = new Collection(phone, Stock)
+        Object.assign(list, { orderBy: `${name}${direction}`, dataPageSize: 7 })
+        list.dataPagingMode = dataMapLists.dataPagingModes.keyset
+        await list.load()
+        while ((await list.loadNextPage()) > 0);
+        // MySQL sorts enums by the places of their values.
+        const asText = (column: string, isEnum: boolean) =>
+          isMysql && isEnum ? `concat("${column}")` : `"${column}"`
+        const sorted = asText(name, type.startsWith('enum'))
+        const { rows: expected } = await database.executeSQL(
+          `select "Kind", "Number" from "Old stock"
+          order by "${name}" is null${direction}, ${sorted}${direction}, ${asText('Kind', true)}, "Number"`,
+          true,
+        )
+        expect(
+          Array.from(list, ({ Kind, Number }) => ({ Kind, Number })),
+          `by ${name}${direction}`,
+        ).toEqual(expected)
+      }
+
+    const red = new Collection(phone, Stock)
+    red.addFilter('Colour', 'red')
+    await red.load()
+    expect(red.length).toBe(rows.filter((row) => row[2] === "'red'").length)
+  },
+)

@@ -57,7 +57,7 @@ export interface CollectionLoadOptions extends LoadOptions {
   mayBring?: ChildChoice
   /** Properties of a template that count even when they are null. */
   filterBy?: readonly string[]
-  /** What documents of the cloud must be like, besides the filters. */
+  /** What documents must be like, besides the filters. Only loads that ask the cloud look at it. */
   where?: Criteria | undefined
   /** Goes on after a page that another session has loaded; see `pageEnd` of the cloud's side. */
   after?: string | undefined

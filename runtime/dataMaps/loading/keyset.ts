@@ -14,6 +14,8 @@ import type { LoadResult } from './loading'
 
 /** The database keeps values of these types more exactly than JavaScript does. */
 const INEXACT: ReadonlySet<DataType | undefined> = new Set(['dt', 'ti', 'f', 'd'])
+/** A company's whole numbers may have more digits than JavaScript keeps. */
+const INEXACT_ELSEWHERE: ReadonlySet<DataType | undefined> = new Set([...INEXACT, 'i', 'ai'])
 const EXACT = 'exact_'
 
 export interface Key {
@@ -44,9 +46,10 @@ export function completeOrder(map: RowSet, query: QueryObject): void {
 }
 
 /** Adds the columns that tell where a page ends. */
-export function selectExactKeys(map: RowSet, query: QueryObject): void {
+export function selectExactKeys(map: RowSet, query: QueryObject, store: Database | undefined): void {
+  const inexact = store?.isForeign ? INEXACT_ELSEWHERE : INEXACT
   for (const { column, operand } of keysOf(map, query))
-    if (INEXACT.has(column.datatype)) query.select?.push(as(fn('exactText', operand), EXACT + column.index))
+    if (inexact.has(column.datatype)) query.select?.push(as(fn('exactText', operand), EXACT + column.index))
 }
 
 /** The query of the next page. `last`: the last row of the page before; without it the first page is read. */

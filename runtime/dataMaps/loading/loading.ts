@@ -209,7 +209,7 @@ function completeSelect(map: RowSet, query: QueryObject, options: RunningOptions
   const isKeyset = map.dataPagingMode === dataPagingModes.keyset
   if (isKeyset && query.union) throw new Error("Paging mode 'keyset' not supported with union")
   if (map.dataPagingMode !== dataPagingModes.none) completeOrder(map, query)
-  if (isKeyset) selectExactKeys(map, query)
+  if (isKeyset) selectExactKeys(map, query, options.dataStore)
   if (map.maxRows > 0) query.top ??= sql(map.maxRows)
   if (options.offset) query.offset ??= sql(options.offset)
 }
