@@ -6,11 +6,12 @@ import type { FunctionTexts } from '../sql/functions'
 export const FUNCTIONS: FunctionTexts = {
   operators: {
     '%': 'MOD(@1, @2)',
+    // Without the cast it finds nothing in a company's enums.
     // A backslash in a search text is an ordinary sign, as in other databases.
-    like: "@1 ILIKE @2 ESCAPE ''",
-    'not like': "@1 NOT ILIKE @2 ESCAPE ''",
-    'like escaped': "@1 ILIKE @2 ESCAPE '\\'",
-    'not like escaped': "@1 NOT ILIKE @2 ESCAPE '\\'",
+    like: "CAST(@1 AS TEXT) ILIKE @2 ESCAPE ''",
+    'not like': "CAST(@1 AS TEXT) NOT ILIKE @2 ESCAPE ''",
+    'like escaped': "CAST(@1 AS TEXT) ILIKE @2 ESCAPE '\\'",
+    'not like escaped': "CAST(@1 AS TEXT) NOT ILIKE @2 ESCAPE '\\'",
   },
   functions: {
     time: 'LOCALTIME',
