@@ -59,6 +59,8 @@ export class MainFrame {
   /** The session's id, where the application side runs elsewhere. */
   sid: string | undefined
   appStarted = false
+  /** How often the lists have passed elements from record to record. Undefined until the application side tells it. */
+  recordTurn: number | undefined
   lastScrollEvent: ScrollRecord | undefined
   lastTouchEvent: TouchRecord | undefined
   lastClickTime = 0
@@ -101,8 +103,9 @@ export class MainFrame {
   }
 
   sendEvents(events: ClientEvent[]): void {
-    const { client } = this
+    const { client, recordTurn } = this
     if (this.startUp.takesAnswer(events)) return
+    if (recordTurn !== undefined) for (const event of events) if (event.obj) event.recordTurn = recordTurn
     if (client.logcmd) for (const event of events) console.log('<--', event.id, loggedContent(client, event))
     if (client.proxy) client.proxy.send(this, events)
     else console.warn('no proxy set')

@@ -34,6 +34,8 @@ export interface ClientEvent {
   bc?: boolean
   /** False: no trace warning when the session refuses the event. */
   warn?: boolean
+  /** How often the lists had passed elements from record to record, as far as the page showed it. */
+  recordTurn?: number
   /** Routing of records that come from the native shell. */
   source?: string
   destination?: string

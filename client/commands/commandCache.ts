@@ -12,6 +12,11 @@ export class CommandCache {
     return this.commands.length - this.first
   }
 
+  /** The oldest command, which stays. */
+  get next(): ClientCommand | undefined {
+    return this.commands[this.first]
+  }
+
   add(commands: readonly ClientCommand[]): void {
     if (this.length > 0) {
       for (const command of commands) this.commands.push(command)

@@ -82,6 +82,8 @@ export class CommandLoop {
       requirements.forgetFailed()
       // The tree may be half-built here, and must not be painted.
       if (command.id === 'insertBefore' || command.id === 'removeChild') mayStop = false
+      // What the page shows and what it says of that belong together.
+      if (cache.next?.id === 'recordTurn') continue
       // Reading the clock takes as long as a small update does.
       updates = command.id === 'updateElement' ? updates + 1 : 0
       if (mayStop && updates % CLOCK_INTERVAL === 0 && performance.now() - start > SLICE) break

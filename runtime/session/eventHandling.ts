@@ -7,6 +7,7 @@ import { RemElem } from '../view/remElem'
 import { isAllowed } from './eventChecks'
 import { mustLog, toError } from '../errors/exceptions'
 import type { FailureOptions } from '../errors/exceptions'
+import { presentEvent } from './lateEvents'
 import type { Session } from './session'
 import { SESSION_EVENTS } from './sessionEvents'
 import { isStart, startRenderer } from './start'
@@ -48,7 +49,9 @@ export function handleEvents(session: Session, { content, cid, request, master }
 
 function processRequest(session: Session, events: readonly ClientEvent[]): void {
   session.activateSessionTimeout()
-  for (const event of events) {
+  for (const sent of events) {
+    const event = presentEvent(session, sent)
+    if (!event) continue
     if (!event.obj) handleSessionEvent(session, event)
     else if (session.eleMap.has(event.obj)) handleTargetEvent(session, event, session.eleMap.get(event.obj)!)
     else for (const node of session.getElementsByPid(event.obj)) handleTargetEvent(session, event, node)

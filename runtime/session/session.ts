@@ -25,6 +25,7 @@ import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions } from '../view/description'
 import { translateScreens } from '../view/designTexts'
 import { ElementChanges } from '../view/elementChanges'
+import { RecordTurns } from '../view/seenRecords'
 import type { AccessRules } from '../view/session'
 import type { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
@@ -79,6 +80,7 @@ export class Session {
   readonly webApiEndpoints = new Map<string, object>()
   readonly queue = new CommandQueue(this)
   readonly elementChanges = new ElementChanges(this)
+  readonly recordTurns = new RecordTurns(this)
   readonly questions = new Questions(this)
   readonly guests = new Guests(this)
   readonly calls = new Calls(this)

@@ -36,7 +36,10 @@ export function startRenderer(
     session.device.setProp(asRecord(content))
     startApp(session, request)
   }
-  session.sendCommands([{ id: 'setPhDevice', cnt: { device: application.phDeviceConnected } }])
+  session.sendCommands([
+    session.recordTurns.command(),
+    { id: 'setPhDevice', cnt: { device: application.phDeviceConnected } },
+  ])
 }
 
 function showAgain(session: Session): void {

@@ -3,6 +3,7 @@
 
 import type { PropertyChange, ReplacedEdit } from '../../common/protocol'
 import { compareValues } from '../../common/values'
+import { unwrap } from './elementWrapper'
 import type { RemElem } from './remElem'
 
 /** A value as a renderer sent it. */
@@ -42,6 +43,14 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
   element.set(name, value)
   if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit })
   element.dataRow?.chgProp(element, name, value, isEcho)
+}
+
+/** Gives the page the element's own value back. The change belongs to another element, where its page doesn't show it yet. */
+export function undoChange(element: RemElem, { clid, ...change }: PropertyChange): PropertyChange {
+  const { name, value, edit } = change
+  if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit, isPassedOn: true })
+  element.app.elementChanges.add(unwrap(element), name)
+  return change
 }
 
 /** `names`: the properties that are about to be sent. */

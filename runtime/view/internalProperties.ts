@@ -12,6 +12,7 @@ const INTERNAL = [
   'dataRow',
   'dataGroup',
   'dataTurn',
+  'earlierRecords',
   'acsRules',
   'definedProperties',
   'sendChg',

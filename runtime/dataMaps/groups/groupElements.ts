@@ -2,11 +2,13 @@
 // the group; or the header contains the rows, the inner groups and the footer.
 
 import { RemElem } from '../../view/remElem'
+import { showRecord } from '../../view/seenRecords'
 import type { TreeNode } from '../../view/treeNode'
 import { inBackground } from '../../errors/inBackground'
 import type { DataGroup } from './dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import { isSameGroup, passGroupElement } from '../shown/passedElements'
 import { writeValue } from '../shown/shownValue'
 
 export type GroupElement = 'header' | 'footer'
@@ -65,6 +67,7 @@ function update(group: DataGroup, key: GroupElement): void {
   inBackground(map.app, () =>
     key === 'header' ? map.onHeaderComposition?.(group, element) : map.onFooterComposition?.(group, element),
   )
+  showRecord(element)
   if (!known) place(group, key, element)
 }
 
@@ -150,11 +153,15 @@ function copyOfParent(group: DataGroup, template: RemElem | undefined): RemElem 
 
 /** Gives the new group the elements of the old one, which had the same place. */
 export function takeGroupElements(group: DataGroup, old: DataGroup): void {
+  const isSame = group.chain.every((each, level) => isSameGroup(each, old.chain[level]!))
   group.map = old.map
   for (const key of ['header', 'footer'] as const) {
     group[key] = old[key]
     old[key] = undefined
-    group[key]?.setDataGroup(group)
+    const element = group[key]
+    if (!element) continue
+    element.setDataGroup(group)
+    if (!isSame) passGroupElement(element, old.map, old)
   }
 }
 

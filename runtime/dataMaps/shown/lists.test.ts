@@ -2,7 +2,7 @@
 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { asRecord } from '../../../common/values'
-import type { ClientCommand } from '../../../common/protocol'
+import type { ClientCommand, ClientEvent } from '../../../common/protocol'
 import { defineShops, openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
 import type { SentElement } from '../../view/description'
@@ -15,6 +15,7 @@ import { clientRef, field, op, value } from '../../database/query'
 import { DataMap } from '../dataMap'
 import type { DataMapDefinition } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import type { DataGroup } from '../groups/dataGroup'
 
 class Shops extends screenOf('Shops', {
   page: box({
@@ -562,6 +563,7 @@ test('rows come, go and change places without new elements for the others', asyn
   shops.orderBy = 'Nome desc'
   const sorted = await settled(view)
   expect(titles(view)).toEqual([...names.toReversed(), 'first'])
+  expect(sorted.pop()?.id).toBe('recordTurn')
   expect(sorted.every(({ id }) => id === 'updateElement')).toBe(true)
   await store.sql(`delete from "Negozio" where "Nome" > 'shop 001'`)
   await shops.reload()
@@ -580,7 +582,12 @@ const TASKS = [
 ]
 
 class Tasks extends screenOf('Tasks', {
-  list: box({ children: { day: box(), row: box({ children: { title: box(), handle: listSorter() } }) } }),
+  list: box({
+    children: {
+      day: box(),
+      row: box({ children: { title: box(), handle: listSorter(), done: input({ type: 'checkbox' }) } }),
+    },
+  }),
 }) {
   tasks!: DataMap
 
@@ -620,6 +627,81 @@ test('a list that its user has put in order stays as he sees it when the app sor
   expect(await shown()).toEqual(['Fri', 'clean', 'bake', 'Sat', 'sell', 'count'])
   drag('count', 'bake', { Posto: 'aa', Giorno: 'Fri' })
   expect(await shown()).toEqual(['Fri', 'clean', 'count', 'bake', 'Sat', 'sell'])
+  await view.close()
+})
+
+/** Gives the session events of a page that shows the records of that turn. */
+function receive(recordTurn: number, ...events: ClientEvent[]): void {
+  handleEvents(store.session, { sid: '', content: events.map((event) => ({ ...event, recordTurn })) })
+}
+
+test.each([
+  ['sorted', (shops: DataMap) => Object.assign(shops, { orderBy: 'Nome desc' })],
+  ['loaded again', (shops: DataMap) => shops.reload({ orderBy: 'Nome desc' })],
+])('a tap is for the record that was seen when the list is %s meanwhile', async (_change, change) => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  const tapped: unknown[] = []
+  shops.onRowComposition = (row, element: typeof page.list.row) => {
+    element.title.onClick = ({ target }) => tapped.push([row.getColumn('Nome'), target === element.title.id])
+  }
+  await shops.load()
+  await settled(view)
+  const before = 0
+  const { title } = page.list.elements![0] as typeof page.list.row
+  const tap = (turn: number): void =>
+    receive(turn, { obj: title.id, id: 'onClick', content: { target: title.id } })
+  await change(shops)
+  // Its new rows aren't on the page yet, and then on their way to it.
+  tap(before)
+  const after = (await settled(view)).findLast(({ id }) => id === 'recordTurn')?.cnt as number
+  tap(before)
+  tap(after)
+  expect(tapped).toEqual([
+    ['shop 000', true],
+    ['shop 000', true],
+    ['shop 002', true],
+  ])
+  shops.remove(shops.rows.find((row) => row?.getColumn('Nome') === 'shop 000'))
+  await settled(view)
+  tap(before)
+  expect(tapped).toHaveLength(3)
+  await view.close()
+})
+
+test('groups, switches and handles too are for the record that was seen, or are put right on the page', async () => {
+  const view = createView(Tasks, store.session)
+  const { list, tasks } = view
+  const opened: unknown[] = []
+  list.day.onClick = (_event, { dataGroup }) => opened.push((dataGroup as DataGroup).value)
+  view.show()
+  for (const [Nome, Giorno, Posto] of TASKS) tasks.insert({ Nome, Giorno, Posto })
+  const shown = async (): Promise<ClientCommand[]> => {
+    await until(() => tasks.rowUpdates.isEmpty)
+    return store.sent()
+  }
+  await shown()
+  const before = 0
+  const [day, row, next] = list.elements as (typeof list.row)[]
+  tasks.orderBy = 'Posto desc'
+  tasks.groupBy = 'Giorno desc'
+  await shown()
+  const { id: obj } = row!.done
+  const change = { name: 'checked', value: true, clid: 'c1', edit: 1 }
+  receive(before, { obj: day!.id, id: 'onClick' }, { obj, id: 'chgProp', content: change })
+  expect(opened).toEqual(['Fri'])
+  const baked = (list.elements as (typeof list.row)[]).find(({ title }) => title?.innerText === 'bake')!
+  expect([baked === row, baked.done.checked, row!.done.checked]).toEqual([false, true, undefined])
+  // The page has shown the change at once, but in the row that is another one now.
+  const put = { checked: null, replaced: { checked: { clid: 'c1', edit: 1 } } }
+  const sent = await shown()
+  expect(sent).toContainEqual({ obj, id: 'updateElement', cnt: put })
+  expect(sent).toContainEqual({ obj: baked.done.id, id: 'updateElement', cnt: { checked: true } })
+  const order = [...list.elements!]
+  receive(before, { obj: next!.handle.id, id: 'onReorder', content: { nextElementID: row!.id } })
+  expect(list.elements).toEqual(order)
+  expect(await shown()).toMatchObject([{ id: 'insertBefore', cnt: { child: { id: next!.id } } }])
   await view.close()
 })
 

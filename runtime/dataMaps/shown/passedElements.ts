@@ -5,7 +5,10 @@ import { compareValues, isNull } from '../../../common/values'
 import { unwrap } from '../../view/elementWrapper'
 import { RemElem } from '../../view/remElem'
 import type { DataTurn } from '../../view/remElem'
+import { passToRecord } from '../../view/seenRecords'
+import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
+import type { DataGroup } from '../groups/dataGroup'
 import { writeValue } from './shownValue'
 
 /** Over a slow line, a change can come several turns late. */
@@ -51,10 +54,46 @@ function turnOf(element: RemElem): DataTurn {
   return (element.dataTurn ??= { count: 0, isShown: true, earlier: new Map() })
 }
 
+/** The row's element shows another row than `former` from now on. `map`: its parts. */
+export function passRow(element: RemElem, map: CloneMap, former: DataRow): void {
+  passToRecord(element, (part) => {
+    const present = presentRow(former)
+    if (!present) return undefined
+    present.datamap?.rowUpdates.showAtOnce(present)
+    return present.hasElement() ? samePart(part, map, present.map) : undefined
+  })
+}
+
+/** The same for the header or footer of a group. */
+export function passGroupElement(element: RemElem, map: CloneMap, former: DataGroup): void {
+  passToRecord(element, (part) => {
+    // A row inside the header knows its own records.
+    if (part.dataRow) return part
+    const present = presentGroup(former)
+    if (!present?.firstRow) return undefined
+    present.datamap.rowUpdates.showAtOnce(present.firstRow)
+    return samePart(part, map, present.map)
+  })
+}
+
+/** What is at the part's place in another copy of the template. */
+function samePart(part: RemElem, copies: CloneMap, others: CloneMap | undefined): RemElem | undefined {
+  for (const [id, copy] of copies) {
+    const other = copy === part ? others?.get(id) : undefined
+    if (other instanceof RemElem) return other
+  }
+  return undefined
+}
+
 export function isSameRecord(row: DataRow, other: DataRow): boolean {
   if (row === other) return true
-  const keys = [...(row.getSchema()?.columns.values() ?? [])].filter(({ pk }) => pk)
-  return keys.length > 0 && keys.every(({ name }) => isSameKey(row.getColumn(name), other.getColumn(name)))
+  const columns = [...(row.getSchema()?.columns.values() ?? [])]
+  const keys = columns.filter(({ pk }) => pk)
+  if (keys.length > 0) return keys.every(({ name }) => isSameKey(row.getColumn(name), other.getColumn(name)))
+  // Nobody can tell records without keys apart that have the same values.
+  return columns.every(({ name }) =>
+    compareValues(row.getColumn(name) ?? null, other.getColumn(name) ?? null),
+  )
 }
 
 /** New rows may have no keys yet. */
@@ -66,4 +105,18 @@ function isSameKey(key: unknown, other: unknown): boolean {
 function presentRow(row: DataRow): DataRow | undefined {
   for (const present of row.datamap ?? []) if (isSameRecord(present, row)) return present
   return undefined
+}
+
+function presentGroup({ datamap, chain }: DataGroup): DataGroup | undefined {
+  let groups = datamap.groups
+  let present: DataGroup | undefined
+  for (const group of chain) {
+    present = groups.find((other) => isSameGroup(other, group))
+    groups = present?.groups ?? []
+  }
+  return present
+}
+
+export function isSameGroup(group: DataGroup, other: DataGroup): boolean {
+  return group.column === other.column && compareValues(group.value, other.value)
 }

@@ -5,7 +5,7 @@ import { RemElem } from '../../view/remElem'
 import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
 import { askForGroupUpdates, removeGroupElements } from '../groups/groupElements'
-import { isSameRecord, passElement } from './passedElements'
+import { isSameRecord, passElement, passRow } from './passedElements'
 import { isShown } from './rowUpdates'
 
 /** An element that has left one row and waits for another. */
@@ -51,7 +51,10 @@ export function hasElement({ element }: DataRow): boolean {
 export function attachElement(row: DataRow, { element, map, row: former }: CachedElement): void {
   row.element = element
   row.map = map
-  if (!isSameRecord(row, former)) passFields(row, former)
+  if (!isSameRecord(row, former)) {
+    passFields(row, former)
+    passRow(element, map, former)
+  }
   element.setDataRow(row)
   row.updateElement()
   // In window mode it is moved and shown together with its new values.

@@ -4,6 +4,7 @@ import { nextTurn } from '../../../common/turns'
 import { toError } from '../../errors/exceptions'
 import { inBackground } from '../../errors/inBackground'
 import type { RemElem } from '../../view/remElem'
+import { showRecord } from '../../view/seenRecords'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
@@ -34,6 +35,11 @@ export class RowUpdates implements SlicedWork {
   add(row: DataRow): void {
     this.waiting.add(row)
     addToSlices(this.map.app, this)
+  }
+
+  /** Somebody needs the row's element as it is about to be. */
+  showAtOnce(row: DataRow): void {
+    if (this.waiting.delete(row)) this.update(row)
   }
 
   cancel(row: DataRow): void {
@@ -104,7 +110,10 @@ export class RowUpdates implements SlicedWork {
     if (isNew && (map.template || !row.map)) row.createElement()
     showErrors(row)
     for (const column of map.schema?.columns.values() ?? []) showColumn(row, column)
-    if (row.element) this.compose(row, row.element)
+    if (row.element) {
+      this.compose(row, row.element)
+      showRecord(row.element)
+    }
     if (isNew && row.hasElement()) placeElement(map, row)
     else if (map.useWindow && row.hasElement()) moveElement(row)
   }

@@ -1,3 +1,4 @@
+import type { ClientEvent } from '../../../common/protocol'
 import { listWidgets } from '../../../common/widgets/lists'
 import type { Reordered } from '../../../common/widgets/lists'
 import { widgetOfSet } from '../description'
@@ -17,6 +18,15 @@ class ListSorter extends fromRows(listWidgets).ListSorter {
     if (name === 'onReorder' && row instanceof RemElem && row.parent && row.rownum === undefined)
       place(row.parent, row, (content as Reordered | undefined)?.nextElementID)
     return super.fire(name, content)
+  }
+
+  /** The list has changed since. So the row goes back, and its user can choose its place anew. */
+  override passOn(event: ClientEvent): ClientEvent | undefined {
+    const { parent: row } = this
+    if (event.id !== 'onReorder' || !(row instanceof RemElem)) return super.passOn(event)
+    const siblings = row.parent?.elements ?? []
+    if (row.rownum === undefined) row.parent?.insertBefore(row, siblings[siblings.indexOf(row) + 1]?.id)
+    return undefined
   }
 }
 
