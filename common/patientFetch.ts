@@ -4,7 +4,6 @@
 const AWAY = new Set([502, 503, 504])
 const NEXT_TRY = 1000
 const LONGEST_TRY = 10_000
-export const CONNESSIONE = 'Connessione in corso...'
 /** The page may have no style sheet yet. */
 const STYLE =
   'position:fixed;inset:auto 16px 24px;z-index:1000;margin:0;padding:14px;border-radius:4px;' +
@@ -43,12 +42,18 @@ export function showWait(): () => void {
   }
 }
 
+/** In the language of the page. */
+export function waitingText(): string {
+  const { lang } = document.documentElement
+  return !lang || lang.startsWith('it') ? 'Connessione in corso...' : 'Connecting...'
+}
+
 function addNotice(): HTMLElement {
   const node = document.createElement('p')
   node.role = 'status'
   node.style.cssText = STYLE
   document.body.append(node)
   // Screen readers read what changes in the node, not the node that appears.
-  node.textContent = CONNESSIONE
+  node.textContent = waitingText()
   return node
 }

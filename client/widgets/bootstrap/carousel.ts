@@ -6,6 +6,7 @@ import type { Element, ElementDescription, PropertyTable, TreeNode } from '../..
 import { create } from '../kit/create'
 import { fromRow, rowProperties } from '../kit/tableWidgets'
 import { createIcon } from './icons'
+import { ownWords } from '../kit/ownWords'
 
 /** Milliseconds for which a slide is shown, and after which the slides stand still. */
 const USUAL_INTERVAL = 5000
@@ -32,8 +33,8 @@ export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   readonly dots = create('ol', 'carousel-indicators')
   private readonly slides = create('div', 'carousel-inner')
   private readonly controls = [
-    this.createControl('left', 'Precedente'),
-    this.createControl('right', 'Successiva'),
+    this.createControl('left', ownWords('Precedente', 'Previous')),
+    this.createControl('right', ownWords('Successiva', 'Next')),
   ]
   private page = 0
   private interval = USUAL_INTERVAL

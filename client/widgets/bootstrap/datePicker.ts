@@ -124,13 +124,13 @@ export class DatePicker {
 
   private draw(): void {
     const { options, box, field } = this
-    box.ariaLabel = field.labels?.[0]?.textContent || 'Data'
+    box.ariaLabel = field.labels?.[0]?.textContent || ownWords('Data', 'Date')
     const focused = box.contains(document.activeElement) ? (document.activeElement as HTMLElement) : undefined
-    const now = makeButton('Oggi', () => this.choose(today()))
+    const now = makeButton(ownWords('Oggi', 'Today'), () => this.choose(today()))
     now.disabled = !this.canChoose(today())
     const buttons = [
       ...(options.showTodayButton ? [now] : []),
-      ...(options.showClear ? [makeButton('Cancella', () => this.set(''))] : []),
+      ...(options.showClear ? [makeButton(ownWords('Cancella'), () => this.set(''))] : []),
       ...(options.showClose ? [makeButton(ownWords('Chiudi'), () => box.hidePopover())] : []),
     ]
     box.replaceChildren(
@@ -202,9 +202,9 @@ export class DatePicker {
     const bar = create(
       'div',
       'date-picker-title',
-      turn(-1, 'Mese prima', '‹'),
+      turn(-1, ownWords('Mese prima', 'Month before'), '‹'),
       create('strong', '', title),
-      turn(1, 'Mese dopo', '›'),
+      turn(1, ownWords('Mese dopo', 'Month after'), '›'),
     )
     return create('div', '', bar, table)
   }
@@ -226,8 +226,8 @@ export class DatePicker {
     const [hour = '', minute = ''] = this.time.split(':')
     const { hours } = this
     const choices = [
-      { label: 'Ore', texts: hours, chosen: hour },
-      { label: 'Minuti', texts: numbers(MINUTES, this.options.stepping ?? 1), chosen: minute },
+      { label: ownWords('Ore', 'Hours'), texts: hours, chosen: hour },
+      { label: ownWords('Minuti'), texts: numbers(MINUTES, this.options.stepping ?? 1), chosen: minute },
     ].map(({ label, texts, chosen }) => {
       const select = create('select', 'form-control', ...texts.map((text) => create('option', '', text)))
       select.ariaLabel = label

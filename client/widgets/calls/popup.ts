@@ -7,6 +7,7 @@ import { addStyle, create } from '../kit/create'
 import { setIcon } from '../kit/icons'
 import { Call } from './call'
 import { passOn } from './lines'
+import { ownWords } from '../kit/ownWords'
 
 interface Sending {
   sendVideo: boolean
@@ -99,11 +100,11 @@ export class CallPopup {
       show()
       return button
     }
-    const close = this.drawButton('close', 'Chiudi la chiamata')
+    const close = this.drawButton('close', ownWords('Chiudi la chiamata', 'End the call'))
     close.addEventListener('click', () => this.leave())
     this.bar.replaceChildren(
       toggle('sendVideo', 'videocam', 'Video'),
-      toggle('sendAudio', 'mic', 'Microfono'),
+      toggle('sendAudio', 'mic', ownWords('Microfono', 'Microphone')),
       close,
     )
   }

@@ -9,6 +9,7 @@ import type { Rows } from '../kit/rows'
 import { vendorScript } from '../kit/vendorScript'
 import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
+import { ownWords } from '../kit/ownWords'
 
 /** What we use of the service's library. */
 interface Service {
@@ -160,7 +161,7 @@ class Drawing {
     if (this.element.asked.has('onError')) this.element.sendEvent('onError', { location, name, message })
     else {
       console.error(`A chart can't be drawn (${location}):`, error)
-      this.node.textContent = 'Il grafico non si può mostrare.'
+      this.node.textContent = ownWords('Il grafico non si può mostrare.', 'The chart can’t be shown.')
     }
   }
 }

@@ -8,6 +8,7 @@ import type { Completion } from '../../../common/widgets/editors'
 import { isOnDark } from '../kit/shownColour'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { CodeSettings } from './code'
+import { ownWords } from '../kit/ownWords'
 
 const MODES: Readonly<Record<string, () => Promise<unknown>>> = {
   batchfile: () => import('ace-code/src/mode/batchfile'),
@@ -191,9 +192,12 @@ export class CodeEditor {
     // keyboard enters it with Enter, and leaves it with Escape.
     this.editor = edit(place, { useWorker: false, enableKeyboardAccessibility: true, ...options })
     const { container, renderer, textInput } = this.editor
-    textInput.getElement().ariaLabel ??= 'Codice'
-    renderer.scroller.ariaLabel = 'Codice: con Invio si scrive, con Esc si esce'
-    container.querySelector('.ace_gutter')!.ariaLabel = 'Numeri delle righe'
+    textInput.getElement().ariaLabel ??= ownWords('Codice', 'Code')
+    renderer.scroller.ariaLabel = ownWords(
+      'Codice: con Invio si scrive, con Esc si esce',
+      'Code: Enter begins to write, Escape leaves',
+    )
+    container.querySelector('.ace_gutter')!.ariaLabel = ownWords('Numeri delle righe', 'Line numbers')
     this.show(value)
     this.editor.on('change', (change) => this.onInput(change))
     this.editor.on('blur', () => this.onBlur())

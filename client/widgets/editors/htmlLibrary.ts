@@ -8,12 +8,16 @@ import type { Wrapped } from '../kit/wrappedWidget'
 import type { TextSettings } from './html'
 import { BUTTONS, USUAL } from './toolbar'
 import type { ToolbarButton } from './toolbar'
+import { ownWords } from '../kit/ownWords'
 
 const SOURCE = 'viewHTML'
 /** The code of an emoji: ":pizza:". */
 const EMOJI = /:[a-z][\w+-]*:/
 const SEMANTIC: Readonly<Record<string, string>> = { b: 'strong', i: 'em', s: 'del' }
-const QUESTIONS = { address: 'Indirizzo', width: 'Larghezza' } as const
+const QUESTIONS = {
+  address: ownWords('Indirizzo', 'Address'),
+  width: ownWords('Larghezza', 'Width'),
+} as const
 
 export class TextEditor {
   private readonly bar = create('div', 'html-editor__bar')
@@ -33,8 +37,8 @@ export class TextEditor {
   ) {
     const { area, bar, source } = this
     bar.role = 'toolbar'
-    bar.ariaLabel = 'Formato'
-    Object.assign(area, { role: 'textbox', ariaLabel: 'Testo', ariaMultiLine: 'true' })
+    bar.ariaLabel = ownWords('Formato', 'Format')
+    Object.assign(area, { role: 'textbox', ariaLabel: ownWords('Testo', 'Text'), ariaMultiLine: 'true' })
     source.ariaLabel = 'HTML'
     source.hidden = true
     node.replaceChildren(bar, area, source)

@@ -2,6 +2,7 @@
 
 import type Squire from 'squire-rte'
 import { isScriptAddress } from '../../widget'
+import { ownWords } from '../kit/ownWords'
 
 export interface ToolbarButton {
   readonly label: string
@@ -37,43 +38,63 @@ const align = (label: string, sign: string, side: string): ToolbarButton => ({
 })
 
 export const BUTTONS: Readonly<Record<string, ToolbarButton>> = {
-  undo: { label: 'Annulla', sign: '↶', run: (editor) => editor.undo() },
-  redo: { label: 'Ripeti', sign: '↷', run: (editor) => editor.redo() },
-  strong: format('Grassetto', 'B', 'B', 'Bold'),
-  em: format('Corsivo', 'I', 'I', 'Italic'),
-  underline: format('Sottolineato', 'U', 'U', 'Underline'),
-  del: format('Barrato', 'S', 'S', 'Strikethrough'),
-  superscript: format('Apice', 'x²', 'SUP', 'Superscript'),
-  subscript: format('Pedice', 'x₂', 'SUB', 'Subscript'),
-  p: { label: 'Paragrafo', sign: '¶', run: (editor) => asBlock(editor, 'div') },
-  h1: { label: 'Titolo 1', sign: 'H1', run: (editor) => asBlock(editor, 'h1') },
-  h2: { label: 'Titolo 2', sign: 'H2', run: (editor) => asBlock(editor, 'h2') },
-  h3: { label: 'Titolo 3', sign: 'H3', run: (editor) => asBlock(editor, 'h3') },
-  blockquote: { label: 'Citazione', sign: '❝', run: (editor) => editor.increaseQuoteLevel() },
+  undo: { label: ownWords('Annulla', 'Undo'), sign: '↶', run: (editor) => editor.undo() },
+  redo: { label: ownWords('Ripeti', 'Redo'), sign: '↷', run: (editor) => editor.redo() },
+  strong: format(ownWords('Grassetto', 'Bold'), 'B', 'B', 'Bold'),
+  em: format(ownWords('Corsivo', 'Italic'), 'I', 'I', 'Italic'),
+  underline: format(ownWords('Sottolineato', 'Underlined'), 'U', 'U', 'Underline'),
+  del: format(ownWords('Barrato', 'Struck through'), 'S', 'S', 'Strikethrough'),
+  superscript: format(ownWords('Apice', 'Superscript'), 'x²', 'SUP', 'Superscript'),
+  subscript: format(ownWords('Pedice', 'Subscript'), 'x₂', 'SUB', 'Subscript'),
+  p: { label: ownWords('Paragrafo', 'Paragraph'), sign: '¶', run: (editor) => asBlock(editor, 'div') },
+  h1: { label: ownWords('Titolo 1', 'Heading 1'), sign: 'H1', run: (editor) => asBlock(editor, 'h1') },
+  h2: { label: ownWords('Titolo 2', 'Heading 2'), sign: 'H2', run: (editor) => asBlock(editor, 'h2') },
+  h3: { label: ownWords('Titolo 3', 'Heading 3'), sign: 'H3', run: (editor) => asBlock(editor, 'h3') },
+  blockquote: {
+    label: ownWords('Citazione', 'Quote'),
+    sign: '❝',
+    run: (editor) => editor.increaseQuoteLevel(),
+  },
   link: {
-    label: 'Collegamento',
+    label: ownWords('Collegamento', 'Link'),
     sign: 'URL',
     asks: ['address'],
     run: (editor, { address = '' }) =>
       address && !isScriptAddress(address) ? editor.makeLink(address) : editor.removeLink(),
   },
-  unlink: { label: 'Togli collegamento', sign: 'URL×', run: (editor) => editor.removeLink() },
+  unlink: {
+    label: ownWords('Togli collegamento', 'Remove the link'),
+    sign: 'URL×',
+    run: (editor) => editor.removeLink(),
+  },
   insertImage: {
-    label: 'Immagine',
+    label: ownWords('Immagine', 'Picture'),
     sign: 'IMG',
     asks: ['address', 'width'],
     run: (editor, { address, width }) => {
       if (address) editor.insertImage(address, { alt: '', ...(width && { width }) })
     },
   },
-  justifyLeft: align('A sinistra', '⇤', 'left'),
-  justifyCenter: align('Al centro', '↔', 'center'),
-  justifyRight: align('A destra', '⇥', 'right'),
-  justifyFull: align('Giustificato', '☰', 'justify'),
-  unorderedList: { label: 'Elenco', sign: '•', run: (editor) => editor.makeUnorderedList() },
-  orderedList: { label: 'Elenco numerato', sign: '1.', run: (editor) => editor.makeOrderedList() },
-  horizontalRule: { label: 'Linea', sign: '―', run: (editor) => editor.insertHTML('<hr>') },
-  removeformat: { label: 'Senza formato', sign: '⌫', run: (editor) => editor.removeAllFormatting() },
+  justifyLeft: align(ownWords('A sinistra', 'Left'), '⇤', 'left'),
+  justifyCenter: align(ownWords('Al centro', 'Centred'), '↔', 'center'),
+  justifyRight: align(ownWords('A destra', 'Right'), '⇥', 'right'),
+  justifyFull: align(ownWords('Giustificato', 'Justified'), '☰', 'justify'),
+  unorderedList: {
+    label: ownWords('Elenco', 'List'),
+    sign: '•',
+    run: (editor) => editor.makeUnorderedList(),
+  },
+  orderedList: {
+    label: ownWords('Elenco numerato', 'Numbered list'),
+    sign: '1.',
+    run: (editor) => editor.makeOrderedList(),
+  },
+  horizontalRule: { label: ownWords('Linea', 'Line'), sign: '―', run: (editor) => editor.insertHTML('<hr>') },
+  removeformat: {
+    label: ownWords('Senza formato', 'Without format'),
+    sign: '⌫',
+    run: (editor) => editor.removeAllFormatting(),
+  },
 }
 
 /** What stands in the bar when the screen doesn't say. "viewHTML" shows the source. */

@@ -7,6 +7,7 @@ import { addSheet } from '../../browser/sheet'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { ZoneSettings } from './dropZone'
 import css from './zone.scss?inline'
+import { ownWords } from '../kit/ownWords'
 
 addSheet(css)
 
@@ -14,16 +15,25 @@ addSheet(css)
 const PAUSE = 500
 
 const texts = {
-  dictDefaultMessage: 'Trascina qui i file, o tocca per sceglierli',
-  dictFileTooBig: 'Il file è troppo grande: al massimo {{maxFilesize}} MB.',
-  dictInvalidFileType: 'File di questo tipo non si possono caricare.',
-  dictResponseError: 'Il file non è arrivato.',
-  dictCancelUpload: 'Annulla',
-  dictUploadCanceled: 'Caricamento annullato.',
-  dictCancelUploadConfirmation: 'Annullare il caricamento?',
-  dictRemoveFile: 'Togli',
-  dictThumbnailError: 'Questa immagine non si può leggere.',
-  dictMaxFilesExceeded: 'Non si possono caricare altri file.',
+  dictDefaultMessage: ownWords(
+    'Trascina qui i file, o tocca per sceglierli',
+    'Drop files here, or tap to choose them',
+  ),
+  dictFileTooBig: ownWords(
+    'Il file è troppo grande: al massimo {{maxFilesize}} MB.',
+    'The file is too large: {{maxFilesize}} MB at most.',
+  ),
+  dictInvalidFileType: ownWords(
+    'File di questo tipo non si possono caricare.',
+    'Files of this kind can’t be uploaded.',
+  ),
+  dictResponseError: ownWords('Il file non è arrivato.', 'The file didn’t arrive.'),
+  dictCancelUpload: ownWords('Annulla', 'Cancel'),
+  dictUploadCanceled: ownWords('Caricamento annullato.', 'Upload cancelled.'),
+  dictCancelUploadConfirmation: ownWords('Annullare il caricamento?', 'Cancel the upload?'),
+  dictRemoveFile: ownWords('Togli', 'Remove'),
+  dictThumbnailError: ownWords('Questa immagine non si può leggere.', 'This picture can’t be read.'),
+  dictMaxFilesExceeded: ownWords('Non si possono caricare altri file.', 'No more files can be uploaded.'),
 }
 
 /** The library's names for the properties that it calls otherwise. */

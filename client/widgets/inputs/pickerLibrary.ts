@@ -6,21 +6,22 @@ import { addSheet } from '../../browser/sheet'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { PickerSettings } from './colorPicker'
 import css from './picker.scss?inline'
+import { ownWords } from '../kit/ownWords'
 
 addSheet(css)
 
 const FIRST = 'rgb(193, 66, 66)'
 
 const texts = {
-  'ui:dialog': 'Scelta del colore',
-  'btn:toggle': 'Scegli un colore',
-  'btn:last-color': 'Colore di prima',
-  'aria:btn:save': 'Salva e chiudi',
-  'aria:btn:cancel': 'Annulla e chiudi',
-  'aria:input': 'Testo del colore',
-  'aria:palette': 'Tavolozza',
-  'aria:hue': 'Tinta',
-  'aria:opacity': 'Opacità',
+  'ui:dialog': ownWords('Scelta del colore', 'Choice of a colour'),
+  'btn:toggle': ownWords('Scegli un colore', 'Choose a colour'),
+  'btn:last-color': ownWords('Colore di prima', 'Colour before'),
+  'aria:btn:save': ownWords('Salva e chiudi', 'Save and close'),
+  'aria:btn:cancel': ownWords('Annulla e chiudi', 'Cancel and close'),
+  'aria:input': ownWords('Testo del colore', 'Text of the colour'),
+  'aria:palette': ownWords('Tavolozza', 'Palette'),
+  'aria:hue': ownWords('Tinta', 'Hue'),
+  'aria:opacity': ownWords('Opacità', 'Opacity'),
 }
 
 export class Picker {

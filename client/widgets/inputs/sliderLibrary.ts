@@ -6,6 +6,7 @@ import type { SliderValue } from '../../../common/widgets/inputs'
 import { addSheet } from '../../browser/sheet'
 import type { Wrapped } from '../kit/wrappedWidget'
 import css from './slider.scss?inline'
+import { ownWords } from '../kit/ownWords'
 
 addSheet(css)
 
@@ -33,7 +34,7 @@ export class Slider {
     const lowest = Array.isArray(value) ? value.map(() => 0) : 0
     this.first = (options?.start ?? lowest) as SliderValue
     const start = value ?? this.first
-    const name = element.domObj.ariaLabel ?? 'Valore'
+    const name = element.domObj.ariaLabel ?? ownWords('Valore')
     const handles = Array.isArray(start) && start.length > 1 ? start.map((_, at) => ENDS[at]) : ['']
     const place = document.createElement('div')
     node.replaceChildren(place)

@@ -3,8 +3,7 @@
 // The component gets all changes of a turn together. When a setting can't be changed on it, a new one is made.
 
 import { nextTurn } from '../../../common/turns'
-import { CONNESSIONE } from '../../widget'
-import { ownWords } from './ownWords'
+import { waitingText } from '../../widget'
 
 /** Milliseconds until the user reads that a library is still to come. */
 const PATIENCE = 1000
@@ -41,7 +40,7 @@ export class WrappedComponent<Component, Settings extends object> {
   private isTried = false
   private create: CreateComponent<Component, Settings> | undefined
   private isLoading = false
-  private readonly notice = document.createTextNode(ownWords(CONNESSIONE))
+  private readonly notice = document.createTextNode(waitingText())
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private changes: Partial<Settings> = {}
   private readonly sizes = new ResizeObserver(() => {

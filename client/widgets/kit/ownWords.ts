@@ -6,7 +6,6 @@ const ENGLISH: Readonly<Record<string, string>> = {
   Chiudi: 'Close',
   Cerca: 'Search',
   Sposta: 'Move',
-  'Connessione in corso...': 'Connecting...',
   Avanti: 'Next',
   Cancella: 'Clear',
   Scelte: 'Choices',
@@ -31,7 +30,8 @@ const ENGLISH: Readonly<Record<string, string>> = {
   'Il servizio di pagamento non è raggiungibile.': 'The payment service can’t be reached.',
 }
 
-export function ownWords(italian: string): string {
+/** `english`: for words that only one widget says. */
+export function ownWords(italian: string, english = ENGLISH[italian]): string {
   const { lang } = document.documentElement
-  return (lang && !lang.startsWith('it') && ENGLISH[italian]) || italian
+  return (lang && !lang.startsWith('it') && english) || italian
 }

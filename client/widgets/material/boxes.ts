@@ -15,6 +15,7 @@ import { installQuestions } from '../kit/questions'
 import { boxProperties, ScreenBox } from '../kit/screenBox'
 import { fromRow, rowNode, rowProperties } from '../kit/tableWidgets'
 import { textTag } from '../kit/textTag'
+import { ownWords } from '../kit/ownWords'
 
 export function installPopups(client: Client): void {
   const look = {
@@ -103,7 +104,7 @@ export class MDTableRow extends fromRow(materialWidgets.MDTableRow) {
     if (!section.closest('.mdl-data-table--selectable')) return row
     const isHead = section.localName === 'thead'
     this.choice.type = 'checkbox'
-    this.choice.ariaLabel = isHead ? 'Tutti' : 'Scegli'
+    this.choice.ariaLabel = isHead ? ownWords('Tutti', 'All') : ownWords('Scegli', 'Choose')
     this.choice.addEventListener('change', () => this.report(isHead))
     row.append(create(isHead ? 'th' : 'td', 'mdl-data-table__select', this.choice))
     return row

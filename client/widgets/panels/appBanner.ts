@@ -7,6 +7,7 @@ import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { givenRecord } from '../kit/givenRecord'
 import { takenProperties } from '../kit/takenProperties'
+import { ownWords } from '../kit/ownWords'
 
 /** The browser needs so long to leave for the app. If the page is still seen then, the app isn't there. */
 const UNTIL_STORE = 750
@@ -76,7 +77,7 @@ export class AppBanner extends Element {
       return
     }
     const close = create('button', 'app-banner__close', '×')
-    close.ariaLabel = 'Chiudi'
+    close.ariaLabel = ownWords('Chiudi')
     close.addEventListener('click', () => {
       sessionStorage.setItem(CLOSED, '1')
       stayAway(options?.daysHidden)
