@@ -243,8 +243,8 @@ export class Debug extends screenOf('NorbexLibrary.Debug', {
         txtFrase.innerText = telefono ? say({ t: 'Telefono: @sentence' }, { sentence }) : sentence
         txtFrase.className = grave ? 'trace-alarm' : ''
         row.onClick = () => {
-          txtDebug.innerHTML = ` ${messaggio}`
-          txtDebug.visible = !txtDebug.visible
+          txtDebug.innerHTML = messaggio ?? ''
+          txtDebug.visible = Boolean(messaggio) && !txtDebug.visible
         }
       },
     )
