@@ -6,7 +6,7 @@ import type { Cloud } from './request'
 
 const TIME_LIMIT = 10_000
 
-/** A town's own account at the service. */
+/** A town's own account at the service. For trying, `tools/standIns/accounts.ts` has one. */
 export interface SmsAccount {
   id: string
   token: string

@@ -139,7 +139,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   onDataChange?(): unknown
   /** False refuses the change. */
   onPositionChange?(position: number | null, newPosition: number | null): unknown
-  /** The user has changed a value in an element. */
+  /** The user has changed a value in an element. A calendar tells of moved events itself (`onEventDrop`, `onEventResize`). */
   onValueChange?(row: R, column: string, oldValue: unknown, newValue: unknown): unknown
   /** Called when somebody searches for a text. The hook may find the rows itself, and then sets `options.skip`. */
   onSearch?(text: string, options: SearchHookOptions): unknown

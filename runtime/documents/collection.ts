@@ -51,7 +51,10 @@ export interface CollectionLoadOptions extends LoadOptions {
   loadType?: number
   /** Levels of children that come along. */
   childLevel?: number
-  /** False: filters are plain values, without operators and wildcards. */
+  /**
+   * Filters of texts may have operators and wildcards: ">=5", "5:10" for a range, "5;7" for alternatives, "#5" for others, "!"
+   * for none, "a*". With false they are plain values.
+   */
   useQBE?: boolean
   remote?: boolean
   mayBring?: ChildChoice

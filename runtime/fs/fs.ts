@@ -20,6 +20,10 @@ export class FS {
     readonly resourceOrigin: string | null = null,
   ) {}
 
+  /**
+   * Whoever has its address can read a file on the cloud. One of the type "private" has none: nobody gets it but from the
+   * app's own operations.
+   */
   file(path: string, type?: LocationType | null, publicUrl?: string): File {
     return new File(this, path, type, publicUrl)
   }
