@@ -12,6 +12,7 @@ import { setIcon } from '../kit/icons'
 import { platformOf } from '../kit/platform'
 import { makePressable } from '../kit/press'
 import { rowProperties } from '../kit/tableWidgets'
+import { goThroughTabs } from '../kit/tabKeys'
 import { IonNavController } from './navController'
 import { HEADER_CAME, PAGE_TURNS } from './page'
 
@@ -170,12 +171,7 @@ export class IonTabs extends AltContainer {
   }
 
   private onKey(event: KeyboardEvent): void {
-    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-    const buttons = [...this.bar.querySelectorAll<HTMLElement>('.tab-button:not(:disabled, [hidden])')]
-    const at = buttons.indexOf(document.activeElement as HTMLElement)
-    if (!step || at < 0) return
-    event.preventDefault()
-    buttons.at((at + step) % buttons.length)?.focus()
+    goThroughTabs(event, [...this.bar.querySelectorAll<HTMLElement>('.tab-button:not(:disabled, [hidden])')])
   }
 }
 

@@ -116,7 +116,8 @@ beforeEach(() => told(page))
 
 test('each tab shows the section of its number', async () => {
   expect(await page.getByText('Di dolce').isVisible()).toBe(false)
-  await page.getByRole('tab', { name: 'Dolci' }).press('Enter')
+  await page.getByRole('tab', { name: 'Pizze' }).press('ArrowRight')
+  await page.keyboard.press('Enter')
   await page.getByText('Di dolce').waitFor()
   expect(await page.getByText('Di pizza').isVisible()).toBe(false)
   expect(await told(page)).toEqual([

@@ -9,6 +9,7 @@ import { create } from '../kit/create'
 import { isOpen, likeMenu } from '../kit/dropDown'
 import { LinkButton, linkProperties } from '../kit/links'
 import { fromRow, rowProperties } from '../kit/tableWidgets'
+import { goThroughTabs } from '../kit/tabKeys'
 import { showIcon } from './icons'
 
 const linkTable = declareProperties(rowProperties(materialWidgets.MDLink), linkProperties)
@@ -54,6 +55,12 @@ function turnsPages(around: Container, bar: Container, pages: () => readonly Con
     bar.client.mainFrame.sendEvents(changed.map((other) => other.changeEvent('default', other === page)))
   }
   bar.domObj.addEventListener('click', turn, true)
+  bar.domObj.addEventListener('keydown', (event) =>
+    goThroughTabs(
+      event,
+      links().flatMap(({ domObj }) => (domObj.matches(':disabled, [hidden]') ? [] : [domObj])),
+    ),
+  )
 }
 
 function pageOf(row: WidgetRow): typeof Container {
