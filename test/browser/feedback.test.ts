@@ -86,7 +86,7 @@ test.each(['/', '/BE'])(
     await expect.poll(written).toContain('Feedback.Ticket.answer')
     const viewer = await browser.newPage()
     await viewer.goto(link)
-    await viewer.getByText('Feedback.Ticket.answer').first().waitFor()
+    await viewer.getByText('Ticket.answer').first().waitFor()
     await viewer.close()
   },
 )
