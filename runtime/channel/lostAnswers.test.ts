@@ -155,6 +155,21 @@ test('a picture of somebody who has signed in counts little of what he may save 
   expect(await shop.save()).toBe(true)
 })
 
+test('a picture that the cloud keeps as it was sent doesn’t come back with the answer', async () => {
+  const link = await connect()
+  change = (shop) => (shop.Owner = 'The cloud’s own text'.repeat(100))
+  const Logo = Uint8Array.from({ length: 100_000 }, (_, i) => i % 251)
+  const shop = newShop(link, 'with a picture')
+  shop.Logo = Logo
+  await saveUnheard(link, shop)
+  await expect.poll(names).toEqual(['with a picture'])
+  shop.Name = 'renamed'
+  expect(await shop.save()).toBe(true)
+  expect([shop.Owner!.length, shop.Logo]).toEqual([2000, Logo])
+  const { rows } = await sql.query('select max(length(answer::text)) as most from z_request')
+  expect(rows[0].most).toBeLessThan(5000)
+})
+
 test('what somebody adds and deletes while a save is refused is neither lost nor taken for something else', async () => {
   const link = await connect()
   const shop = newShop(link, 'refused')

@@ -19,6 +19,7 @@ import { visibleJson } from './documentFilter'
 import { forNetwork, mayUse } from './limits'
 import type { Limit } from './limits'
 import type { Command, CommandResult } from '../syncCmd'
+import { withoutSent } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
 import { DOCUMENT_FORM, notText, serializeObject } from '../taggedValues'
 
@@ -114,7 +115,7 @@ interface SaveResult {
 /** A save without an id comes from a phone that doesn't repeat its saves. */
 async function saveOnce(
   session: Session,
-  { key, user }: Command,
+  { key, user, isBrief }: Command,
   sent: readonly unknown[],
   save: () => Promise<SaveResult>,
 ): Promise<CommandResult> {
@@ -127,7 +128,8 @@ async function saveOnce(
     if (!store || !isRequestId(key)) return { result: (await save()).result }
     const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
       const { result, isStored } = await save()
-      return { answer: serializeObject(result), isStored }
+      const answer = serializeObject(result)
+      return { answer: isBrief === true ? withoutSent(answer, sent) : answer, isStored }
     })
     return { sent: answer }
   })

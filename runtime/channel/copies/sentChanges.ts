@@ -9,6 +9,7 @@ import { withDescendants } from '../../documents/tree/childCollections'
 import { toError } from '../../errors/exceptions'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { InterruptedError } from '../phone/askedCommands'
+import { LEAVES_OUT_SENT, withSent } from '../sentTexts'
 import type { Command } from '../syncCmd'
 import type { CopiedRows } from './copiedRows'
 import { CONFLICT } from './copyKeeper'
@@ -75,8 +76,9 @@ export class SentChanges {
     let answer: unknown
     let failure: Error | undefined
     let isSure = true
+    const command = commandOf(entry, (name) => this.store.classes.get(name)?.schema.apart)
     try {
-      answer = await this.ask(commandOf(entry, (name) => this.store.classes.get(name)?.schema.apart))
+      answer = await this.ask({ ...command, ...LEAVES_OUT_SENT })
     } catch (thrown) {
       failure = toError(thrown)
       if (isPassing(failure)) throw failure
@@ -90,7 +92,7 @@ export class SentChanges {
         isSure = false
       }
     }
-    const known = this.readAnswer(entry, answer)
+    const known = this.readAnswer(entry, withSent(answer, command))
     if (!known && !failure) {
       await this.beginAnew(entry)
       return false

@@ -7,6 +7,7 @@ import { isNull } from '../../../common/values'
 import { within } from '../../../common/within'
 import { UnansweredSave } from '../../documents/saving/cloudSaves'
 import { toError } from '../../errors/exceptions'
+import { LEAVES_OUT_SENT, withSent } from '../sentTexts'
 import type { Sync } from '../sync'
 import { InterruptedError } from './askedCommands'
 import type { Command } from '../syncCmd'
@@ -30,14 +31,14 @@ export async function saveOnce(
 ): Promise<boolean> {
   const key = generateUID24()
   try {
-    const answer = await sendUntilAnswered(plugin, { ...command, key })
+    const answer = await sendUntilAnswered(plugin, { ...command, key, ...LEAVES_OUT_SENT })
     // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason.
-    return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(answer)
+    return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(withSent(answer, command))
   } catch (error) {
     if (!(error instanceof InterruptedError)) throw error
     throw new UnansweredSave(error.message, async () => {
       const answer = await sendUntilAnswered(plugin, { id: 'saveOutcome', class: className, key })
-      return !isNull(answer) && take(answer)
+      return !isNull(answer) && take(withSent(answer, command))
     })
   }
 }
