@@ -48,7 +48,24 @@ const old = {
     { id: 'o11', name: 'order', datatype: 'cl' },
   ],
 } as const satisfies TableDefinition
-const company = { id: 'c', name: 'Company', type: '', cs: true, tables: [table, old] }
+const invoice = {
+  id: 'i',
+  name: 'Invoice',
+  fields: [
+    { id: 'i1', name: 'Number', datatype: 'i', pk: true, notn: true },
+    { id: 'i2', name: 'State', datatype: 'vc' },
+  ],
+} as const satisfies TableDefinition
+const line = {
+  id: 'l',
+  name: 'Line',
+  fields: [
+    { id: 'l1', name: 'Number', datatype: 'i', pk: true, notn: true },
+    { id: 'l2', name: 'Place', datatype: 'i', pk: true, notn: true },
+  ],
+} as const satisfies TableDefinition
+const tables = [table, old, invoice, line]
+const company = { id: 'c', name: 'Company', type: '', cs: true, tables }
 
 const schema = { model: 'Company', table: 'Wine', properties: columnsOf(table), remoteMethods: {} }
 class Wine extends documentClass(defineSchema({ name: 'Company.Wine', ...schema })) {}
@@ -56,6 +73,18 @@ class Wine extends documentClass(defineSchema({ name: 'Company.Wine', ...schema 
 class Treasure extends documentClass(defineSchema({ name: 'Company.Treasure', ...schema })) {}
 class Stock extends documentClass(
   defineSchema({ ...schema, name: 'Company.Stock', table: 'Old stock', properties: columnsOf(old) }),
+) {}
+class Line extends documentClass(
+  defineSchema({ ...schema, name: 'Company.Line', table: 'Line', properties: columnsOf(line) }),
+) {}
+class Invoice extends documentClass(
+  defineSchema({
+    ...schema,
+    name: 'Company.Invoice',
+    table: 'Invoice',
+    properties: columnsOf(invoice),
+    collections: { lines: { of: 'Company.Line', keys: { Number: 'Number' } } },
+  }),
 ) {}
 
 /** A phone of somebody whom the cloud doesn't know yet, and the company's database. */
@@ -71,7 +100,7 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<{ phone: Session
   const { phone } = linkPhoneAndCloud({
     register(application) {
       application.logWriter = () => undefined
-      registerDocuments(application, [Wine, Treasure, Stock])
+      registerDocuments(application, [Wine, Treasure, Stock, Invoice, Line])
       if (application.isOffline()) return
       for (const [name, Kind] of Object.entries(kinds)) application.classes.register(name, Kind)
       application.remoteDBurls = { Own: own.url }
@@ -84,6 +113,14 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<{ phone: Session
         cloudPart(Treasure, { load: {} }),
         cloudPart(Wine, { load: 'user', update: { rows: 'user', columns: ['In stock'] } }),
         cloudPart(Stock, { load: 'everybody' }),
+        cloudPart(Line, { load: 'everybody', insert: { rows: 'parent', columns: 'all' } }),
+        cloudPart(Invoice, {
+          load: 'everybody',
+          insert: { rows: 'everybody', columns: 'all' },
+          onSave(added, phase) {
+            if (phase === 'beforeSave' && added.inserted) added.Number = 7
+          },
+        }),
       ])
     },
   })
@@ -119,6 +156,26 @@ test('whoever works there changes all rows from his phone, strangers see none, a
     { Name: 'Gavi', 'In stock': 4 },
   ])
   expect(await database.listTables({})).toHaveLength(1)
+})
+
+test('a phone has each line of its new record once whose number the cloud has drawn', async () => {
+  const { phone, database } = await openCompany('Postgres')
+  await database.executeSQL(
+    `create table "Invoice" ("Number" int primary key, "State" varchar not null default 'open')`,
+    false,
+  )
+  await database.executeSQL('create table "Line" ("Number" int, "Place" int)', false)
+  const added = new Invoice(phone, { Number: 0 })
+  added.inserted = true
+  for (const Place of [1, 2]) added.lines.insert({ Place })
+  expect([await added.save(), added.getDocErrors()]).toEqual([true, ''])
+  const lines = [...added.lines] as Line[]
+  expect(lines.map(({ Number, Place }) => [Number, Place])).toEqual([
+    [7, 1],
+    [7, 2],
+  ])
+  // Nobody has set it, so it is the table's default.
+  expect((await Invoice.loadByKey(phone, 7))?.State).toBe('open')
 })
 
 /** The columns' types on both servers, and values of theirs that are easily lost between two pages. */

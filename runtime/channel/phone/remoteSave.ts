@@ -4,7 +4,6 @@
 import { asRecord, isRecord } from '../../../common/values'
 import type { Collection, CollectionSaveOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
-import { hasKeys } from '../../documents/dna'
 import type { JsonOptions } from '../../documents/json/documentJson'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
 import { saveOnce } from './saveOnce'
@@ -58,10 +57,13 @@ export function remoteSaveCollection(
   })
 }
 
-/** Documents whose keys the database makes are found in the answer by their places. Hooks may add others, and take some out. */
+/**
+ * The database or a hook may give new documents other keys, so they are found in the answer by their places. Hooks may add
+ * others, and take some out.
+ */
 function placeNew(subject: Document | Collection): void {
   for (const [place, document] of subject.getAllDocuments().entries())
-    document.intProps.place = document.inserted && !hasKeys(document) ? place : undefined
+    document.intProps.place = document.inserted ? place : undefined
 }
 
 /**

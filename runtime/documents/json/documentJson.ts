@@ -132,7 +132,10 @@ function writeProperty(
 ): void {
   const { name } = property
   const value = document.getColumn(name)
-  if (!isNull(value) || !options.skipNulls) json[name] = written(document, property, value, options)
+  // The database gives a new document what nobody has set.
+  const isUnset = value === undefined && document.inserted
+  if (!isNull(value) || !(options.skipNulls || isUnset))
+    json[name] = written(document, property, value, options)
   const error = document.getError(name)
   if (error && !options.skipErrors) json[`@e.${name}`] = error
   const { originalValues } = document

@@ -124,21 +124,23 @@ export function answeredEdits({ parent, edits }: Collection): Edits | undefined 
 /** Finds the documents that others are copies of. */
 class KnownDocuments {
   private readonly byKey: Map<string, Document>
-  /**
-   * New documents whose keys the database makes. They come back with these keys, and from the cloud also with the places that
-   * they were sent with. A service gives them in the order in which they were sent.
-   */
+  /** New documents whose keys the database makes. A service gives them in the order in which they were sent. */
   private readonly numbered: Set<Document>
+  /**
+   * All new documents. From the cloud they come back with the places that they were sent with, and maybe with keys that the
+   * database or a hook has made.
+   */
   private readonly byPlace: Map<number | undefined, Document>
 
   /** `held`: what the collection had when the save began. The answer knows of nothing else. */
   constructor(held: Iterable<Document>, present: Iterable<Document>, edits: Edits | undefined) {
-    const isNumbered = (each: Document): boolean =>
-      edits?.purpose === 'remoteSave' && each.inserted && !hasKeys(each)
+    const isNew = (each: Document): boolean => edits?.purpose === 'remoteSave' && each.inserted
+    const isNumbered = (each: Document): boolean => isNew(each) && !hasKeys(each)
     const keyed = [...held, ...present].filter((each) => !isNumbered(each))
     this.byKey = new Map(keyed.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
-    this.numbered = new Set([...held].filter((each) => isNumbered(each) && !edits?.wasDeleted(each)))
-    this.byPlace = new Map(Array.from(this.numbered, (each) => [each.intProps.place, each]))
+    const added = [...held].filter((each) => isNew(each) && !edits?.wasDeleted(each))
+    this.numbered = new Set(added.filter(isNumbered))
+    this.byPlace = new Map(added.map((each) => [each.intProps.place, each]))
   }
 
   /** Gives each document only once. `arePlaced`: the cloud has told the places. What has none was added there. */
