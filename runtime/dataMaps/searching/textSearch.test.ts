@@ -40,6 +40,17 @@ test.each([
   expect(map.length).toBe(6)
 })
 
+test('a row that comes while somebody searches doesn’t end the search', async () => {
+  const map = store.shops({ orderBy: 'Codice' })
+  const search = map.search('pizza')
+  map.beforeLoad = () => {
+    map.beforeLoad = undefined
+    map.insert({ Nome: 'new' })
+  }
+  await search
+  expect(names(map)).toContain('Pane e pizza')
+})
+
 class Search extends screenOf('Search', { field: autoComplete({}) }) {
   shops!: DataMap
   others!: DataMap

@@ -88,7 +88,7 @@ function dropParentConditions(map: DataMap): void {
 async function tryAll(map: DataMap, text: string, isOvertaken: () => boolean): Promise<void> {
   for (const attempt of attemptsFor(map, text)) {
     await load(map, attempt)
-    if (map.length > 0 || isOvertaken()) return
+    if (hasFound(map) || isOvertaken()) return
   }
 }
 
@@ -108,10 +108,15 @@ async function load(map: DataMap, attempt: Attempt): Promise<void> {
   let hasPages = false
   try {
     await map.reload({ isSearch: true })
-    hasPages = map.dataPagingMode !== none && map.length > 0
+    hasPages = map.dataPagingMode !== none && hasFound(map)
   } finally {
     if (!hasPages) end()
   }
+}
+
+/** Rows that the app has added meanwhile don't count. Those of a hook do, if it has found them in place of the query. */
+function hasFound({ pages, length }: DataMap): boolean {
+  return (pages.get(0)?.brought ?? length) > 0
 }
 
 /** From the strictest to the widest. The texts may contain the signs of any filter: ">5", "a;b", "a*c". */
