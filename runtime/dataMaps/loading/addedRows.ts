@@ -69,7 +69,12 @@ function missingRows(map: RowSet, brought: DataRow[]): DataRow[] {
     // What the database has added to a new row isn't known here.
     if (!known || known.intProps.wasInserted) return !known
     // A list of orders with their lines has several rows with the same key, which differ in the others.
-    return compared.some(({ name }) => !compareValues(known.getOriginalValue(name), row.getColumn(name)))
+    // Its changes may be stored already, and the list not know that yet.
+    return compared.some(({ name }) =>
+      [known.getOriginalValue(name), known.getColumn(name)].every(
+        (value) => !compareValues(value, row.getColumn(name)),
+      ),
+    )
   })
 }
 

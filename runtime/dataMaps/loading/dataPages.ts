@@ -11,6 +11,8 @@ export interface PageRange {
   to: number
   /** How many changes the app had stored by then. */
   changes: number
+  /** How often it had begun or ended to store one. */
+  saves: number
   /** It begins with the first record, whatever the page before has ended with. */
   isAnew?: boolean
 }
@@ -47,6 +49,9 @@ export class DataPages {
   private pages = new Map<number, DataPage>()
   /** How many records the app has added, changed or deleted in the database since the last full load. */
   private changes = 0
+  /** How many records the app has ever begun to store, and with how many of them it is done. */
+  private begun = 0
+  private done = 0
   private size = 0
   private readonly waiting: (() => void)[] = []
 
@@ -143,21 +148,32 @@ export class DataPages {
 
   /**
    * Which records of the database the page reads: those between the pages beside it. Since these were read, each change that the
-   * app has stored may have moved their ends by one place. What the list has already isn't added again.
+   * app has stored may have moved their ends by one place, and so may one that it is just storing. What the list has already
+   * isn't added again.
    */
   range(page: number): PageRange {
-    const { size, changes, pages } = this
+    const { size, changes, pages, begun, done } = this
     const [before, after] = [pages.get(page - 1), pages.get(page + 1)]
     const moved = (other?: DataPage): number =>
-      other?.range && !other.isReleased ? changes - other.range.changes : 0
+      begun - done + (other?.range && !other.isReleased ? changes - other.range.changes : 0)
     const from = Math.max((before?.range?.to ?? page * size) - moved(before), 0)
-    return { from, to: Math.max(from + size, (after?.range?.from ?? 0) + moved(after)), changes }
+    return {
+      from,
+      to: Math.max(from + size, (after?.range?.from ?? 0) + moved(after)),
+      changes,
+      saves: begun + done,
+    }
   }
 
   /** The page comes from another place than those before it, which has another order. So it reads their records, too. */
   beginAnew(range: PageRange): PageRange {
     this.areMixed = true
     return { ...range, from: 0, isAnew: true }
+  }
+
+  /** The app has stored a record since the range was told, or has begun to. */
+  hasMoved({ saves }: PageRange): boolean {
+    return saves !== this.begun + this.done
   }
 
   /** The page is about to read these records. */
@@ -186,6 +202,14 @@ export class DataPages {
   /** The app has added, changed or deleted a record in the database. */
   noteStored(): void {
     this.changes++
+  }
+
+  /** The app begins to store a record. Nobody can tell whether a page that is read meanwhile has it. Gives what ends that. */
+  beginStoring(): () => void {
+    this.begun++
+    return () => {
+      this.done++
+    }
   }
 
   setPlaces(page: number, places: number): void {

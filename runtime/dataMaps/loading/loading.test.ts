@@ -10,7 +10,7 @@ import type { ShopStore } from '../../../test/support/shops'
 import type { Session } from '../../session/session'
 import { DataMap } from '../dataMap'
 
-const { keyset } = dataMapLists.dataPagingModes
+const { keyset, offset } = dataMapLists.dataPagingModes
 
 let store: ShopStore
 beforeAll(async () => {
@@ -88,6 +88,19 @@ test('a counted list keeps its length when a page comes into which the app has i
   map.insert({ Nome: 'new' }, { position: 15 })
   await map.loadPage(1)
   expect(map.count).toBe(26)
+})
+
+test('a record that is deleted while a page is read hides none of those that follow', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: offset, dataPageSize: 10 })
+  await store.insert({ Codice: 0, Nome: 'first' })
+  await map.load()
+  vi.spyOn(map, 'execQuery').mockImplementationOnce(async (...asked) => {
+    map.delete(map.rows[0])
+    await map.save()
+    return map.execQuery(...asked)
+  })
+  while ((await map.loadNextPage()) > 0);
+  expect(codes(map)).toEqual(upTo(25))
 })
 
 test('a failed load leaves an empty map, tells why and can be tried again', async () => {

@@ -181,7 +181,7 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   if (query.type === 's') completeSelect(map, query, options)
   // The hook may have added references to the query.
   map.clientRefs.resolve(query)
-  const result = sortTexts(map, query, await map.execQuery(query, options), store)
+  const result = sortTexts(map, query, await readRecords(map, query, options), store)
   map.app.application.observer.markObservers()
   if (isLate()) return
   map.checkSchema(result, store)
@@ -196,6 +196,16 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
   map.loaded = true
   await map.hooks.run(() => map.fireAfterLoad(options))
+}
+
+/** What the app stores while a further page is being read may have moved its records. Then it is read again. */
+async function readRecords(map: RowSet, query: QueryObject, options: RunningOptions): Promise<LoadResult> {
+  const result = await map.execQuery(query, options)
+  const { page, range } = options
+  if (page === 0 || !range || !map.pages.hasMoved(range)) return result
+  options.range = { ...map.pages.range(page), ...(range.isAnew && { from: 0, isAnew: true }) }
+  map.pages.noteRange(page, options.range)
+  return readRecords(map, query, options)
 }
 
 function completeSelect(map: RowSet, query: QueryObject, options: RunningOptions): void {

@@ -108,7 +108,8 @@ async function save(map: RowSet, { dataStore }: SaveOptions): Promise<boolean> {
       if (written.size === 0) await map.hooks.run(() => map.beforeSave?.())
       written.add(row)
       current = row
-      await saveRow(map, row, store)
+      const endStoring = map.pages.beginStoring()
+      await saveRow(map, row, store).finally(endStoring)
       current = undefined
     }
     if (written.size > 0) await map.hooks.run(() => map.afterSave?.())

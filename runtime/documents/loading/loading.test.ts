@@ -164,6 +164,19 @@ describe('a collection', () => {
     expect([...shops].map(({ Name }) => Name)).toEqual(['Da Zia', 'Da Pia'])
   })
 
+  test('misses no document when another one is deleted while a page is read', async () => {
+    const shops = new Collection(town.session, Shop)
+    const { offset: dataPagingMode } = dataMapLists.dataPagingModes
+    await Object.assign(shops, { dataPagingMode, dataPageSize: 1, orderBy: 'Name' }).load()
+    vi.spyOn(shops, 'execQuery').mockImplementationOnce(async (...asked) => {
+      shops.rows[0]!.deleted = true
+      await shops.save()
+      return shops.execQuery(...asked)
+    })
+    while ((await shops.loadNextPage()) > 0);
+    expect([...shops].map(({ Name }) => Name)).toEqual(['Da Pia'])
+  })
+
   test('brings the children of all its documents, and fails with them', async () => {
     const shops = await Shop.loadCollection(town.session, {}, { childLevel: 1 })
     expect([...shops].map(({ tags }) => tags.length)).toContain(2)

@@ -35,6 +35,7 @@ const NOTHING: ReadonlySet<Document> = new Set()
 
 export class Edits {
   private readonly taken = new Map<Document, Taken>()
+  private readonly endStoring: (() => void)[] = []
   private readonly lists = new Map<Collection, ReadonlySet<Document>>()
   /** The save has ended without an answer, and nobody knows yet whether it is stored. */
   isOpen = false
@@ -57,6 +58,8 @@ export class Edits {
     if (this.taken.has(document)) return
     const { collection, inserted: wasNew, updated: wasChanged, deleted: wasDeleted, intProps } = document
     const isSaved = childLevel >= 0
+    if (isSaved && (wasNew || wasChanged || wasDeleted) && this.purpose !== 'undo' && document.datamap)
+      this.endStoring.push(document.datamap.pages.beginStoring())
     this.taken.set(document, {
       dna: document.getDNA(),
       collection,
@@ -128,6 +131,7 @@ export class Edits {
   /** Ends the notes without putting anything back: the save has changed nothing in the documents. */
   end(): void {
     this.tellEnd()
+    for (const end of this.endStoring.splice(0)) end()
     for (const { intProps } of this.taken.keys()) intProps.edits?.delete(this)
     for (const list of this.lists.keys()) if (list.edits === this) list.edits = undefined
   }
