@@ -11,7 +11,6 @@ import pg from 'pg'
 import { HOST_CONNECTIONS } from '../host/broadcast'
 import { buildAll } from '../tools/build/build'
 import { TENANT } from '../app/served/town/tenant'
-import { SAMPLE_APP } from '../test/support/sampleApp'
 import { CIPHER_KEY, installTown } from '../test/support/borgochiaro'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
@@ -51,7 +50,7 @@ async function measure(databaseUrl: string): Promise<Measurement> {
   const folder = await mkdtemp(join(tmpdir(), 'channel-bench-'))
   const started: ChildProcess[] = []
   try {
-    await buildAll({ folder: join(folder, 'dist'), app: SAMPLE_APP })
+    await buildAll({ folder: join(folder, 'dist') })
     await symlink(resolve('node_modules'), join(folder, 'node_modules'))
     const environment = {
       ...process.env,

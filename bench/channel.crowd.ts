@@ -88,7 +88,7 @@ async function joinApp(socket: Socket): Promise<Load> {
       pageMode: 2,
       pageSize: PAGE,
       lastRow: last && JSON.stringify({ '@s.type': last['@s.type'], Nome: last.Nome, Codice: last.Codice }),
-      doc: { '@s.type': 'Prova.Bottega' },
+      doc: { '@s.type': 'ZOVIR.Negozio' },
     }
     send('msg', { type: 'cmd', class: 'cmdDO', uid: String(page), cmd })
     const { result, error } = await answer

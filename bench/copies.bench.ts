@@ -1,15 +1,17 @@
 // Copies of many documents on a phone: whoever scrolls meanwhile should feel nothing, and the next day only what has
 // changed should travel.
 
-import pg from 'pg'
 import type { BrowserContext, Page } from 'playwright-core'
-import { LAUNCHER } from '../app/served/town/tenant'
-import { installTown } from '../test/support/borgochiaro'
+import { joinCloud, registerDocuments } from '../runtime'
+import { Application } from '../runtime/application/application'
+import { PHONE_PORTS } from '../runtime/channel/phone/phoneSocket'
+import { Sync } from '../runtime/channel/sync'
+import { TOWN } from '../test/app/data/firstShops.cloud'
+import { Shop } from '../test/app/data/shops'
+import { Person } from '../test/app/data/signIn'
 import { launchHastyBrowser } from '../test/support/browser'
 import { startTestHost } from '../test/support/host'
-import { registerDocuments } from '../runtime'
-import { Bottega } from '../test/app/bottega'
-import { openPhone } from '../test/storm/phone'
+import { ADA, openSampleDatabase } from '../test/support/sampleShops'
 import type { Benchmark, Measurement } from './benchmark'
 import { withPostgres } from './postgres'
 
@@ -31,11 +33,8 @@ export const benchmarks: Benchmark[] = [
 
 function measure(): Promise<Measurement> {
   return withPostgres(async (url) => {
-    const server = await startTestHost({
-      database: { url, drop: () => Promise.resolve() },
-      install: installShops,
-      environment: { LAUNCHER_ID: LAUNCHER },
-    })
+    const server = await startTestHost({ database: { url, drop: () => Promise.resolve() } })
+    await addShops(url)
     const browser = await launchHastyBrowser()
     try {
       const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 400, height: 800 } })
@@ -59,23 +58,26 @@ function measure(): Promise<Measurement> {
   })
 }
 
-async function installShops(url: string): Promise<void> {
-  await installTown(url)
-  const sql = new pg.Client(url)
-  await sql.connect()
+async function addShops(url: string): Promise<void> {
+  const sql = await openSampleDatabase(url)
   await sql.query(`
-    insert into "Negozio" select (jsonb_populate_record(shop, jsonb_build_object(
-      'Codice', upper(gen_random_uuid()::text), 'Nome', 'Bottega ' || number))).*
-    from (select shop from "Negozio" shop limit 1) one, generate_series(1, ${SHOPS}) number`)
+    insert into shop (id, title, sign, kind, town)
+    select upper(gen_random_uuid()::text), 'Bottega ' || number, 'BOTTEGA', 'Bar', '${TOWN}'
+    from generate_series(1, ${SHOPS}) number`)
   await sql.end()
 }
 
 async function renameShops(origin: string): Promise<void> {
-  const phone = await openPhone(origin, 'ada')
-  registerDocuments(phone.application, [Bottega])
+  const application = new Application({ offline: true })
+  application.createSync = (session) => new Sync(session, PHONE_PORTS)
+  registerDocuments(application, [Person, Shop])
+  const phone = application.createSession()
+  phone.sync!.serverUrl = origin
+  joinCloud(phone, {})
+  await Person.signIn(phone, ADA.login, ADA.password)
   for (let number = 1; number <= CHANGED; number++) {
-    const [shop] = await Bottega.loadCollection(phone, { Nome: `Bottega ${number}` })
-    shop!.Nome = number === CHANGED ? FIRST_NAME : `Bottega ${number} e figli`
+    const [shop] = await Shop.loadCollection(phone, { title: `Bottega ${number}` })
+    shop!.title = number === CHANGED ? FIRST_NAME : `Bottega ${number} e figli`
     if (!(await shop!.save())) throw new Error(shop!.getDocErrors())
   }
   phone.sync!.enabled = false

@@ -1,9 +1,11 @@
-// `npm run connector`: joins the server that `npm start` or `npm run sample` has started here, as the sample's store.
+// `npm run connector`: joins the sample app that has been started here, as its store.
 // `npm run connector -- FILE` takes the configuration of that file.
 
 import { resolve } from 'node:path'
+import { SAMPLE_APP } from '../test/support/sampleApp'
 import { prepareStore } from './sampleConnector'
+import { dataFolder } from './servedApp'
 
-const { DATA_DIR = 'data', PORT = '8080' } = process.env
+const { DATA_DIR = dataFolder(SAMPLE_APP), PORT = '8080' } = process.env
 process.argv[2] ??= await prepareStore(resolve(DATA_DIR), `http://localhost:${PORT}`)
 await import('../connector/main')

@@ -14,6 +14,7 @@ const FILES = {
   'app/door.ts': "import { a } from '../runtime/fs/a'\nexport const e = a\n",
   'app/phone.ts': "import { d } from '../runtime/cloud'\nexport const f = d\n",
   'app/part.cloud.ts': "import { d } from '../runtime/cloud'\nexport const f = d\n",
+  'test/app/data/sample.ts': "import { e } from '../../../app/door'\nexport const g = e\n",
   'tools/served.ts': "import { e } from '../app/door'\nexport const g = e\n",
   'client/border.ts': "import { a } from '../runtime/a'\nexport const b = a\n",
   'app/a.cloud.ts': 'export const a = 1\n',
@@ -37,6 +38,7 @@ test('imports across a border, cycles, unawaited promises and any are refused', 
   expect(output).toMatch(/client\/border\.ts.*no-restricted-imports/)
   expect(output).toMatch(/app\/door\.ts.*no-restricted-imports/)
   expect(output).toMatch(/app\/phone\.ts.*no-restricted-imports/)
+  expect(output).toMatch(/test\/app\/data\/sample\.ts.*no-restricted-imports/)
   expect(output).toMatch(/tools\/served\.ts.*no-restricted-imports/)
   expect(output).not.toMatch(/app\/part\.cloud\.ts.*no-restricted-imports/)
   expect(output).toMatch(/runtime\/view\/room\.ts.*no-restricted-imports/)
@@ -54,6 +56,7 @@ function lint(folder: string): Promise<string> {
     'app',
     'client',
     'runtime',
+    'test',
     'tools',
   ]
   return new Promise((done) => {

@@ -5,12 +5,12 @@ import { startRedis } from '../test/support/redis'
 import { SAMPLE_APP } from '../test/support/sampleApp'
 import { buildAll } from './build/build'
 import { serve } from './serve'
+import { dataFolder } from './servedApp'
 import { googleSettings, GoogleService, SAMPLE_ACCOUNT } from './standIns/google'
 
 const app = SAMPLE_APP
 const folder = 'dist/sample'
-/** Whoever tries this app is a tester. */
-const password = (process.env.DEV_OPTIONS_PASSWORD ||= 'apriti')
+process.env.DATA_DIR ||= dataFolder(app)
 
 Object.assign(process.env, googleSettings(await new GoogleService(SAMPLE_ACCOUNT).start()))
 const redis = findProgram('redis-server') ? await startRedis() : undefined
@@ -25,8 +25,6 @@ await serve({
   onStart() {
     if (!redis)
       console.log('"Parla alla cucina" needs the program redis-server, which is not on this machine')
-    console.log(
-      `Something goes wrong? Tap seven times on the version at the top. The password is ${password}`,
-    )
+    console.log('Something goes wrong? Tap on the version at the top')
   },
 })

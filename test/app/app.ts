@@ -1,15 +1,16 @@
-// A small app that shows and tests what the runtime does: all kinds of fields, a list, popups, and a screen that needs
-// scripts. The browser tests use it.
+// A small app that shows what the runtime does, each thing on a screen of its own. The browser tests use it, too.
 
 import { registerDocuments } from '../../runtime'
 import { copyToPhone, phoneDatabase } from '../../runtime/copies'
 import type { Application } from '../../runtime'
-import { registerDataClasses } from '../../app/data/register'
-import { describeApplication } from '../../app/describeApplication'
-import { registerDBVyk } from '../../app/tables/dbVyk'
-import { Banco } from './banco'
-import { Bottega } from './bottega'
-import { Comanda } from '../support/comanda'
+import { Calls } from './data/calls'
+import { CopiedShop, Kind } from './data/copies'
+import { CounterSheets } from './data/counter'
+import { CloudServices } from './data/services'
+import { Shop } from './data/shops'
+import { Person } from './data/signIn'
+import { bottega } from './data/tables'
+import { Sale, SaleLine } from './data/webApi'
 import { Basket } from './screens/basket'
 import { Counter } from './screens/counter'
 import { Fields } from './screens/fields'
@@ -23,35 +24,36 @@ import { Shell } from './screens/shell'
 import { Shops } from './screens/shops'
 import { Telephone } from './screens/telephone'
 import { Welcome } from './screens/welcome'
-import { Servizi } from './servizi'
 import { SampleSession } from './session'
-import { Genere, Insegna } from './tascabili'
-import { Telefono } from './telefono'
+
+const documents = [Calls, CloudServices, CopiedShop, CounterSheets, Kind, Person, Sale, SaleLine, Shop]
+const screens = [
+  Shell,
+  Welcome,
+  Fields,
+  Basket,
+  Shops,
+  People,
+  Pocket,
+  Rewards,
+  ItemDialog,
+  Scripts,
+  Services,
+  Counter,
+  Telephone,
+]
 
 export function register(application: Application): void {
   const { classes } = application
-  describeApplication(application)
-  registerDataClasses(application)
-  registerDocuments(application, [Banco, Bottega, Comanda, Genere, Insegna, Servizi, Telefono])
+  registerDocuments(application, documents)
   if (application.isOffline()) {
-    registerDBVyk(application, phoneDatabase())
+    class PhoneDatabase extends phoneDatabase() {
+      override schema = bottega
+    }
+    classes.register(bottega.name, PhoneDatabase)
+    application.databaseList = [bottega.name]
     copyToPhone(application)
   }
   classes.register('Session', SampleSession)
-  for (const screen of [
-    Shell,
-    Welcome,
-    Fields,
-    Basket,
-    Shops,
-    People,
-    Pocket,
-    Rewards,
-    ItemDialog,
-    Scripts,
-    Services,
-    Counter,
-    Telephone,
-  ])
-    classes.register(screen.designs.at(-1)?.name ?? '', screen)
+  for (const screen of screens) classes.register(screen.designs.at(-1)!.name, screen)
 }

@@ -1,52 +1,34 @@
-// The session of the sample app.
+// The session of the sample app: its look, its first screen, and who its user is.
 
 import type { ClientSettings } from '../../common/screens'
-import { parseObject } from '../../common/values'
-import { AppSession } from '../../app/session/appSession'
-import type { Claim } from '../../app/session/visitor'
-import { createStylePayload } from '../../app/style/payload'
-import { joinCloud, launcherOf, widgetSheets } from '../../runtime'
-import type { AppRequest, Session, StylePayload } from '../../runtime'
-import { Servizi } from './servizi'
+import { joinCloud, Session, widgetSheets } from '../../runtime'
+import type { AppRequest, StylePayload } from '../../runtime'
+import { CloudServices } from './data/services'
+import { identityOf } from './identity'
 import { sendScript } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { css } from './style'
 
-type Login = Pick<Claim, 'username' | 'loginKey'>
-const LOGIN = 'prova'
-const DAYS = 30
-
-/** For the next start, which may have no network. */
-export function rememberLogin(session: Session, login: Login): void {
-  session.setCookie(LOGIN, JSON.stringify(login), { exdays: DAYS })
-}
-
-function rememberedLogin({ cookies }: Session): Login {
-  return parseObject(cookies[LOGIN]) ?? {}
-}
-
-export class SampleSession extends AppSession {
+export class SampleSession extends Session {
   override initSession(): void {
-    super.initSession()
     this.feedback.enabled = true
   }
 
   override stylePayload(): StylePayload {
-    const payload = createStylePayload(this)
-    return { ...payload, css: payload.css + css, req: { ...payload.req, ...widgetSheets } }
+    return { css, req: widgetSheets }
   }
 
-  override openApp(): void {
+  override onStart(): unknown {
+    if (this.isServerSession()) return this.application.housekeeping?.(this)
     // Some tests serve the pages alone. There is no cloud then.
-    if (!this.runsLocally() || this.getParameter('syncServerUrl')) {
-      joinCloud(this, { launcher: launcherOf(this), ...rememberedLogin(this) })
-    }
-    this.show(Shell)
+    if (!this.runsLocally() || this.getParameter('syncServerUrl')) joinCloud(this, identityOf(this))
+    return this.show(Shell)
   }
 
+  /** Somebody comes back from the page on which he has agreed to something, or a page asks for a script. */
   override async onCommand({ query }: AppRequest): Promise<void> {
     if (query?.cmd === 'gauth') {
-      const { text } = await Servizi.compila(this, query.code ?? '', query.state ?? '')
+      const { text } = await CloudServices.fill(this, query.code ?? '', query.state ?? '')
       this.sendResponse(200, text)
     } else if (query) await sendScript(this, query.script)
   }

@@ -7,7 +7,7 @@ export const css = `
   flex-direction: column;
   background: #faf6ee;
   color: #2d2a26;
-  font: 16px/1.5 Montserrat, system-ui, sans-serif;
+  font: 16px/1.5 system-ui, sans-serif;
 }
 .frame h1, .dialog h2 { font-size: 1.5rem; font-weight: 700; margin: 0 0 .75rem; }
 .frame h2 { font-size: 1rem; font-weight: 600; margin: 1.75rem 0 .5rem; color: #7a6f60; }
@@ -52,6 +52,8 @@ export const css = `
 .line { display: flex; gap: .625rem; align-items: center; }
 .line input { flex: 1; min-width: 0; }
 .card .line p { flex: 1; margin: 0; }
+.line.wrapped { flex-wrap: wrap; }
+.line.wrapped input { flex: 1 1 8rem; }
 .card .answer { min-height: 1.5em; margin: 1rem 0 0; color: #2f5d50; font-weight: 600; }
 .frame input, .frame select, .frame textarea, .dialog input {
   box-sizing: border-box;
@@ -90,7 +92,7 @@ export const css = `
   border-radius: 1rem;
   background: #fff;
   color: #2d2a26;
-  font: 16px/1.5 Montserrat, system-ui, sans-serif;
+  font: 16px/1.5 system-ui, sans-serif;
 }
 .dialog input { width: 100%; margin-bottom: 1rem; }
 .dialog .line { justify-content: flex-end; }

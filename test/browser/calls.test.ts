@@ -2,16 +2,20 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { openSampleDatabase } from '../support/sampleShops'
+
+const SHOP = 'Pizzeria Bianchi'
 
 let hosts: TestHost[]
 let browser: Browser
 
 beforeAll(async () => {
-  const first = await startTestHost({ workers: 1, install: installTown })
+  const first = await startTestHost({ workers: 1 })
+  // Whoever comes before the shops sees none.
+  await (await openSampleDatabase(first.database.url)).end()
   const database = { ...first.database, drop: () => Promise.resolve() }
   hosts = [first, await startTestHost({ workers: 1, database })]
   // A played camera and microphone, which nobody has to allow.
@@ -23,16 +27,27 @@ afterAll(async () => {
   for (const host of hosts.toReversed()) await host.stop()
 })
 
-async function openPhone(host: TestHost, name: keyof typeof PASSWORDS): Promise<Page> {
+/** Each new name registers. */
+async function openPhone(host: TestHost, name: string, press = 'Registrati'): Promise<Page> {
   const context = await browser.newContext()
   onTestFinished(() => context.close())
   const page = await context.newPage()
   await page.goto(host.origin)
   await page.getByRole('button', { name: 'Telefono' }).click()
   await page.getByTitle('Nome utente').fill(name)
-  await page.getByTitle('Parola segreta').fill(PASSWORDS[name])
-  await page.getByRole('button', { name: 'Entra', exact: true }).click()
-  await page.getByText(name === 'gino' ? 'I clienti ti possono chiamare' : 'Chi vuoi chiamare?').waitFor()
+  await page.getByTitle('Parola segreta').fill(`password of ${name}`)
+  await page.getByRole('button', { name: press, exact: true }).click()
+  await page.getByText('Chi vuoi chiamare?').waitFor()
+  return page
+}
+
+async function serve(page: Page): Promise<Page> {
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: SHOP })
+    .getByRole('button', { name: 'Rispondo io' })
+    .click()
+  await page.getByText(`${SHOP}: i clienti ti possono chiamare`).waitFor()
   return page
 }
 
@@ -51,11 +66,11 @@ async function expectPictures(...pages: Page[]): Promise<void> {
 
 test('a customer and a shop on two hosts see each other, until one closes the page', async () => {
   const [customer, shop, till] = [
-    await openPhone(hosts[0]!, 'ada'),
-    await openPhone(hosts[1]!, 'gino'),
-    await openPhone(hosts[0]!, 'gino'),
+    await openPhone(hosts[0]!, 'carla'),
+    await serve(await openPhone(hosts[1]!, 'gino')),
+    await serve(await openPhone(hosts[0]!, 'gino', 'Entra')),
   ]
-  await customer.getByRole('button', { name: 'Da Gino' }).click()
+  await customer.getByRole('button', { name: SHOP }).click()
   await till.getByText('Un cliente ti chiama').waitFor()
   await shop.getByRole('button', { name: 'Rispondi' }).click()
   // The shop's other phone stops ringing.

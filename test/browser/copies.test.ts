@@ -1,13 +1,12 @@
 // A phone that works on without a network: what its user changes there arrives later, once, and he is told what others did.
 
-import pg from 'pg'
+import type pg from 'pg'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { LAUNCHER } from '../../app/served/town/tenant'
-import { installTown, logIn } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { logIn, openSampleDatabase } from '../support/sampleShops'
 
 /** Milliseconds after which a press no longer counts as the second half of a double one. */
 const PAUSE = 1000
@@ -17,9 +16,8 @@ let browser: Browser
 let sql: pg.Client
 
 beforeAll(async () => {
-  server = await startTestHost({ install: installTown, environment: { LAUNCHER_ID: LAUNCHER } })
-  sql = new pg.Client(server.database.url)
-  await sql.connect()
+  server = await startTestHost()
+  sql = await openSampleDatabase(server.database.url)
   browser = await launchBrowser()
 })
 
@@ -76,20 +74,20 @@ test('whoever signs out without a network takes his changes out of sight, and fi
   expect(await page.evaluate(async () => (await fetch('/client/ionic/ionicons.woff2')).ok)).toBe(true)
   // The database works beside the page, also now.
   expect(page.workers()).toHaveLength(1)
-  await rename(page, 'Al Mulino Vecchio', 'Al Mulino Bianco')
+  await rename(page, 'Bar Bianchi', 'Bar Azzurro')
   await press(page, 'Esci', () => page.getByText('Le tue modifiche ti aspettano.').isVisible())
-  await page.getByRole('button', { name: 'Al Mulino Vecchio' }).waitFor()
-  expect(await page.getByText('Al Mulino Bianco').count()).toBe(0)
+  await page.getByRole('button', { name: 'Bar Bianchi' }).waitFor()
+  expect(await page.getByText('Bar Azzurro').count()).toBe(0)
   await page.getByText('Senza rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor()
 
   await context.setOffline(false)
   await page.getByText('In rete.').waitFor()
   await logIn(page)
-  await page.getByRole('button', { name: 'Al Mulino Bianco' }).waitFor()
+  await page.getByRole('button', { name: 'Bar Azzurro' }).waitFor()
   const isStored = async (): Promise<number | null> =>
-    (await sql.query(`select from "Negozio" where "Nome" = 'Al Mulino Bianco'`)).rowCount
+    (await sql.query(`select from shop where title = 'Bar Azzurro'`)).rowCount
   await expect.poll(isStored).toBe(1)
-  await sql.query(`update "Negozio" set "Nome" = 'Al Mulino Vecchio' where "Nome" = 'Al Mulino Bianco'`)
+  await sql.query(`update shop set title = 'Bar Bianchi' where title = 'Bar Azzurro'`)
   await context.close()
 })
 
@@ -100,16 +98,16 @@ test('shops are read and renamed without a network, and all of it arrives once t
   let page = await openPocket(phone)
   await openWithoutNetwork(phone, page)
   await page.locator('.list li').nth(19).waitFor()
-  await rename(page, 'Al Mulino Vecchio', 'Al Mulino Nuovo')
-  await rename(page, 'Bar Centrale', 'Bar Stazione')
+  await rename(page, 'Bar Bianchi', 'Bar Antico')
+  await rename(page, 'Bar Conti', 'Bar Stazione')
   // There is such a shop, but the phone doesn't ask.
-  await rename(page, 'Burger Borgo', 'Forno Antico')
+  await rename(page, 'Bar Neri', 'Fioreria Rossi')
   await page.getByText('3 modifiche aspettano la rete.').waitFor()
   await page.close()
 
   const inTown = await openPocket(other)
-  await rename(inTown, 'Bar Centrale', 'Bar Sport')
-  await rename(inTown, 'Crema e Cacao', 'Crema e Nocciola')
+  await rename(inTown, 'Bar Conti', 'Bar Sport')
+  await rename(inTown, 'Fioreria Conti', 'Fioreria Margherita')
 
   page = await phone.newPage()
   await page.goto(server.origin)
@@ -118,16 +116,13 @@ test('shops are read and renamed without a network, and all of it arrives once t
   await phone.setOffline(false)
   await page.getByText('In rete. Tutti i negozi sono in tasca.', { exact: true }).waitFor()
   await page
-    .getByText('«Forno Antico» non è stato salvato: C’è già un negozio di nome Forno Antico')
+    .getByText('«Fioreria Rossi» non è stato salvato: C’è già un negozio di nome Fioreria Rossi')
     .waitFor()
   await page.getByText('Mentre scrivevi «Bar Stazione», altri avevano scritto «Bar Sport».').waitFor()
-  const names = ['Al Mulino Nuovo', 'Bar Stazione', 'Burger Borgo', 'Crema e Nocciola', 'Forno Antico']
+  const names = ['Bar Antico', 'Bar Neri', 'Bar Stazione', 'Fioreria Margherita', 'Fioreria Rossi']
   for (const view of [page, inTown])
     for (const name of names) await view.getByRole('button', { name, exact: true }).waitFor()
-  const asked = [[...names, 'Bar Sport', 'Bar Centrale', 'Crema e Cacao']]
-  const { rows } = await sql.query<{ Nome: string }>(
-    'select "Nome" from "Negozio" where "Nome" = any($1)',
-    asked,
-  )
-  expect(rows.map(({ Nome }) => Nome).toSorted()).toEqual(names)
+  const asked = [[...names, 'Bar Sport', 'Bar Conti', 'Fioreria Conti']]
+  const { rows } = await sql.query<{ title: string }>('select title from shop where title = any($1)', asked)
+  expect(rows.map(({ title }) => title).toSorted()).toEqual(names)
 })

@@ -2,8 +2,6 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { LAUNCHER } from '../../app/served/town/tenant'
-import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
@@ -11,7 +9,7 @@ import type { TestHost } from '../support/host'
 let server: TestHost
 let browser: Browser
 beforeAll(async () => {
-  server = await startTestHost({ install: installTown, environment: { LAUNCHER_ID: LAUNCHER } })
+  server = await startTestHost()
   browser = await launchBrowser()
 })
 afterAll(async () => {

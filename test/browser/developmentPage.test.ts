@@ -50,7 +50,7 @@ test('runs the code and the events that the development server sends', async () 
 })
 
 test('other builds hold no page that runs sent code or loads itself again, and no lines of the sources', async () => {
-  const folder = await sharedBuild({ app: SAMPLE_APP })
+  const folder = await sharedBuild({ app: 'app' })
   const files = await readdir(publicFolder({ folder }), { recursive: true })
   expect(files.filter((file) => /development|preview\.|gallery/.test(file))).toEqual([])
   for (const page of ['public/index.html', 'public/client/index.html', 'pages/first-md.html'])

@@ -1,40 +1,36 @@
 // A tester tells from his phone what has gone wrong, and the town's owner reads it.
 
+import type pg from 'pg'
 import { devices } from 'playwright-core'
 import type { Browser } from 'playwright-core'
-import pg from 'pg'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { FS } from '../../runtime/fs/fs'
 import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import type { Session } from '../../runtime/session/session'
 import { findSession, readTrace } from '../../runtime/trace/reading'
-import { LAUNCHER } from '../../app/served/town/tenant'
-import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 import { PATIENCE } from '../support/patience'
-
-const PASSWORD = 'apriti'
+import { openSampleDatabase } from '../support/sampleShops'
 
 let server: TestHost
 let browser: Browser
+let sql: pg.Client
 
 beforeAll(async () => {
-  const environment = { LAUNCHER_ID: LAUNCHER, DEV_OPTIONS_PASSWORD: PASSWORD }
-  server = await startTestHost({ install: installTown, environment })
+  server = await startTestHost()
+  sql = await openSampleDatabase(server.database.url)
   browser = await launchBrowser()
 })
 afterAll(async () => {
   await browser.close()
+  await sql.end()
   await server.stop()
 })
 
 async function readTickets(): Promise<Record<string, unknown>[]> {
-  const sql = new pg.Client(server.database.url)
-  await sql.connect()
   const { rows } = await sql.query('select * from z_issues order by creationdate desc')
-  await sql.end()
   return rows as Record<string, unknown>[]
 }
 
@@ -50,11 +46,7 @@ test.each(['/', '/BE'])(
     await tap('Consegna')
     const secret = page.locator('main input[type=password]')
     await secret.fill('segreta')
-    for (let times = 0; times < 7; times++) await page.locator('.version').tap()
-    await page.getByPlaceholder('Password').fill(PASSWORD)
-    await tap('Conferma')
-    await tap('Attiva betatester')
-    await tap('Conferma')
+    await page.locator('.version').tap()
     await page.getByPlaceholder('Il tuo nome').fill('Ada')
     await page.getByPlaceholder('Il tuo feedback').fill('Non va')
     // Whoever has second thoughts about his address leaves half of it there.

@@ -2,18 +2,16 @@
 // and the database failing.
 
 import { readdir, readFile } from 'node:fs/promises'
-import pg from 'pg'
+import type pg from 'pg'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { startTemporaryPostgres } from '../../tools/database/embeddedPostgres'
-import { SHOPS } from '../../app/served/town/shops'
-import { LAUNCHER } from '../../app/served/town/tenant'
-import { installTown, logIn } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 import { startRelay } from '../support/relay'
 import type { Relay } from '../support/relay'
+import { logIn, openSampleDatabase } from '../support/sampleShops'
 
 const CUTS = 20
 
@@ -28,11 +26,9 @@ beforeAll(async () => {
   const postgres = await startTemporaryPostgres()
   server = await startTestHost({
     database: { url: postgres.url, drop: () => postgres.stop() },
-    install: installTown,
-    environment: { LAUNCHER_ID: LAUNCHER, PUBLIC_URL: `http://127.0.0.1:${relay.port}` },
+    environment: { PUBLIC_URL: `http://127.0.0.1:${relay.port}` },
   })
-  sql = new pg.Client(postgres.url)
-  await sql.connect()
+  sql = await openSampleDatabase(postgres.url)
   browser = await launchBrowser()
 })
 
@@ -60,7 +56,7 @@ async function rename(page: Page, name: string): Promise<void> {
 }
 
 async function stored(name: string): Promise<Record<string, unknown>[]> {
-  return (await sql.query('select "Nome", "NomeBreve" from "Negozio" where "Nome" = $1', [name])).rows
+  return (await sql.query('select title, sign from shop where title = $1', [name])).rows
 }
 
 test('the shops come page by page, each once, also when one is inserted meanwhile', async () => {
@@ -68,16 +64,16 @@ test('the shops come page by page, each once, also when one is inserted meanwhil
   const rows = page.locator('.list li')
   expect(await rows.count()).toBe(20)
   await sql.query(
-    `insert into "Negozio" ("Codice", "IDApp", "Nome", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
-     select gen_random_uuid(), "IDApp", 'Alimentari Aldo', "IDCategoria", now(), false, true from "Negozio" limit 1`,
+    `insert into shop (id, title, kind, town) values (gen_random_uuid(), 'Alimentari Aldo', 'Bar', 'Borgo')`,
   )
   for (const count of [40, 45]) {
     await rows.last().scrollIntoViewIfNeeded()
     await expect.poll(() => rows.count()).toBe(count)
   }
-  expect(await rows.locator('button').allInnerTexts()).toEqual(
-    SHOPS.map(({ name }) => name).sort(new Intl.Collator('it').compare),
+  const { rows: shops } = await sql.query(
+    `select title from shop where title <> 'Alimentari Aldo' order by title`,
   )
+  expect(await rows.locator('button').allInnerTexts()).toEqual(shops.map(({ title }) => title as string))
 })
 
 test('a chosen file reaches the session in the page, and the cloud where an operation takes it', async () => {
@@ -96,7 +92,7 @@ test.each([
 ])(
   'a change is stored by those who may, and a refusal tells its reason: the app runs %s',
   async (_place, path) => {
-    await sql.query(`delete from "Negozio" where "Nome" like 'Bottega %'`)
+    await sql.query(`delete from shop where title like 'Bottega %'`)
     const page = await openShops(path)
     await rename(page, 'Bottega abusiva')
     await page.getByText('allows remote calls').waitFor()
@@ -106,15 +102,14 @@ test.each([
     await rename(page, 'Bottega Verdi')
     await page.getByText('Salvato: Bottega Verdi').waitFor()
     await page.locator('.list li', { hasText: 'BOTTEGA VERD' }).waitFor()
-    expect(await stored('Bottega Verdi')).toEqual([{ Nome: 'Bottega Verdi', NomeBreve: 'BOTTEGA VERD' }])
+    expect(await stored('Bottega Verdi')).toEqual([{ title: 'Bottega Verdi', sign: 'BOTTEGA VERD' }])
 
-    await rename(page, 'Forno Antico')
-    await page.getByText('C’è già un negozio di nome Forno Antico').waitFor()
+    await rename(page, 'Pizzeria Rossi')
+    await page.getByText('C’è già un negozio di nome Pizzeria Rossi').waitFor()
     expect(await stored('Bottega Verdi')).toHaveLength(1)
 
     await rename(page, '')
-    // The phone's page refuses by itself, the cloud in its own words.
-    await page.getByText(/Nome non può essere vuoto|Un negozio ha bisogno di un nome/).waitFor()
+    await page.getByText('Un negozio ha bisogno di un nome').waitFor()
   },
 )
 
@@ -128,7 +123,7 @@ test('a connection that breaks during a save loses nothing and leaves nothing ha
     await new Promise((resolve) => setTimeout(resolve, Math.random() * 40))
     relay.cut()
     await page.getByText(`Salvato: ${name}`, { exact: true }).waitFor()
-    expect(await stored(name)).toEqual([{ Nome: name, NomeBreve: name.toUpperCase() }])
+    expect(await stored(name)).toEqual([{ title: name, sign: name.toUpperCase() }])
   }
   const open = `select state from pg_stat_activity where state like 'idle in transaction%'`
   await expect.poll(async () => (await sql.query(open)).rowCount).toBe(0)

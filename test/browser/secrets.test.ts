@@ -52,8 +52,8 @@ function recordTraffic(page: Page, traffic: string[]): void {
 }
 
 const APPS = [
-  { name: 'the sample app', app: undefined, open: openSampleApp },
-  { name: 'the app', app: 'app', open: openHome },
+  { name: 'the sample app', app: undefined, install: undefined, open: openSampleApp },
+  { name: 'the app', app: 'app', install: plantKeys, open: openHome },
 ]
 
 async function openSampleApp(page: Page, address: string): Promise<void> {
@@ -61,38 +61,41 @@ async function openSampleApp(page: Page, address: string): Promise<void> {
   await page.getByText('Buongiorno!').waitFor()
 }
 
-test.each(APPS)('planted keys reach no page, no public file and no log of $name', async ({ app, open }) => {
-  const written = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
-  const server = await startTestHost({
-    workers: 1,
-    app,
-    install: plantKeys,
-    environment: {
-      LAUNCHER_ID: LAUNCHER,
-      MAPS_KEY: 'public-key',
-      ...Object.fromEntries(KEYS.map((name) => [name, `${PLANTED}-${name}`])),
-      FCM_KEY: JSON.stringify({
-        project_id: 'town',
-        client_email: 'push@town.test',
-        private_key: `${PLANTED}-FCM_KEY`,
-        token_uri: 'https://token.test',
-      }),
-    },
-  })
-  onTestFinished(() => server.stop())
-  const browser = await launchBrowser()
-  onTestFinished(() => browser.close())
-  const traffic: string[] = []
-  for (const address of ['/', '/BE']) {
-    const page = await browser.newPage({ locale: 'it-IT' })
-    recordTraffic(page, traffic)
-    await open(page, server.origin + address)
-  }
-  await expect.poll(() => traffic.length).toBeGreaterThan(10)
-  await expect.poll(() => traffic.join('\n')).toContain('public-key')
-  expect(traffic.filter((text) => text.includes(PLANTED))).toEqual([])
-  expect(JSON.stringify(written.map(({ mock }) => mock.calls))).not.toContain(PLANTED)
-  const files = await readdir(server.appFolder, { recursive: true, withFileTypes: true })
-  for (const file of files.filter((entry) => entry.isFile()))
-    expect(await readFile(join(file.parentPath, file.name), 'utf8'), file.name).not.toContain(PLANTED)
-})
+test.each(APPS)(
+  'planted keys reach no page, no public file and no log of $name',
+  async ({ app, install, open }) => {
+    const written = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
+    const server = await startTestHost({
+      workers: 1,
+      app,
+      install,
+      environment: {
+        LAUNCHER_ID: LAUNCHER,
+        MAPS_KEY: 'public-key',
+        ...Object.fromEntries(KEYS.map((name) => [name, `${PLANTED}-${name}`])),
+        FCM_KEY: JSON.stringify({
+          project_id: 'town',
+          client_email: 'push@town.test',
+          private_key: `${PLANTED}-FCM_KEY`,
+          token_uri: 'https://token.test',
+        }),
+      },
+    })
+    onTestFinished(() => server.stop())
+    const browser = await launchBrowser()
+    onTestFinished(() => browser.close())
+    const traffic: string[] = []
+    for (const address of ['/', '/BE']) {
+      const page = await browser.newPage({ locale: 'it-IT' })
+      recordTraffic(page, traffic)
+      await open(page, server.origin + address)
+    }
+    await expect.poll(() => traffic.length).toBeGreaterThan(10)
+    await expect.poll(() => traffic.join('\n')).toContain('public-key')
+    expect(traffic.filter((text) => text.includes(PLANTED))).toEqual([])
+    expect(JSON.stringify(written.map(({ mock }) => mock.calls))).not.toContain(PLANTED)
+    const files = await readdir(server.appFolder, { recursive: true, withFileTypes: true })
+    for (const file of files.filter((entry) => entry.isFile()))
+      expect(await readFile(join(file.parentPath, file.name), 'utf8'), file.name).not.toContain(PLANTED)
+  },
+)

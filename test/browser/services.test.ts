@@ -7,8 +7,6 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { googleSettings, GoogleService, SAMPLE_ACCOUNT } from '../../tools/standIns/google'
 import { CONNECTOR_KEY_FILE, prepareStore, SAMPLE_CONNECTOR } from '../../tools/sampleConnector'
-import { LAUNCHER } from '../../app/served/town/tenant'
-import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
@@ -30,10 +28,8 @@ beforeAll(async () => {
   google = await new GoogleService(SAMPLE_ACCOUNT).start()
   redis = await startRedis()
   server = await startTestHost({
-    install: installTown,
     environment: {
       ...googleSettings(google),
-      LAUNCHER_ID: LAUNCHER,
       CONNECTOR_KEYS: `${SAMPLE_CONNECTOR}:${CONNECTOR_KEY}`,
     },
   })

@@ -2,7 +2,6 @@
 
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { newWindow, openDevelopmentPage } from '../support/developmentPage'
 import { startTestHost } from '../support/host'
@@ -12,7 +11,7 @@ let server: TestHost
 let browser: Browser
 
 beforeAll(async () => {
-  server = await startTestHost({ development: true, install: installTown, workers: 1 })
+  server = await startTestHost({ development: true, workers: 1 })
   browser = await launchBrowser()
 })
 afterAll(async () => {

@@ -1,6 +1,5 @@
 // The invented town in a test's own database.
 
-import type { Page } from 'playwright-core'
 import { definition } from '../../app/tables/definition'
 import { installDatabase } from '../../tools/database/installDatabase'
 import { fillTown } from '../../app/served/town/town'
@@ -12,12 +11,4 @@ export const PASSWORDS = { ada: 'Ada-1234', gino: 'Gino-123' }
 export async function installTown(databaseUrl: string): Promise<void> {
   await installDatabase(databaseUrl, definition)
   await fillTown(databaseUrl, { passwords: PASSWORDS, cipherKey: CIPHER_KEY })
-}
-
-/** Signs Ada in, on a screen of the sample app. */
-export async function logIn(page: Page): Promise<void> {
-  await page.getByTitle('Nome utente').fill('ada')
-  await page.getByTitle('Parola segreta').fill(PASSWORDS.ada)
-  await page.getByRole('button', { name: 'Entra', exact: true }).click()
-  await page.getByText('Benvenuto!').waitFor()
 }

@@ -8,7 +8,7 @@ import { gauge, signaturePad } from '../../../runtime/view/sets/drawn'
 import { htmlEditor } from '../../../runtime/view/sets/editors'
 import { dropZone } from '../../../runtime/view/sets/files'
 import { listSorter } from '../../../runtime/view/sets/lists'
-import { Banco } from '../banco'
+import { CounterSheets } from '../data/counter'
 
 const sheet = (title: string) => box({ tag: 'h2', text: title })
 const column = (name: string, datatype: 'vc' | 'i' = 'vc') => ({ name, datatype, pk: name === 'Codice' })
@@ -81,13 +81,13 @@ export class Counter extends screenOf('Counter', {
       this.signature = await pad.toDataUrl()
     }
     drop.onUpload = async (files) => {
-      for (const file of files) this.addPicture(await Banco.conserva(this.app, file))
+      for (const file of files) this.addPicture(await CounterSheets.keep(this.app, file))
     }
     save.onClick = () => this.save()
   }
 
   override async onLoad(): Promise<void> {
-    const sheets = await Banco.leggi(this.app)
+    const sheets = await CounterSheets.read(this.app)
     const read = <T>(name: string, usual: T): T => (sheets[name] ? (JSON.parse(sheets[name]) as T) : usual)
     const takings = read('incassi', TAKINGS)
     for (const row of read('turni', SHIFTS)) this.shifts.insert(recordOf(this.shifts, row))
@@ -145,7 +145,7 @@ export class Counter extends screenOf('Counter', {
       firma: this.signature,
     }
     for (const [name, rows] of Object.entries(sheets))
-      await Banco.scrivi(this.app, name, JSON.stringify(rows))
+      await CounterSheets.write(this.app, name, JSON.stringify(rows))
     answer.innerText = 'Salvato'
   }
 }

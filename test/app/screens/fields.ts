@@ -1,8 +1,8 @@
 // All kinds of fields, and below them the values that the application side has.
 
 import { box, screenOf } from '../../../runtime'
-import type { Input } from '../../../runtime/view/widgets'
-import { Bottega } from '../bottega'
+import type { ElementOf } from '../../../runtime'
+import { CloudServices } from '../data/services'
 import { field } from './field'
 
 const shops = [
@@ -83,13 +83,13 @@ export class Fields extends screenOf('Fields', {
     form.customer.input.onInput = update
     form.photo.input.onUpload = async ([photo]) => {
       if (!photo) return
-      const bytes = await Bottega.pesa(this.app, photo)
+      const bytes = await CloudServices.weigh(this.app, photo)
       form.photo.caption.innerText = `Arrivata: ${photo.originalName}, ${bytes} byte`
     }
   }
 }
 
-function knownText({ type, value, checked }: Input): string {
+function knownText({ type, value, checked }: ElementOf<typeof field>['input']): string {
   if (type === 'checkbox' || type === 'radio') return checked ? 'sì' : 'no'
   if (type === 'password') return `${String(value ?? '').length} caratteri`
   return value === null || value === undefined || value === '' ? '—' : String(value)

@@ -1,23 +1,15 @@
 // Shops that the phone has with it. They can be read and renamed in a lift, and the changes leave when there is a network
 // again. What has become of them is said then.
 
-import {
-  box,
-  claimIdentity,
-  Collection,
-  dataMapLists,
-  launcherOf,
-  plainButton,
-  screenOf,
-} from '../../../runtime'
+import { box, Collection, dataMapLists, plainButton, screenOf } from '../../../runtime'
 import { copiesOf } from '../../../runtime/copies'
 import type { Notice } from '../../../runtime/copies'
-import { rememberLogin } from '../session'
-import { Genere, Insegna } from '../tascabili'
-import { chosenShop, enter, loginLine, saveShop } from './renaming'
+import { CopiedShop, Kind } from '../data/copies'
+import { identityOf, remember } from '../identity'
+import { chosenShop, saveShop } from './renaming'
+import { letSignIn, signInLine } from './signIn'
 
 const PAGE = 20
-const LANGUAGE = 'ITA'
 
 export class Pocket extends screenOf('Pocket', {
   card: box({
@@ -26,7 +18,7 @@ export class Pocket extends screenOf('Pocket', {
     children: {
       heading: box({ tag: 'h1', text: 'In tasca' }),
       state: box({ tag: 'p', className: 'hint' }),
-      login: loginLine(),
+      signIn: signInLine(),
       leave: plainButton({ text: 'Esci' }),
       notices: box({
         tag: 'ul',
@@ -59,32 +51,32 @@ export class Pocket extends screenOf('Pocket', {
     },
   }),
 }) {
-  private shops!: Collection<Insegna>
+  private shops!: Collection<CopiedShop>
   private readonly kinds = new Map<string, string>()
 
   override onBuild(): void {
-    const { list, notices, current, leave, login } = this.card
+    const { list, notices, current, leave } = this.card
     notices.removeChild(notices.row)
-    const shops = new Collection<Insegna>(this, {
+    const shops = new Collection<CopiedShop>(this, {
       name: 'shops',
       pageSize: PAGE,
       dataPageSize: PAGE,
       dataPagingMode: dataMapLists.dataPagingModes.keyset,
-      orderBy: 'Nome',
+      orderBy: 'title',
     })
     this.shops = this.addPart(shops)
-    shops.setRowClass(Insegna)
+    shops.setRowClass(CopiedShop)
     shops.onBind = () => {
       shops.template = list.row
-      shops.linkElementToColumn('Nome', list.row.title)
-      shops.linkElementToColumn('Nome', current.title)
+      shops.linkElementToColumn('title', list.row.title)
+      shops.linkElementToColumn('title', current.title)
     }
     shops.onRowComposition = (row, element: typeof list.row) => {
       element.title.onClick = () => (shops.position = row.position)
-      element.kind.innerText = this.kinds.get(row.IDCategoria ?? '') ?? ''
+      element.kind.innerText = this.kinds.get(row.kind ?? '') ?? ''
     }
     current.save.onClick = () => this.save()
-    login.enter.onClick = () => this.enter()
+    letSignIn(this.app, this.card, () => this.showSignIn())
     leave.onClick = () => this.leave()
   }
 
@@ -92,7 +84,7 @@ export class Pocket extends screenOf('Pocket', {
     const { sync } = this.app
     copiesOf(this.app).onChange = () => this.renew()
     sync!.onConnectionStatusChange = () => this.tellState()
-    this.showLogin()
+    this.showSignIn()
     await this.tellState()
     await this.renew()
   }
@@ -103,10 +95,7 @@ export class Pocket extends screenOf('Pocket', {
   }
 
   private async renew(): Promise<void> {
-    for (const { IDCategoriaNegozio, Titolo } of await Genere.loadCollection(this.app, {
-      IDLingua: LANGUAGE,
-    }))
-      this.kinds.set(IDCategoriaNegozio!, Titolo!)
+    for (const { id, title } of await Kind.loadCollection(this.app, {})) this.kinds.set(id!, title!)
     await this.renewShops()
     await this.tellState()
     await this.tellNotices()
@@ -116,9 +105,9 @@ export class Pocket extends screenOf('Pocket', {
   private async renewShops(): Promise<void> {
     const { shops } = this
     if (shops.isModified()) return
-    const chosen = shops.row?.Codice
+    const chosen = shops.row?.id
     await shops.load({ reload: true })
-    const row = shops.rows.find((shop) => shop?.Codice === chosen)
+    const row = shops.rows.find((shop) => shop?.id === chosen)
     if (row) shops.position = row.position
   }
 
@@ -155,18 +144,11 @@ export class Pocket extends screenOf('Pocket', {
     }
   }
 
-  private showLogin(): void {
-    const { login, leave } = this.card
-    leave.visible = this.app.sync!.connectOptions.username !== undefined
-    login.visible = !leave.visible
-    login.password.value = ''
-  }
-
-  private async enter(): Promise<void> {
-    const login = await enter(this.app, this.card)
-    if (!login) return
-    rememberLogin(this.app, login)
-    this.showLogin()
+  private showSignIn(): void {
+    const { signIn, leave } = this.card
+    leave.visible = identityOf(this.app).login !== undefined
+    signIn.visible = !leave.visible
+    signIn.password.value = ''
   }
 
   private async leave(): Promise<void> {
@@ -174,10 +156,9 @@ export class Pocket extends screenOf('Pocket', {
     const sync = this.app.sync!
     // The cloud knows the present connection as his.
     sync.enabled = false
-    rememberLogin(this.app, {})
-    claimIdentity(this.app, { launcher: launcherOf(this.app) })
+    remember(this.app, {})
     sync.enabled = true
-    this.showLogin()
+    this.showSignIn()
     this.card.answer.innerText = waiting > 0 ? 'Arrivederci! Le tue modifiche ti aspettano.' : 'Arrivederci!'
     await this.renew()
   }
@@ -191,8 +172,8 @@ export class Pocket extends screenOf('Pocket', {
 }
 
 function textOf({ refused, meanwhile, documents }: Notice): string {
-  const names = (documents as readonly Insegna[]).map(({ Nome }) => `«${Nome}»`).join(', ')
+  const names = (documents as readonly CopiedShop[]).map(({ title }) => `«${title}»`).join(', ')
   if (refused !== undefined) return `${names} non è stato salvato: ${refused}`
-  const others = Object.values(meanwhile).map(({ Nome }) => `«${String(Nome)}»`)
+  const others = Object.values(meanwhile).map(({ title }) => `«${String(title)}»`)
   return `Mentre scrivevi ${names}, altri avevano scritto ${others.join(', ')}.`
 }

@@ -1,8 +1,9 @@
-// A list from the database. It grows while the user scrolls. A change in a row and a change above the list reach the
-// same record.
+// A list from the phone's own database. It grows while the user scrolls. A change in a row and a change above the list reach
+// the same record.
 
-import { dbVyk } from '../../../app/tables/dbVyk'
-import { box, DataMap, field, plainButton, plainInput, screenOf, table } from '../../../runtime'
+import { box, columnsIn, DataMap, plainButton, plainInput, screenOf, source, tableOf } from '../../../runtime'
+import type { Database } from '../../../runtime'
+import { bottega, prize } from '../data/tables'
 
 const COUNT = 45
 
@@ -45,10 +46,10 @@ export class Rewards extends screenOf('Rewards', {
     this.rewards = rewards
     rewards.onBind = () => {
       rewards.template = list.row
-      rewards.linkElementToColumn('Immagine', list.row.title)
-      rewards.linkElementToColumn('Punti', list.row.points)
-      rewards.linkElementToColumn('Immagine', current.title)
-      rewards.linkElementToColumn('Punti', current.points)
+      rewards.linkElementToColumn('title', list.row.title)
+      rewards.linkElementToColumn('points', list.row.points)
+      rewards.linkElementToColumn('title', current.title)
+      rewards.linkElementToColumn('points', current.points)
     }
     rewards.onRowComposition = (row, element: typeof list.row) => {
       element.title.onClick = () => (rewards.position = row.position)
@@ -57,36 +58,28 @@ export class Rewards extends screenOf('Rewards', {
   }
 
   private addMap(name: string): DataMap {
-    const rewards = this.addPart(new DataMap(this, { name, pageSize: 20, orderBy: 'Punti, Immagine' }))
-    const names = ['Codice', 'Immagine', 'Punti', 'DataDa', 'DataA', 'IDApp']
+    const rewards = this.addPart(new DataMap(this, { name, pageSize: 20, orderBy: 'points, title' }))
     rewards.schema = {
       p: [
-        { name: 'Codice', datatype: 'id', maxlength: 36, pk: true, unbound: false },
-        { name: 'Immagine', datatype: 'vc', unbound: false },
-        { name: 'Punti', datatype: 'i', unbound: false },
-        { name: 'DataDa', datatype: 'dt', default: 'now', unbound: false },
-        { name: 'DataA', datatype: 'dt', default: 'now', unbound: false },
-        { name: 'IDApp', datatype: 'vc', default: 'test', unbound: false },
+        { name: 'id', datatype: 'id', maxlength: 36, pk: true, unbound: false },
+        { name: 'title', datatype: 'vc', unbound: false },
+        { name: 'points', datatype: 'i', unbound: false },
       ],
     }
-    rewards.query = {
-      type: 's',
-      dm: 'DBVyk',
-      select: names.map((name) => field(name)),
-      from: [table('Premio')],
-    }
+    const prizes = source(prize)
+    rewards.query = { type: 's', dm: bottega.name, select: columnsIn(prizes), from: [tableOf(prizes)] }
     return rewards
   }
 
   override async onLoad(): Promise<void> {
     const { rewards } = this
     await rewards.load()
-    // Invented rows are only added to a phone's own database.
-    if (rewards.length > 0 || !this.app.runsLocally()) return
+    if (rewards.length > 0) return
     // No list shows them before they are stored. Otherwise it would be filled twice.
     const invented = this.addMap('invented')
-    for (let i = 1; i <= COUNT; i++) invented.insert({ Immagine: `Premio ${i}`, Punti: 10 * i })
-    await dbVyk(this.app).transaction(() => invented.save())
+    for (let i = 1; i <= COUNT; i++) invented.insert({ title: `Premio ${i}`, points: 10 * i })
+    const database = this.app.getDefaultInstance(bottega.name) as Database
+    await database.transaction(() => invented.save())
     await rewards.reload()
   }
 

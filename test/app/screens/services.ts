@@ -1,9 +1,9 @@
 // A button for each service of the cloud, and what it has made.
 
 import { box, image, link, plainButton, screenOf, toError } from '../../../runtime'
-import { Servizi } from '../servizi'
+import { CloudServices } from '../data/services'
 
-const NAMES = ['carta', 'foto', 'codice', 'messaggio', 'documento', 'posta', 'magazzino', 'diario'] as const
+const NAMES = ['receipt', 'photo', 'code', 'message', 'document', 'mail', 'stock', 'diary'] as const
 
 export class Services extends screenOf('Services', {
   card: box({
@@ -14,14 +14,14 @@ export class Services extends screenOf('Services', {
       buttons: box({
         className: 'services',
         children: {
-          carta: plainButton({ text: 'Stampa lo scontrino' }),
-          foto: plainButton({ text: 'Rimpicciolisci la foto' }),
-          codice: plainButton({ text: 'Fai un codice QR' }),
-          messaggio: plainButton({ text: 'Parla alla cucina' }),
-          documento: plainButton({ text: 'Compila un documento' }),
-          posta: plainButton({ text: 'Rispondi alla posta' }),
-          magazzino: plainButton({ text: 'Guarda in magazzino' }),
-          diario: plainButton({ text: 'Scrivi nel diario' }),
+          receipt: plainButton({ text: 'Stampa lo scontrino' }),
+          photo: plainButton({ text: 'Rimpicciolisci la foto' }),
+          code: plainButton({ text: 'Fai un codice QR' }),
+          message: plainButton({ text: 'Parla alla cucina' }),
+          document: plainButton({ text: 'Compila un documento' }),
+          mail: plainButton({ text: 'Rispondi alla posta' }),
+          stock: plainButton({ text: 'Guarda in magazzino' }),
+          diary: plainButton({ text: 'Scrivi nel diario' }),
         },
       }),
       outcome: box({ tag: 'p' }),
@@ -39,7 +39,7 @@ export class Services extends screenOf('Services', {
     file.visible = picture.visible = false
     outcome.innerText = 'Un momento…'
     try {
-      const result = await Servizi[name](this.app)
+      const result = await CloudServices[name](this.app)
       outcome.innerText = result.text
       if (result.address) Object.assign(file, { href: result.address, visible: true })
       if (result.picture) Object.assign(picture, { src: result.picture, visible: true })

@@ -1,8 +1,6 @@
 // The frame around all pages: a bar with a button for each page, and the chosen page.
 
 import { plainText } from '../../../common/texts'
-import { setNorbexParameters } from '../../../app/library/parametri'
-import { popupDevOpt } from '../../../app/screens/shared/developerOptions'
 import { box, plainButton, screenOf } from '../../../runtime'
 import type { View } from '../../../runtime'
 
@@ -57,10 +55,8 @@ export class Shell extends screenOf('Shell', {
 
   override onBuild(): void {
     const { version, pages } = this.frame.bar
-    const name = plainText(this.app.application.info.buildName ?? 'La Bottega')
-    setNorbexParameters(this.app, 'La Bottega', name)
-    version.innerText = name
-    version.onClick = () => this.letTest()
+    version.innerText = plainText(this.app.application.info.buildName ?? 'La Bottega')
+    version.onClick = () => this.app.feedback.newFeedback({ screenshot: { checked: true } })
     for (const name of pageNames) pages[name].onClick = () => this.open(name)
     // Only a phone has a cloud behind it.
     pages.Shops.visible =
@@ -69,16 +65,12 @@ export class Shell extends screenOf('Shell', {
       pages.Telephone.visible =
         this.app.sync?.isClientProxy() ?? false
     pages.Pocket.visible = pages.Shops.visible && this.app.runsLocally()
+    // Its rows never leave the phone.
+    pages.Rewards.visible = this.app.runsLocally()
   }
 
   override onLoad(): void {
     this.open('Welcome')
-  }
-
-  /** Seven taps and a password open the form for testers. */
-  private async letTest(): Promise<void> {
-    if (await popupDevOpt(this.app, '', true))
-      this.app.feedback.newFeedback({ screenshot: { checked: true } })
   }
 
   private open(page: (typeof pageNames)[number]): void {

@@ -2,8 +2,9 @@
 // its shops.
 
 import { box, Collection, dataMapLists, plainButton, screenOf } from '../../../runtime'
-import { Bottega } from '../bottega'
-import { chosenShop, enter, loginLine, saveShop } from './renaming'
+import { Shop } from '../data/shops'
+import { chosenShop, saveShop } from './renaming'
+import { letSignIn, signInLine } from './signIn'
 
 const PAGE = 20
 
@@ -13,7 +14,7 @@ export class Shops extends screenOf('Shops', {
     className: 'card',
     children: {
       heading: box({ tag: 'h1', text: 'Negozi' }),
-      login: loginLine(),
+      signIn: signInLine(),
       hint: box({
         tag: 'p',
         className: 'hint',
@@ -37,30 +38,30 @@ export class Shops extends screenOf('Shops', {
     },
   }),
 }) {
-  private shops!: Collection<Bottega>
+  private shops!: Collection<Shop>
 
   override onBuild(): void {
-    const { list, current, login } = this.card
-    const shops = new Collection<Bottega>(this, {
+    const { list, current } = this.card
+    const shops = new Collection<Shop>(this, {
       name: 'shops',
       pageSize: PAGE,
       dataPageSize: PAGE,
       dataPagingMode: dataMapLists.dataPagingModes.keyset,
-      orderBy: 'Nome',
+      orderBy: 'title',
     })
     this.shops = this.addPart(shops)
-    shops.setRowClass(Bottega)
+    shops.setRowClass(Shop)
     shops.onBind = () => {
       shops.template = list.row
-      shops.linkElementToColumn('Nome', list.row.title)
-      shops.linkElementToColumn('NomeBreve', list.row.sign)
-      shops.linkElementToColumn('Nome', current.title)
+      shops.linkElementToColumn('title', list.row.title)
+      shops.linkElementToColumn('sign', list.row.sign)
+      shops.linkElementToColumn('title', current.title)
     }
     shops.onRowComposition = (row, element: typeof list.row) => {
       element.title.onClick = () => (shops.position = row.position)
     }
     current.save.onClick = () => this.save()
-    login.enter.onClick = () => enter(this.app, this.card)
+    letSignIn(this.app, this.card)
   }
 
   override async onLoad(): Promise<void> {

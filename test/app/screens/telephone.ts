@@ -1,10 +1,11 @@
-// A customer calls a shop, and they see each other. Each has a phone of his own.
+// Somebody calls a shop, and they see each other. Each has a phone of his own.
 
 import { box, plainButton, screenOf } from '../../../runtime'
 import { call } from '../../../runtime/view/sets/calls'
-import { Bottega } from '../bottega'
-import { Telefono } from '../telefono'
-import { enter, loginLine } from './renaming'
+import { Calls } from '../data/calls'
+import { Shop } from '../data/shops'
+import { identityOf } from '../identity'
+import { letSignIn, signInLine } from './signIn'
 
 const FAILURES: Readonly<Record<string, string>> = {
   'Nobody has answered': 'Nessuno risponde',
@@ -18,7 +19,7 @@ export class Telephone extends screenOf('Telephone', {
     className: 'card',
     children: {
       heading: box({ tag: 'h1', text: 'Telefono' }),
-      login: loginLine(),
+      signIn: signInLine(),
       answer: box({ tag: 'p', className: 'answer' }),
       call: call({ className: 'call talk quiet' }),
       buttons: box({
@@ -31,21 +32,31 @@ export class Telephone extends screenOf('Telephone', {
       shops: box({
         tag: 'ul',
         className: 'list',
-        children: { shop: box({ tag: 'li', children: { title: plainButton({ className: 'text' }) } }) },
+        children: {
+          shop: box({
+            tag: 'li',
+            children: {
+              title: plainButton({ className: 'text' }),
+              serve: plainButton({ text: 'Rispondo io' }),
+            },
+          }),
+        },
       }),
     },
   }),
 }) {
-  private isMerchant = false
+  /** The one for which the user answers. */
+  private ownShop: Shop | undefined
 
   override onBuild(): void {
-    const { call, buttons, login, shops } = this.card
+    const { call, buttons, shops } = this.card
     shops.removeChild(shops.shop)
-    login.enter.onClick = () => this.enter()
+    letSignIn(this.app, this.card, () => this.showShops())
     call.onIncomingCall = () => this.tell('Un cliente ti chiama', { isRinging: true })
     call.onStartCall = () => this.tell('In linea', { isTalking: true })
     call.onEndCall = () => this.tell('La chiamata è finita')
     call.onError = (text) => this.tell(FAILURES[text] ?? text)
+    // Also while he talks.
     call.onPassEnd = () => this.renewPass()
     buttons.take.onClick = () => {
       buttons.take.visible = false
@@ -58,7 +69,7 @@ export class Telephone extends screenOf('Telephone', {
   }
 
   override async onLoad(): Promise<void> {
-    await this.answerForShop()
+    if (identityOf(this.app).login) await this.showShops()
   }
 
   private tell(text: string, { isRinging = false, isTalking = false } = {}): void {
@@ -70,40 +81,35 @@ export class Telephone extends screenOf('Telephone', {
     shops.visible = !isRinging && !isTalking
   }
 
-  private async enter(): Promise<void> {
-    if (!(await enter(this.app, this.card))) return
-    this.card.login.visible = false
-    await this.answerForShop()
-    if (!this.isMerchant) await this.showShops()
-  }
-
-  private async answerForShop(): Promise<void> {
-    await this.renewPass()
-    if (this.isMerchant) this.tell('I clienti ti possono chiamare')
-  }
-
-  /** Also while he talks. */
-  private async renewPass(): Promise<void> {
-    const pass = await Telefono.rispondi(this.app)
-    this.isMerchant = pass !== null
-    if (pass !== null) this.card.call.pass = pass
-  }
-
   private async showShops(): Promise<void> {
-    const { shops } = this.card
-    for (const { Codice, Nome } of await Bottega.loadCollection(this.app, {}, { orderBy: 'Nome' })) {
+    const { shops, signIn } = this.card
+    signIn.visible = false
+    for (const shop of await Shop.loadCollection(this.app, {}, { orderBy: 'title' })) {
       const row = shops.shop.clone()
-      row.title.innerText = Nome ?? ''
-      row.title.onClick = () => this.call(Codice!, Nome!)
+      row.title.innerText = shop.title ?? ''
+      row.title.onClick = () => this.call(shop)
+      row.serve.onClick = () => this.serve(shop)
       shops.appendChild(row)
     }
     this.tell('Chi vuoi chiamare?')
   }
 
-  private async call(shop: string, name: string): Promise<void> {
+  private async call({ id, title }: Shop): Promise<void> {
     const { call } = this.card
-    Object.assign(call, { pass: await Telefono.chiama(this.app, shop), peerId: shop })
+    Object.assign(call, { pass: await Calls.call(this.app, id!), peerId: id })
     call.startCall()
-    this.tell(`Chiamo ${name}…`, { isTalking: true })
+    this.tell(`Chiamo ${title}…`, { isTalking: true })
+  }
+
+  private async serve(shop: Shop): Promise<void> {
+    this.ownShop = shop
+    const isAllowed = await this.renewPass()
+    this.tell(isAllowed ? `${shop.title}: i clienti ti possono chiamare` : 'Non è un negozio della tua città')
+  }
+
+  private async renewPass(): Promise<boolean> {
+    const pass = this.ownShop && (await Calls.answer(this.app, this.ownShop.id!))
+    if (pass) this.card.call.pass = pass
+    return Boolean(pass)
   }
 }

@@ -1,19 +1,16 @@
 // The services of the cloud at work. Each operation shows how its code is written.
 
-import { moveFiles } from '../../app/library/files'
-import { readText } from '../../app/library/sent'
-import { generateUID36 } from '../../common/ids'
-import { as, cloudPart, fn, set, source, tableOf, value } from '../../runtime'
-import type { Database, File, Session } from '../../runtime'
-import { createQRCode, GAC, GM, Gmail, HTMLConverter, Pubsub, RemoteFS } from '../../runtime/cloud'
-import { SAMPLE_ACCOUNT } from '../../tools/standIns/google'
-import { nota } from './diario'
-import { articolo } from './magazzino'
-import { Servizi } from './servizi'
-import type { Result } from './servizi'
+import { generateUID36 } from '../../../common/ids'
+import { plainText } from '../../../common/texts'
+import { as, cloudPart, File, fn, set, source, tableOf, value } from '../../../runtime'
+import type { Database, Session } from '../../../runtime'
+import { createQRCode, GAC, GM, Gmail, HTMLConverter, Pubsub, RemoteFS } from '../../../runtime/cloud'
+import { SAMPLE_ACCOUNT } from '../../../tools/standIns/google'
+import { diary as diaryDatabase, note } from './diary'
+import { CloudServices } from './services'
+import type { Result } from './services'
+import { articolo, magazzino } from './stock'
 
-/** The folder in which they are kept. */
-const RECEIPTS = 'scontrini'
 const RECEIPT = `<style>body{font:14px sans-serif}td:last-child{text-align:right}hr{border:0;border-top:1px dashed}</style>
 <h2>La Bottega</h2><p>Ordine 26000042 · 24 dicembre 2026, 20:30</p><hr>
 <table width="100%"><tr><td>2 × Margherita</td><td>€ 13,00</td></tr><tr><td>1 × Acqua</td><td>€ 1,50</td></tr>
@@ -23,14 +20,13 @@ async function shown(file: File): Promise<string> {
   return (await file.getPublicUrl()) ?? ''
 }
 
-async function carta(session: Session): Promise<Result> {
-  const receipt = await new HTMLConverter(session).convertHTML(RECEIPT, { format: 'A6' })
-  await moveFiles(session, receipt, RECEIPTS)
-  const address = await shown(session.fs.file(`${RECEIPTS}/${receipt.name()}`))
-  return { text: 'Lo scontrino è pronto', address }
+async function receipt(session: Session): Promise<Result> {
+  const outputFile = session.fs.file(`${generateUID36()}.pdf`)
+  await new HTMLConverter(session).convertHTML(RECEIPT, { format: 'A6', outputFile })
+  return { text: 'Lo scontrino è pronto', address: await shown(outputFile) }
 }
 
-async function foto(session: Session): Promise<Result> {
+async function photo(session: Session): Promise<Result> {
   const sign = new GM(session, { width: 300, height: 150, color: '#7a2e1d' })
   sign.fill('white')
   sign.drawCircle(75, 75, 75, 20)
@@ -45,13 +41,14 @@ async function foto(session: Session): Promise<Result> {
   return { text: `Più piccola e girata: ${width} × ${height}`, picture }
 }
 
-async function codice(session: Session): Promise<Result> {
+async function code(session: Session): Promise<Result> {
   const file = await createQRCode(session, 'Ordine 26000042', `${generateUID36()}.png`)
   return { text: 'Il codice dell’ordine', picture: await shown(file) }
 }
 
-async function messaggio(session: Session): Promise<Result> {
+async function message(session: Session): Promise<Result> {
   const port = Number(process.env.REDIS_PORT)
+  if (!port) throw new Error('La cucina sente solo con `npm run sample`, che avvia Redis')
   const description = { topic: 'bottega', port }
   const [kitchen, till] = ['cucina', 'cassa'].map(
     (id) => new Pubsub({ app: session }, { id, ...description }),
@@ -70,20 +67,20 @@ async function messaggio(session: Session): Promise<Result> {
 
 const { clientId, clientSecret } = SAMPLE_ACCOUNT
 
-async function documento(session: Session): Promise<Result> {
+async function document(session: Session): Promise<Result> {
   const address = new GAC(session, { clientId, clientSecret }).generateAuthURL()
   return { text: 'Manca solo il tuo consenso', address }
 }
 
-async function compila(session: Session, code: unknown, state: unknown): Promise<Result> {
+async function fill(session: Session, answer: unknown, state: unknown): Promise<Result> {
   const client = new GAC(session, { clientId, clientSecret })
-  await client.generateToken(readText(code), readText(state))
+  await client.generateToken(plainText(answer), plainText(state))
   const file = session.fs.file(`${generateUID36()}.txt`)
   await client.exec({ load: 'Scontrino', save: 'Ordine 42', set: { totale: '14,50' }, export: file })
   return { text: 'Il documento è compilato', address: await shown(file) }
 }
 
-async function posta(session: Session): Promise<Result> {
+async function mail(session: Session): Promise<Result> {
   const mailbox = new Gmail(session, { clientId, clientSecret })
   // The mailbox is the shop's own, so the cloud agrees for it. The stand-in's page has one link.
   const page = await (await fetch(mailbox.generateAuthURL())).text()
@@ -103,45 +100,51 @@ async function posta(session: Session): Promise<Result> {
 }
 
 /** The store is in another house. `npm run connector` plays the program there. */
-async function magazzino(session: Session): Promise<Result> {
-  const stock = source(articolo)
-  const rows = await (session.getDefaultInstance('Magazzino') as Database).rows({
-    select: [stock.nome, stock.scorta],
-    from: [tableOf(stock)],
-    order: [stock.nome],
+async function stock(session: Session): Promise<Result> {
+  const { nome, scorta } = source(articolo)
+  const rows = await (session.getDefaultInstance(magazzino.name) as Database).rows({
+    select: [nome, scorta],
+    from: [tableOf(source(articolo))],
+    order: [nome],
   })
   const prices = new RemoteFS(session, 'magazzino://listini').file('oggi.csv')
   const file = session.fs.file(`${generateUID36()}.txt`)
   await prices.put(file)
   return {
-    text: rows.map(({ nome, scorta }) => `${String(nome)}: ${String(scorta)}`).join('\n'),
+    text: rows.map((row) => `${String(row.nome)}: ${String(row.scorta)}`).join('\n'),
     address: await shown(file),
   }
 }
 
-async function diario(session: Session): Promise<Result> {
-  const database = session.getDefaultInstance('Diario') as Database
-  const note = source(nota)
-  await database.execute({ qry: { type: 'i', table: nota.name, select: [set('testo', value('Aperto'))] } })
+async function diary(session: Session): Promise<Result> {
+  const database = session.getDefaultInstance(diaryDatabase.name) as Database
+  await database.execute({ qry: { type: 'i', table: note.name, select: [set('text', value('Aperto'))] } })
   const [row] = await database.rows({
-    select: [as(fn('count', note.numero), 'righe')],
-    from: [tableOf(note)],
+    select: [as(fn('count', source(note).number), 'notes')],
+    from: [tableOf(source(note))],
   })
-  return { text: `Righe nel diario: ${String(row?.righe)}` }
+  return { text: `Righe nel diario: ${String(row?.notes)}` }
 }
 
 const everybody = (run: (session: Session) => Promise<Result>) => ({ by: 'everybody', run }) as const
 
-export const servizi = cloudPart(Servizi, {
+export const services = cloudPart(CloudServices, {
   call: {
-    carta: everybody(carta),
-    foto: everybody(foto),
-    codice: everybody(codice),
-    messaggio: everybody(messaggio),
-    documento: everybody(documento),
-    compila: { by: 'everybody', run: compila },
-    posta: everybody(posta),
-    magazzino: everybody(magazzino),
-    diario: everybody(diario),
+    receipt: everybody(receipt),
+    photo: everybody(photo),
+    code: everybody(code),
+    message: everybody(message),
+    document: everybody(document),
+    fill: { by: 'everybody', run: fill },
+    mail: everybody(mail),
+    stock: everybody(stock),
+    diary: everybody(diary),
+    weigh: {
+      by: 'everybody',
+      run(_session, file) {
+        if (!(file instanceof File)) throw new Error('No file')
+        return file.length()
+      },
+    },
   },
 })

@@ -1,6 +1,6 @@
 // The database of the sample's store, which belongs to somebody else.
 
-import type { DataModelSchema, TableDefinition } from '../../runtime'
+import type { DataModelSchema, TableDefinition } from '../../../runtime'
 
 export const articolo = {
   id: 'articolo',
