@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { resMap } from '../resMap'
-import { createStylePayload } from '../style/payload'
 import { writePageFiles } from '../../tools/build/pageFiles'
 import { compileSheet } from '../../tools/styles/sheets'
 import { writeResources } from './resources'
@@ -15,11 +14,7 @@ test('every resource that the app can name, and every font of its sheet, has its
   await writeResources(folder)
   const { css } = compileSheet('app/style/app.scss')
   const fonts = Array.from(css.matchAll(/url\("?([^")]+)"?\)/g), ([, address]) => address!)
-  const paths = [
-    ...resMap.values(),
-    ...fonts,
-    ...Object.keys(createStylePayload({ runsLocally: () => false }).req ?? {}),
-  ]
+  const paths = [...resMap.values(), ...fonts]
   expect(fonts).toHaveLength(24)
   expect(new Set(paths).size).toBe(paths.length)
   for (const path of paths) expect((await stat(join(folder, 'client', path))).size).toBeGreaterThan(100)

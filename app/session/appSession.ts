@@ -93,7 +93,7 @@ export class AppSession extends Session {
   }
 
   override stylePayload(): StylePayload {
-    return createStylePayload(this)
+    return createStylePayload()
   }
 
   /** Shows the first screen. */

@@ -23,6 +23,9 @@ export interface StylePayload {
   req?: RequirementList
 }
 
+/** The renderer's icon for a lost connection to its session. It must be there before. */
+const LOST_SIGN: RequirementList = { 'svgdefs.svg': { type: 'svg', name: 'svgdefs.svg' } }
+
 /**
  * Sends the style and the viewport, which the page needs before it can show anything. A renderer that has them is left
  * alone.
@@ -32,7 +35,8 @@ export function sendStyle(session: Session): void {
   session.styleDefined = true
   const { css = '', svg = [], req = {} } = session.stylePayload?.() ?? {}
   const { theme } = session
-  const content = { css: session.customizeStyle(css), svg, req: replaceKeys(req, theme), theme: { ...theme } }
+  const files = replaceKeys(session.runsLocally() ? req : { ...LOST_SIGN, ...req }, theme)
+  const content = { css: session.customizeStyle(css), svg, req: files, theme: { ...theme } }
   session.sendCommands([{ id: 'loadStyle', cnt: content }])
   session.device.sendViewport()
 }
