@@ -1,6 +1,8 @@
 // The runtime's door for apps that keep copies of documents on phones. It is one of its own, because the others needn't load
 // anything of that. A class's code loads and saves as always. Its save hooks run on the cloud, and on each phone for what it
 // receives of others, which `isSynchronizing()` tells.
+//
+// One save has at most 1 MB, with all that is below the document. Pictures have to be smaller: `getPicture({ targetWidth: 1600 })`.
 
 import { createPageEngine } from './database/sqlite/pageStore'
 import { SqlitePools } from './database/sqlite/pools'

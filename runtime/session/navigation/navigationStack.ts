@@ -108,7 +108,8 @@ export class NavigationStack {
     return () => leavers.delete(tell)
   }
 
-  push(name: string, { root, ...options }: PushOptions): void {
+  /** Opens the screen. Its `onLoad` gets the options. */
+  push(name: string, { root, ...options }: PushOptions | (PushOptions & OpenScreen['options']) = {}): void {
     this.step(() => {
       const isRoot = root && !options.popup
       if (isRoot && options.remove === undefined && this.bringBack(name, options.animate)) return undefined
