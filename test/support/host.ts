@@ -79,7 +79,13 @@ export async function startTestHost({
   const settings = readSettings(environment, database.url)
   if (development) Object.assign(settings, { development, feedback: true })
   const host: Host = await startHost(settings, dist, [
-    ...(development ? previewAddresses(join(dist, 'public'), (session) => host.traceLink(session)) : []),
+    ...(development
+      ? previewAddresses({
+          app,
+          publicFolder: join(dist, 'public'),
+          traceLink: (session) => host.traceLink(session),
+        })
+      : []),
     ...addresses,
   ])
   const processes = async (): Promise<number[]> => {

@@ -9,7 +9,7 @@ import type { Address } from '../../host/addresses'
 import { sheets } from '../styles/sheets'
 import { forThisMachine } from './ownMachine'
 import { sourceLines } from './sourceLines'
-import { walks } from './walks'
+import { walksOf } from './walks'
 
 export const PREVIEW_PAGE = '/client/preview.html'
 
@@ -35,11 +35,16 @@ const HEADERS = {
   ].join('; '),
 }
 
-/**
- * `publicFolder`: where the scripts of the app stand, with their source maps. `traceLink`: gives the address at which the trace
- * of a session is read.
- */
-export function previewAddresses(publicFolder: string, traceLink: (session: string) => string): Address[] {
+interface PreviewedApp {
+  /** The app's folder. */
+  readonly app: string
+  /** Where its scripts stand, with their source maps. */
+  readonly publicFolder: string
+  /** Gives the address at which the trace of a session is read. */
+  readonly traceLink: (session: string) => string
+}
+
+export function previewAddresses({ app, publicFolder, traceLink }: PreviewedApp): Address[] {
   let files = new Map<string, Uint8Array>()
   const page: Address = {
     path: '/client/preview.*',
@@ -57,7 +62,7 @@ export function previewAddresses(publicFolder: string, traceLink: (session: stri
       response.writeHead(302, { location: traceLink(query.get('session') ?? '') }).end()
     },
   }
-  return [page, sourceLines(publicFolder), walks, trace].map(forThisMachine)
+  return [page, sourceLines(publicFolder), walksOf(app), trace].map(forThisMachine)
 }
 
 async function bundle(): Promise<Map<string, Uint8Array>> {

@@ -48,7 +48,11 @@ const addresses: readonly Address[] = [
   state.address,
   forThisMachine(failures.address),
   ...onlineSessions,
-  ...previewAddresses(publicFolder({ folder: FOLDER }), (session) => current!.traceLink(session)),
+  ...previewAddresses({
+    app,
+    publicFolder: publicFolder({ folder: FOLDER }),
+    traceLink: (session) => current!.traceLink(session),
+  }),
   builds.otherPages,
 ]
 

@@ -9,6 +9,8 @@ import { DEFAULT_APP } from '../servedApp'
 const CALM = 20
 /** Other names belong to files that editors only need for a moment. */
 const SOURCE = /\.(ts|scss|css|html|json|txt|svg|png|jpg)$/
+/** Tests, and walks that they make again. */
+const NOT_SERVED = /\.test\.ts$|\/recorded\//
 
 /** The folders from which an app is built. It may be a variant of the default one. */
 export function sourcesOf(app = DEFAULT_APP): string[] {
@@ -20,7 +22,7 @@ export function changesIn(folders: readonly string[]): AsyncGenerator<string[]> 
   const changed = new Set<string>()
   let wake = (): void => undefined
   const add = (path: string): void => {
-    if (!SOURCE.test(path) || path.endsWith('.test.ts')) return
+    if (!SOURCE.test(path) || NOT_SERVED.test(path)) return
     changed.add(path)
     wake()
   }

@@ -1,4 +1,4 @@
-// Records what somebody does in the app, and does it again. `npm test` does so with all recorded walks.
+// Records what somebody does in the app, and does it again. A test does so with all recorded walks.
 
 import { makeButton } from '../panel/button'
 import type { Tool } from '../panel/panel'

@@ -4,20 +4,20 @@ import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { inTown } from '../../app/library/dates'
+import { inTown } from '../library/dates'
 import { readWalks } from '../../tools/dev/walks'
-import { LAUNCHER } from '../../app/served/town/tenant'
-import { installTown, PASSWORDS } from '../support/borgochiaro'
-import { launchBrowser } from '../support/browser'
-import { newWindow, openDevelopmentPage } from '../support/developmentPage'
-import { startTestHost } from '../support/host'
-import type { TestHost } from '../support/host'
+import { LAUNCHER } from '../served/town/tenant'
+import { installTown, PASSWORDS } from '../../test/support/borgochiaro'
+import { launchBrowser } from '../../test/support/browser'
+import { newWindow, openDevelopmentPage } from '../../test/support/developmentPage'
+import { startTestHost } from '../../test/support/host'
+import type { TestHost } from '../../test/support/host'
 import type { Session } from '../../runtime'
 
 /** Milliseconds before midnight in which nobody can be sure to come to his order in time for tonight. */
 const LATE = 5 * 60_000
 
-const walks = await readWalks()
+const walks = await readWalks('app')
 
 let server: TestHost
 let browser: Browser
