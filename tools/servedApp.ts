@@ -55,7 +55,7 @@ export interface Launcher {
   readonly version: string
   /** Its name in the phones' stores. */
   readonly applicationId: string
-  /** With the scheme "town", addresses like "town://VYK" open the app. */
+  /** With the scheme "notes", addresses like "notes://APP?page=7" open the app. */
   readonly scheme: string
   /** An iPhone uses no others in the app: neither for its own buttons, nor when it tells pages what its user reads. */
   readonly languages: readonly string[]
@@ -79,7 +79,10 @@ export interface Launcher {
   readonly plugins: readonly string[]
 }
 
-/** The database that DATABASE_URL names. Its tables change when somebody installs a version, and not when one starts. */
+/**
+ * The database that DATABASE_URL names, and the app in `application.mainDatabase`. Its tables change when somebody installs a
+ * version, and not when one starts.
+ */
 export interface OwnDatabase {
   readonly tables: DataModelSchema
   /** Fails if the app couldn't be used with this database. */

@@ -1,5 +1,5 @@
 // Keeps the app's files in the browser, so that it opens without a network, and from the home screen as quickly as with one.
-// The page itself comes from the network where there is one: it shows today's shops. The build writes the two lists below
+// The page itself comes from the network where there is one: it shows today's first screen. The build writes the two lists below
 // in front of this script. A new version fills a cache of its own beside the old one, and takes over when no page shows the
 // old app any more.
 
