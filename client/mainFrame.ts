@@ -59,8 +59,6 @@ export class MainFrame {
   /** The session's id, where the application side runs elsewhere. */
   sid: string | undefined
   appStarted = false
-  /** How often the lists have passed elements from record to record. Undefined until the application side tells it. */
-  recordTurn: number | undefined
   lastScrollEvent: ScrollRecord | undefined
   lastTouchEvent: TouchRecord | undefined
   lastClickTime = 0
@@ -103,7 +101,8 @@ export class MainFrame {
   }
 
   sendEvents(events: ClientEvent[]): void {
-    const { client, recordTurn } = this
+    const { client } = this
+    const { recordTurn } = this.taps
     if (this.startUp.takesAnswer(events)) return
     if (recordTurn !== undefined) for (const event of events) if (event.obj) event.recordTurn = recordTurn
     if (client.logcmd) for (const event of events) console.log('<--', event.id, loggedContent(client, event))

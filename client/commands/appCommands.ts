@@ -83,7 +83,7 @@ const COMMANDS = {
   terminate: (frame: MainFrame, content?: { skipClose?: boolean }) => terminate(frame, content?.skipClose),
   loadBrokenPictures,
   reload: reloadPage,
-  recordTurn: (frame: MainFrame, turn: number) => (frame.recordTurn = turn),
+  recordTurn: (frame: MainFrame, turn: number) => frame.taps.takeTurn(turn),
   postMessage,
   historyPush,
   ...(typeof HAS_FIRST_LOOK === 'undefined' || HAS_FIRST_LOOK ? { endFirstLook } : {}),

@@ -96,6 +96,34 @@ test('a tap does nothing when the row that its user has read has just moved on',
   expect(await told(page)).toEqual(['new onClick'])
 })
 
+test('a tap on a button that all rows have does nothing or is for the record that stood there', async () => {
+  const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}Drop`, '×')] })
+  const openList = async (): Promise<Page> => {
+    const children = [row('first'), row('second')]
+    const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', position: 0, children }])
+    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 1 }]))
+    await page.waitForTimeout(500)
+    return page
+  }
+  const turns = (page: Page): Promise<unknown[]> =>
+    page.evaluate(() => fixture.sent.flatMap(({ id, recordTurn }) => (id === 'onClick' ? [recordTurn] : [])))
+  const [page, heard] = await quickly(300, openList, async (page) => {
+    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 2 }]))
+    await tap(page)
+    return turns(page)
+  })
+  expect(heard).toEqual([1])
+  await page.waitForTimeout(800)
+  await tap(page)
+  expect(await turns(page)).toEqual([1, 2])
+  const [, taken] = await quickly(300, openList, async (page) => {
+    await page.evaluate(() => fixture.run([{ obj: 'box', id: 'removeChild', cnt: { id: 'first' } }]))
+    await tap(page)
+    return turns(page)
+  })
+  expect(taken).toEqual([])
+})
+
 test('quick taps on a button that stays the same all count, and so do those on its neighbour', async () => {
   const page = await open()
   for (let times = 0; times < 3; times++) await tap(page)

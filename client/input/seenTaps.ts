@@ -14,6 +14,8 @@ const IMPATIENCE = 700
 const PERSISTENCE = 2500
 /** Pixels within which two taps of a finger are at the same place. */
 const NEAR = 12
+/** No list changes more often while its user decides. */
+const MOST_TURNS = 20
 /** Milliseconds between two looks at a page that changes all the time. */
 const LOOK_INTERVAL = 100
 /** All that reacts to taps has this attribute. */
@@ -23,6 +25,8 @@ const THING = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu], ion-
 const HIDDEN = '[style*="display: none"]'
 /** A list whose rows come and go by themselves. */
 const RENEWS = '[renews]'
+/** Rows of a list that a data map fills. Their buttons look all the same. */
+const ROW = '[data-rows] > *'
 /** The way back on another page is another thing, too. */
 const AROUND = `${THING}, ion-header`
 /** The sign of what can't be tapped any more. */
@@ -46,6 +50,7 @@ interface Press {
 
 interface Seen {
   readonly node: Element
+  readonly row: Element | null
   readonly box: DOMRect
   readonly sign: string
 }
@@ -61,6 +66,10 @@ export class SeenTaps {
   private last: Press | undefined
   /** When the finger of the next tap has come down. */
   private touchedAt: number | undefined
+  /** The last turns in which rows have got other records, with the times when the page showed them. */
+  private turns: { readonly time: number; readonly turn: number }[] = []
+  /** The turn that the user had seen before he tapped, while the page tells of his tap. */
+  private seenTurn: number | undefined
   /** When boxes have opened over the page. */
   private readonly surprises = new WeakMap<Element, number>()
 
@@ -96,9 +105,19 @@ export class SeenTaps {
       if (node.closest(HIDDEN) || isSkipped(node)) continue
       const box = node.getBoundingClientRect()
       if (box.width > 0 && box.bottom > 0 && box.top < innerHeight)
-        things.push({ node, box, sign: signOf(node) })
+        things.push({ node, row: node.closest(ROW), box, sign: signOf(node) })
     }
     this.looks = [...this.looks.filter((look) => time - look.time < READING + DECISION), { time, things }]
+  }
+
+  /** Which records the rows show for whoever has caused what the page is about to tell. */
+  get recordTurn(): number | undefined {
+    return this.seenTurn ?? this.turns.at(-1)?.turn
+  }
+
+  /** The rows show other records now. */
+  takeTurn(turn: number): void {
+    this.turns = [...this.turns.slice(-MOST_TURNS), { time: performance.now(), turn }]
   }
 
   /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. */
@@ -127,9 +146,13 @@ export class SeenTaps {
     if (
       !this.isSurprised(event, target) &&
       this.hasSeen(place, sign, touchedAt - DECISION) &&
+      this.hasSeenRow(place, target.closest(ROW), touchedAt - DECISION) &&
       this.hasRead(place, thing, touchedAt - READING)
-    )
+    ) {
+      this.seenTurn = this.turns.findLast((shown) => shown.time < touchedAt - DECISION)?.turn
+      setTimeout(() => (this.seenTurn = undefined))
       return true
+    }
     // His next tap still means what he has seen, and that isn't there any more.
     this.last = { ...press, sign: GONE }
     return false
@@ -172,6 +195,11 @@ export class SeenTaps {
   private hasSeen(place: Place, sign: string, decidedAt: number): boolean {
     const there = this.thingsAt(place, decidedAt)
     return sign === '' || there.length === 0 || there.some((seen) => seen.sign === sign)
+  }
+
+  private hasSeenRow(place: Place, row: Element | null, decidedAt: number): boolean {
+    const there = this.thingsAt(place, decidedAt).filter((seen) => seen.row)
+    return !row || there.length === 0 || there.some((seen) => seen.row === row)
   }
 
   /** Whether no other row of the same list stood there when the user began to read. */

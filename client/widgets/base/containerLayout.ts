@@ -21,7 +21,7 @@ export const containerProperties: ReadonlyMap<string, Apply> = new Map<string, A
   ['scrollLeft', (container, left) => setScroll(container, 'scrollLeft', left)],
   ['scrollDuration', (container, duration) => setScrollDuration(container, duration)],
   ['moreRows', (container, lastId) => container.showMoreRows(lastId)],
-  ['position', (container, row) => container.currentRow.follow(row === null ? null : Number(row))],
+  ['position', showPosition],
   [
     'templateName',
     (container, name) => {
@@ -35,6 +35,12 @@ export const containerProperties: ReadonlyMap<string, Apply> = new Map<string, A
   // Only read when the container is built.
   ['tag', ignore],
 ])
+
+/** Only the box of a list has one. */
+function showPosition(container: Container, row: unknown): void {
+  container.textNode.dataset.rows = ''
+  container.currentRow.follow(row === null ? null : Number(row))
+}
 
 function showFirstRecord(container: Container, record: unknown): void {
   container.firstRecord = Number(record)
