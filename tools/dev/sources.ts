@@ -12,9 +12,9 @@ const SOURCE = /\.(ts|scss|css|html|json|txt|svg|png|jpg)$/
 /** Tests, and walks that they make again. */
 const NOT_SERVED = /\.test\.ts$|\/recorded\//
 
-/** The folders from which an app is built. It may be a variant of the default one. */
+/** The folders from which an app is built. */
 export function sourcesOf(app = DEFAULT_APP): string[] {
-  return [...new Set([DEFAULT_APP, 'runtime', 'client', 'common', app])]
+  return ['runtime', 'client', 'common', app]
 }
 
 /** Gives the files that have changed since it was last asked, or since this call, as soon as there are any. */
