@@ -245,6 +245,18 @@ test.each(['Postgres', 'MySQL'] as const)(
         ).toEqual(expected)
       }
 
+    const moved = new Collection(phone, Stock)
+    Object.assign(moved, { orderBy: 'Litres', dataPageSize: 7 })
+    moved.dataPagingMode = dataMapLists.dataPagingModes.keyset
+    await moved.load()
+    // Somebody else moves a record to the end that the phone has already.
+    await database.executeSQL(
+      `update "Old stock" set "Litres" = null where "Number" = ${String(moved.rows[0]!.getColumn('Number'))}`,
+      false,
+    )
+    while ((await moved.loadNextPage()) > 0);
+    expect(moved.length).toBe(ROWS)
+
     const red = new Collection(phone, Stock)
     red.addFilter('Colour', 'red')
     await red.load()

@@ -178,6 +178,11 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     return this.query?.dm
   }
 
+  /** Whether no two rows can be the same record, as those of joined tables can. */
+  get hasRecordsOnce(): boolean {
+    return false
+  }
+
   get dataStore(): Database | undefined {
     const model = this.getDataModel()
     return this.ownStore ?? (model ? (this.app.getDefaultInstance(model) as Database | undefined) : undefined)

@@ -153,6 +153,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     super.query = query
   }
 
+  override get hasRecordsOnce(): boolean {
+    return this.ownQuery === undefined
+  }
+
   override get dataStore(): Database | undefined {
     const inherited = this.ownStore ? undefined : this.parent?.dataStore
     return inherited && this.goodDataStore(inherited) ? inherited : super.dataStore

@@ -66,8 +66,8 @@ function missingRows(map: RowSet, brought: DataRow[]): DataRow[] {
   for (const row of map.rows) if (row) present.set(keyOf(row), row)
   return brought.filter((row) => {
     const known = present.get(keyOf(row))
-    // What the database has added to a new row isn't known here.
-    if (!known || known.intProps.wasInserted) return !known
+    // What the database has added to a new row isn't known here, nor what others have changed since.
+    if (!known || known.intProps.wasInserted || map.hasRecordsOnce) return !known
     // A list of orders with their lines has several rows with the same key, which differ in the others.
     // Its changes may be stored already, and the list not know that yet.
     return compared.some(({ name }) =>
