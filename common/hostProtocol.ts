@@ -4,6 +4,9 @@
 import type { ClientCommand, ClientMessage, HostRequest } from './protocol'
 import type { ServiceSettings } from './serviceSettings'
 
+/** The name of the session in which each host's application does its `housekeeping`. */
+export const HOUSEKEEPING = 'housekeeping'
+
 /** Name of each message and the code that travels in its `type`. */
 export const msgTypeMap = {
   eval: 'eval',

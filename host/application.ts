@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 import type pg from 'pg'
 import type { Server } from 'socket.io'
 import { readConnectorKeys } from '../common/connectorProtocol'
-import { msgTypeMap } from '../common/hostProtocol'
+import { HOUSEKEEPING, msgTypeMap } from '../common/hostProtocol'
 import { appMessages } from './appMessages'
 import { Connectors } from './connectors'
 import { FirstPage } from './pages/firstPage'
@@ -26,8 +26,6 @@ import type { HostSettings } from './settings'
 import { firstMessages, startParameters } from './startValues'
 import type { AppPlace } from './startValues'
 
-/** The session in which the application settles what was left open. */
-const HOUSEKEEPING = 'housekeeping'
 /** In milliseconds. One process then removes what is old or too much of the trace, and testers' old pictures. */
 const CLEANING_INTERVAL = 3_600_000
 

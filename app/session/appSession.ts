@@ -100,6 +100,6 @@ export class AppSession extends Session {
   openApp?(): unknown
 
   override onStart(): unknown {
-    return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
+    return this.openApp?.()
   }
 }

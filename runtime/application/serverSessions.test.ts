@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { HOUSEKEEPING } from '../../common/hostProtocol'
 import type { MessageToHost } from '../../common/hostProtocol'
 import { ServerSessions } from '../../host/sessions/serverSessions'
 import type { AppWorker } from '../../host/processes/worker'
@@ -9,19 +10,19 @@ import { inOwnSession } from './serverSessions'
 import { Session } from '../session/session'
 import { processAppMessage } from '../entry/messageIntake'
 
-class Housekeeping extends Session {
-  static readonly started: (string | undefined)[] = []
+class WorkingSession extends Session {
+  static readonly started: string[] = []
 
   override onStart(): void {
-    if (this.isServerSession()) Housekeeping.started.push(this.sessionName)
+    WorkingSession.started.push(this.sessionName)
   }
 }
 
 /** An application process and its host. */
-function openHosted(): TestSession {
+function openHosted(): TestSession & { readonly host: ServerSessions } {
   const opened = openSession({
     offline: false,
-    register: ({ classes }) => classes.register('Session', Housekeeping),
+    register: ({ classes }) => classes.register('Session', WorkingSession),
   })
   const { application } = opened
   application.parentType = 'master'
@@ -38,15 +39,23 @@ function openHosted(): TestSession {
     send: (message: MessageToHost) => message.type === 'serverSession' && host.handle(worker, message.cnt),
     exit() {},
   }
-  return opened
+  return { ...opened, host }
 }
+
+test('the host has an app do its housekeeping, which opens none of its screens', async () => {
+  const { application, host } = openHosted()
+  application.housekeeping = vi.fn(() => Promise.resolve())
+  host.start(HOUSEKEEPING)
+  await vi.waitFor(() => expect(application.housekeeping).toHaveBeenCalledOnce())
+  expect(WorkingSession.started).toEqual([])
+})
 
 test('a session with a name runs once, until it is stopped', async () => {
   const { application, session } = openHosted()
   const { serverSessions } = application
   expect(await serverSessions.startServerSession(session, 'sweep')).toBe(true)
   expect(await serverSessions.startServerSession(session, 'sweep')).toBe(false)
-  expect(Housekeeping.started).toEqual(['sweep'])
+  expect(WorkingSession.started).toEqual(['sweep'])
   expect(await serverSessions.stopServerSession(session, 'sweep')).toBe(true)
   expect(await serverSessions.runningServerSession(session, 'sweep')).toBe(false)
   expect([...application.sessionMap.values()]).toEqual([session])

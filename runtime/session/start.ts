@@ -1,5 +1,6 @@
 // Starts a renderer. The first one starts the app; any other gets what is on the screen already.
 
+import { HOUSEKEEPING } from '../../common/hostProtocol'
 import type { ClientEvent, HostRequest } from '../../common/protocol'
 import { asRecord } from '../../common/values'
 import { readParameters, widgetParameters } from './parameters'
@@ -68,6 +69,8 @@ function startApp(session: Session, request: HostRequest | undefined): void {
     const { cmd, session: address = '' } = request?.query ?? {}
     // Only the hosting process can ask for that, and it has checked who asks.
     if (cmd === 'trace' && application.openTrace) await application.openTrace(session, address)
+    else if (session.isServerSession() && session.sessionName === HOUSEKEEPING)
+      await application.housekeeping?.(session)
     else await session.onStart?.(request)
     if (session.feedback.enabled) session.feedback.tellRenderer()
   })
