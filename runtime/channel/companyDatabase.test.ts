@@ -17,6 +17,7 @@ import { Collection } from '../documents/collection'
 import { documentClass, registerDocuments } from '../documents/documentClass'
 import { columnsOf, defineSchema } from '../documents/documentSchema'
 import type { Session } from '../session/session'
+import type { Visitor } from '../session/visitor'
 import { dataMapLists } from '../values/runtime'
 import { autoConnectTypes } from './types'
 
@@ -107,7 +108,8 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<{ phone: Session
       registerDatabase(application, 'Postgres', { ...company, name: 'Own', tables: [] })
       registerDatabase(application, kind, company, (opened) => opened.setOptions(theirs.url))
       application.identify = async (session, { user }) => {
-        session.visitor = user === 'ada' ? { user } : {}
+        // An app may look for somebody, and find nobody.
+        session.visitor = { user: user === 'ada' ? user : null } as Visitor
       }
       registerCloudParts(application, [
         cloudPart(Treasure, { load: {} }),

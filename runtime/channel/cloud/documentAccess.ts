@@ -8,6 +8,7 @@ import { documentsOf } from '../../documents/documents'
 import { lockRow } from '../../documents/saving/statements'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
+import type { Fact } from '../../session/visitor'
 import type { AllowedRows, Caller, OwnRows, Rights } from '../../documents/rights'
 
 type Json = Record<string, unknown>
@@ -59,7 +60,7 @@ export function findRows(
   if (!rows) return null
   if (rows === 'everybody') return ALL_ROWS
   if (rows === 'parent') return children ? [children] : null
-  if (typeof rows === 'string') return session.visitor[rows] === undefined ? null : ALL_ROWS
+  if (typeof rows === 'string') return hasFact(session, rows) ? ALL_ROWS : null
   const [first, ...others] = (isAlternatives(rows) ? rows : [rows]).flatMap(
     (own) => ownRows(session, own) ?? [],
   )
@@ -89,8 +90,14 @@ function ownValue<T>(record: Readonly<Record<string, T>> | undefined, name: stri
   return record && Object.hasOwn(record, name) ? record[name] : undefined
 }
 
-function isCaller({ visitor }: Session, caller: Caller | undefined): boolean {
-  return caller === 'everybody' || (caller !== undefined && visitor[caller] !== undefined)
+function isCaller(session: Session, caller: Caller | undefined): boolean {
+  return caller === 'everybody' || (caller !== undefined && hasFact(session, caller))
+}
+
+/** An app may also note that somebody is no clerk, or has no shop. */
+function hasFact({ visitor }: Session, fact: Fact): boolean {
+  const value: unknown = visitor[fact]
+  return !isNull(value) && value !== false
 }
 
 /**
