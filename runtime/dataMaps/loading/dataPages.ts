@@ -96,8 +96,10 @@ export class DataPages {
     if (this.pages.size === 0) this.size = size
   }
 
+  /** Nothing for a page that was let go before the app has stored something: it would end elsewhere now. */
   get(page: number): LoadedPage | undefined {
-    return this.pages.get(page)?.loaded
+    const { loaded, isReleased, range } = this.pages.get(page) ?? {}
+    return isReleased && range?.changes !== this.changes ? undefined : loaded
   }
 
   note(page: number, loaded: LoadedPage): void {
