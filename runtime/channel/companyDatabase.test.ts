@@ -180,6 +180,12 @@ test('a phone has each line of its new record once whose number the cloud has dr
   expect((await Invoice.loadByKey(phone, 7))?.State).toBe('open')
 })
 
+test('nothing is written to a record whose number is too long to be known exactly', async () => {
+  const { phone, database } = await openCompany('Postgres')
+  const rounded = new Line(phone, { Number: 2 ** 53, Place: 1 })
+  expect(() => rounded.getDeleteQuery(database)).toThrow('more than 15 digits')
+})
+
 /** The columns' types on both servers, and values of theirs that are easily lost between two pages. */
 const COLUMNS: Readonly<Record<string, readonly [mysql: string, postgres: string, ...values: string[]]>> = {
   Kind: ["enum('wine', 'beer', 'oil') not null", 'kind not null', "'wine'", "'beer'", "'oil'"],

@@ -114,7 +114,14 @@ function conditions(
   // Without the key the statement would reach other records, or all.
   if (!compared.some(({ pk }) => pk))
     throw new Error(`${schema.className} can't write a single document: it has no primary key`)
+  // A company's keys may be longer. Rounded, one may be that of another record.
+  if (compared.some(({ pk, name }) => pk && isRounded(valueOf(name))))
+    throw new Error(`${schema.className} can't write a document whose key has more than 15 digits`)
   return compared.map((property) =>
     property.holds(field(fieldOf(property, schema)), valueOf(property.name), store),
   )
+}
+
+function isRounded(value: unknown): boolean {
+  return Number.isInteger(value) && !Number.isSafeInteger(value)
 }
