@@ -96,10 +96,8 @@ export class DataPages {
     if (this.pages.size === 0) this.size = size
   }
 
-  /** Nothing for a page that was let go before the app has stored something: it would end elsewhere now. */
   get(page: number): LoadedPage | undefined {
-    const { loaded, isReleased, range } = this.pages.get(page) ?? {}
-    return isReleased && range?.changes !== this.changes ? undefined : loaded
+    return this.pages.get(page)?.loaded
   }
 
   note(page: number, loaded: LoadedPage): void {

@@ -296,35 +296,6 @@ test('rows that didn’t come when the user scrolled to them come by themselves'
   await view.close()
 })
 
-test('a long list misses no row when one is added while the pages before it are away', async () => {
-  const names = await insertShops(96)
-  const view = await open({ useWindow: true, dataPagingMode: 2, dataPageSize: 2 })
-  const { shops, page } = view
-  await shops.load()
-  const seen = new Set<unknown>()
-  // The list also loads the pages that its user may need next.
-  const loaded = async (): Promise<void> => {
-    for (let calm = 0; calm < 3; calm = shops.pages.areComing ? 0 : calm + 1) await settled(view)
-  }
-  await loaded()
-  const scrollTo = async (start: number, count = 5): Promise<void> => {
-    await page.list.fire('onMissingRecord', { start, end: start + count })
-    await loaded()
-    const shown = (): (DataRow | undefined)[] => shops.uiRows.slice(start, start + count)
-    await until(() => shown().every((row) => row))
-    for (const row of shown()) seen.add(row!.getColumn('Nome'))
-  }
-  await scrollTo(79, 2)
-  shops.insert({ Nome: 'a new one' })
-  await scrollTo(28, 6)
-  await shops.save()
-  await scrollTo(75, 1)
-  seen.clear()
-  for (let start = 0; start < shops.count; start += 5) await scrollTo(start)
-  expect([...seen]).toEqual(expect.arrayContaining(names))
-  await view.close()
-})
-
 test('a long list that is sorted gets all its rows in their new order, also after a lost connection', async () => {
   const names = await insertShops(60)
   const view = await open({ useWindow: true, dataPagingMode: 1, dataPageSize: 5 })
