@@ -6,7 +6,7 @@ import { CopiedRows } from './copiedRows'
 
 test('copies are gone from all tables of their class, those that haven’t come again and in the end all', async () => {
   const town = await openTown('SQLite')
-  const rows = new CopiedRows(town.session, town.database, [], {
+  const rows = new CopiedRows(town.session, town.database, async () => [], {
     toLoad: [{ class: 'Town.Market', isAnew: true }],
   })
   const { schema } = Market

@@ -23,6 +23,12 @@ const STALE: OwnTable = {
   creation: ['create table z_stale (class text, key text, primary key (class, key))'],
 }
 
+/**
+ * What the user has changed, and the cloud doesn't know yet. `names`: only changes of these documents. It is asked when
+ * somebody needs it, because changes may hold pictures.
+ */
+export type WaitingChanges = (names?: readonly string[]) => Promise<readonly Entry[]>
+
 export interface CopiesUnderWay {
   readonly hooks?: ReceivedHooks
   /**
@@ -52,7 +58,7 @@ export class CopiedRows {
   constructor(
     private readonly session: Session,
     private readonly store: Database,
-    private readonly waiting: readonly Entry[],
+    private readonly waiting: WaitingChanges,
     private readonly underWay: CopiesUnderWay = {},
   ) {
     const { toLoad = [], unshared = new Set() } = underWay
@@ -62,13 +68,13 @@ export class CopiedRows {
   }
 
   /** The names of the documents that the user has changed. */
-  changedNames(): string[] {
-    return this.waiting.flatMap(({ body }) => namesIn(this.session, body.changed))
+  async changedNames(): Promise<string[]> {
+    return (await this.waiting()).flatMap(({ body }) => namesIn(this.session, body.changed))
   }
 
   /** Takes back what the user has changed, for somebody else. Gives the names of the documents, which have to come again. */
   async hideChanges(): Promise<string[]> {
-    for (const { body } of this.waiting.toReversed())
+    for (const { body } of (await this.waiting()).toReversed())
       for (const change of Object.values(body.changed)) await this.takeBack(change)
     return this.changedNames()
   }
@@ -101,7 +107,8 @@ export class CopiedRows {
    */
   async showChanges(classNames: readonly string[]): Promise<void> {
     const own = new Set<string>()
-    for (const [dna, change] of this.waiting.flatMap(({ body }) => Object.entries(body.changed))) {
+    const changes = (await this.waiting()).flatMap(({ body }) => Object.entries(body.changed))
+    for (const [dna, change] of changes) {
       if (!classNames.includes(parseDNA(dna).className)) continue
       if (change['@s.inserted'] === true) own.add(dna)
       if (change['@s.deleted'] === true) await this.delete(dna)
@@ -119,7 +126,7 @@ export class CopiedRows {
   ): Promise<void> {
     const document = readOwn(this.session, json)
     this.unshared.delete(document.getDNA())
-    const changes = this.changesOf(document.getDNA())
+    const changes = await this.changesOf(document.getDNA())
     if (changes.some(([, change]) => change['@s.deleted'] === true)) return
     const known = new Set<string>()
     for (const [entry, change] of changes) this.putOnTop(document, entry, change, known)
@@ -172,7 +179,7 @@ export class CopiedRows {
   async keepOwn(document: Document): Promise<void> {
     const dna = document.getDNA()
     const stored = await this.find(document)
-    const own = this.waiting.flatMap<DocumentJson>(({ body }) =>
+    const own = (await this.waiting([dna])).flatMap<DocumentJson>(({ body }) =>
       body.isOfHook ? [] : (body.changed[dna] ?? []),
     )
     for (const [name, before] of document.originalValues ?? []) {
@@ -191,7 +198,7 @@ export class CopiedRows {
   /** The cloud has no such document for this user. */
   async remove(dna: string): Promise<void> {
     if (this.unshared.has(dna)) return
-    if (this.changesOf(dna).some(([, change]) => change['@s.inserted'] === true)) return
+    if ((await this.changesOf(dna)).some(([, change]) => change['@s.inserted'] === true)) return
     const named = await loadByDNA(this.session, dna, { skipLoad: true })
     const stored = this.hasListener(named) ? await this.find(named) : undefined
     const document = await this.delete(dna)
@@ -271,11 +278,8 @@ export class CopiedRows {
   }
 
   /** What the user has changed in the document, and the cloud doesn't know yet. */
-  private changesOf(dna: string): (readonly [Entry, DocumentJson])[] {
-    const found = this.waiting.flatMap((entry) => {
-      const change = entry.body.changed[dna]
-      return change ? [[entry, change] as const] : []
-    })
+  private async changesOf(dna: string): Promise<(readonly [Entry, DocumentJson])[]> {
+    const found = (await this.waiting([dna])).map((entry) => [entry, entry.body.changed[dna]!] as const)
     for (const [entry] of found)
       if (!this.meanwhile.has(entry)) this.meanwhile.set(entry, { ...entry.body.meanwhile })
     return found

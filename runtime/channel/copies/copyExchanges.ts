@@ -164,7 +164,7 @@ export class CopyExchanges {
       if (this.news === 'any' || whose === 'nobody') return { does: 'ask', from: progress }
       // Changes must not go over what isn't known here.
       if (progress.toRenew.length > 0) return { does: 'renew', from: progress }
-      const [entry] = await outbox.waiting(progress.user)
+      const entry = await outbox.next(progress.user)
       if (entry) {
         // It leaves once this is committed.
         if (!entry.body.isSent) await outbox.update(entry, { isSent: true })
@@ -199,13 +199,13 @@ export class CopyExchanges {
       const isTaken = await this.advance(from, async (step) => {
         const { progress: known } = step
         const standing = await step.takeStanding(news)
-        const rows = await step.rowsOf(news.user)
+        const rows = step.rowsOf(news.user)
         const next = { ...known, ...standing, claim, tables, position: news.position }
         await this.put(rows, news)
         if (!news.isLost && tables === known.tables) return next
         const old = Object.keys(news.scopes).filter((name) => news.scopes[name] === known.scopes[name])
         // Changes leave before all copies have come, and must not go over what others have written.
-        const toRenew = [...next.toRenew, ...rows.changedNames()]
+        const toRenew = [...next.toRenew, ...(await rows.changedNames())]
         return { ...next, toRenew, toLoad: await step.loadAnew(old, next) }
       })
       // The other tab's step may have been one that brought nothing new.
@@ -223,7 +223,7 @@ export class CopyExchanges {
     const current = await this.ask<Copies & Standing>({ id: 'currentCopies', dnas })
     if (this.isOther(from, current)) return
     await this.advance(from, async (step) => {
-      await this.put(await step.rowsOf(), current)
+      await this.put(step.rowsOf(), current)
       return { toRenew: step.progress.toRenew.filter((dna) => !dnas.includes(dna)) }
     })
   }
@@ -260,7 +260,7 @@ export class CopyExchanges {
     } while (next !== undefined && documents.length < WRITTEN_TOGETHER && !this.changes.isAnybodyWaiting)
     const started = log.now()
     await this.advance(from, async (step) => {
-      const rows = await step.rowsOf()
+      const rows = step.rowsOf()
       await this.put(rows, { documents, gone: [] })
       const others = step.progress.toLoad.slice(1)
       if (next !== undefined) return { toLoad: [{ ...task, after: next }, ...others] }

@@ -10,6 +10,7 @@ import type { MessageStore } from '../messages/messageStore'
 import { openDataStore, openMessages } from '../messages/storedMessages'
 import type { SyncDO } from '../syncDO'
 import { CopiedRows } from './copiedRows'
+import type { WaitingChanges } from './copiedRows'
 import { copiedClasses } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { Outbox } from './outbox'
@@ -155,13 +156,13 @@ export class Step {
   }
 
   /** The copies as this user has them. */
-  async rowsOf(user = this.progress.user): Promise<CopiedRows> {
+  rowsOf(user = this.progress.user): CopiedRows {
     const known = this.opened.get(user)
     if (known) return known
     const { plugin, hooks } = this.store
     const { unshared, progress } = this
     const { toLoad } = progress
-    const waiting = await this.outbox.waiting(user)
+    const waiting: WaitingChanges = (names) => this.outbox.waiting(user, names)
     const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, unshared })
     this.opened.set(user, rows)
     return rows
@@ -188,7 +189,7 @@ export class Step {
     const { user, scopes, toLoad, toRenew } = progress
     const { forAll, writable, key } = now
     const isOther = user !== now.user
-    const former = await this.rowsOf()
+    const former = this.rowsOf()
     // What the former user has changed or kept to himself waits until he comes back, and nobody else sees it. Without a
     // network the phone doesn't know whom it serves after somebody has signed out. That is who comes next.
     if (isOther) await putAway(former, outbox, user || now.user)
@@ -198,7 +199,7 @@ export class Step {
       for (const id of await unseal(outbox, now))
         await outbox.replace(id, { changed: {}, isList: false, refused: UNREADABLE })
     }
-    const rows = await this.rowsOf(now.user)
+    const rows = this.rowsOf(now.user)
     const changed = [...this.store.classes].filter(([name]) => scopes[name] !== now.scopes[name])
     for (const [, { schema }] of changed) await rows.clear(schema)
     const names = changed.map(([name]) => name)
@@ -216,7 +217,7 @@ export class Step {
         ...toLoad.filter((task) => !names.includes(task.class)),
         ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
       ],
-      toRenew: isNew ? [...toRenew, ...hidden, ...rows.changedNames(), ...own] : toRenew,
+      toRenew: isNew ? [...toRenew, ...hidden, ...(await rows.changedNames()), ...own] : toRenew,
     }
   }
 
@@ -225,7 +226,7 @@ export class Step {
     names: readonly string[],
     { user, toLoad, scopes }: Pick<Progress, 'user' | 'toLoad' | 'scopes'> = this.progress,
   ): Promise<readonly Task[]> {
-    const rows = await this.rowsOf(user)
+    const rows = this.rowsOf(user)
     const known = names.filter((name) => name in scopes)
     for (const name of known) await rows.mark(this.store.classes.get(name)!.schema)
     return [

@@ -69,10 +69,24 @@ export interface Sealed {
   readonly sealed: string
 }
 
-/** The outbox within one transaction. */
+/** What tells of an entry without its body, which may hold pictures. */
+interface Label {
+  readonly id: number
+  readonly uid: string
+  readonly user: string
+  /** The names of the changed documents, as long as the change waits. Older versions of the app write none, and remove none. */
+  readonly names?: readonly string[] | undefined
+}
+
+/**
+ * The outbox within one transaction. After a day without a network there may be hundreds of pictures in it, so only rare steps
+ * read all of it.
+ */
 export class Outbox {
-  /** All entries, until one changes. Each step asks for them several times, and there may be many after a day without a network. */
+  /** What was read, until something changes. Each step asks for it several times. */
   private loaded: Promise<SyncMessage[]> | undefined
+  private labels: Promise<Label[]> | undefined
+  private readonly opened = new Map<number, Promise<Entry | undefined>>()
 
   constructor(private readonly messages: MessageStore) {}
 
@@ -97,15 +111,13 @@ export class Outbox {
       ...(above.length > 0 && { above }),
       ...more,
     }
-    this.loaded = undefined
-    await this.messages.store({ uid, sender: user, ttl: YEAR, body })
+    this.forget()
+    await this.messages.store({ uid, sender: user, ttl: YEAR, ...written(body) })
     return body
   }
 
   async entries(): Promise<Entry[]> {
-    return (await this.load()).flatMap(({ id, uid, sender, body }) =>
-      isSealed(body) ? [] : [{ id: id!, uid: uid!, user: sender ?? '', body: body as EntryBody }],
-    )
+    return (await this.load()).flatMap(entryOf)
   }
 
   /** What the user has left here. Nobody can read it before he is back. */
@@ -116,28 +128,61 @@ export class Outbox {
   }
 
   async has(uid: string): Promise<boolean> {
-    return (await this.load()).some((message) => message.uid === uid)
+    return (await this.list()).some((label) => label.uid === uid)
   }
 
   replace(id: number, body: EntryBody | Sealed): Promise<void> {
-    this.loaded = undefined
-    return this.messages.update({ id, body })
+    this.forget()
+    return this.messages.update({ id, ...written(body) })
   }
 
-  /** What the user has changed and the cloud doesn't know yet, in the order in which it was done. */
-  async waiting(user: string): Promise<Entry[]> {
-    return (await this.entries()).filter((entry) => entry.user === user && isWaiting(entry))
+  /**
+   * What the user has changed and the cloud doesn't know yet, in the order in which it was done. `names`: only changes of these
+   * documents.
+   */
+  async waiting(user: string, names?: readonly string[]): Promise<Entry[]> {
+    if (!names) return (await this.entries()).filter((entry) => entry.user === user && isWaiting(entry))
+    const entries = await this.read(user, (label) => !label.names || haveCommon(label.names, names))
+    return entries.filter((entry) => isWaiting(entry) && haveCommon(Object.keys(entry.body.changed), names))
+  }
+
+  /** The first of them. */
+  async next(user: string): Promise<Entry | undefined> {
+    for (const { id, names } of (await this.list()).filter((label) => label.user === user)) {
+      const entry = await this.open(id)
+      if (entry && isWaiting(entry)) return entry
+      // An older version of the app, which may be open in another tab, has settled it.
+      if (!names) continue
+      this.forget()
+      await this.messages.update({ id, topics: null })
+    }
+    return undefined
+  }
+
+  /** For each of them, the names of its documents. */
+  async waitingNames(user: string): Promise<(readonly string[])[]> {
+    const labels = (await this.list()).filter((label) => label.user === user)
+    const others = await this.read(user, ({ names }) => !names)
+    return [
+      ...labels.flatMap(({ names }) => (names ? [names] : [])),
+      ...others.filter(isWaiting).map(({ body }) => Object.keys(body.changed)),
+    ]
+  }
+
+  /** What no longer waits, and is here because the user has to hear of it, or because he was away. */
+  async settled(user: string): Promise<Entry[]> {
+    return (await this.read(user, ({ names }) => !names)).filter((entry) => !isWaiting(entry))
   }
 
   async update({ id }: Entry, { uid, ...body }: Partial<EntryBody> & { uid?: string }): Promise<void> {
-    const known = (await this.entries()).find((entry) => entry.id === id)
+    const known = await this.open(id)
     if (!known) return
-    this.loaded = undefined
-    await this.messages.update({ id, body: { ...known.body, ...body }, ...(uid && { uid }) })
+    this.forget()
+    await this.messages.update({ id, ...written({ ...known.body, ...body }), ...(uid && { uid }) })
   }
 
   async remove({ uid }: Pick<Entry, 'uid'>): Promise<void> {
-    this.loaded = undefined
+    this.forget()
     await this.messages.delete({ uid })
   }
 
@@ -183,9 +228,45 @@ export class Outbox {
     return this.loaded
   }
 
+  private list(): Promise<Label[]> {
+    this.labels ??= this.messages.load({ fromId: BOOKKEEPING_ROW + 1, withoutBody: true }).then((messages) =>
+      messages.map(({ id, uid, sender, topics }) => ({
+        id: id!,
+        uid: uid!,
+        user: sender ?? '',
+        names: Array.isArray(topics) ? (topics as string[]) : undefined,
+      })),
+    )
+    return this.labels
+  }
+
+  private async read(user: string, isWanted: (label: Label) => boolean): Promise<Entry[]> {
+    const found: Entry[] = []
+    for (const label of await this.list()) {
+      const entry = label.user === user && isWanted(label) ? await this.open(label.id) : undefined
+      if (entry) found.push(entry)
+    }
+    return found
+  }
+
+  /** Nothing when its user has signed out. */
+  private open(id: number): Promise<Entry | undefined> {
+    const opened =
+      this.opened.get(id) ??
+      this.messages.load({ fromId: id, toId: id }).then((messages) => messages.flatMap(entryOf)[0])
+    this.opened.set(id, opened)
+    return opened
+  }
+
+  private forget(): void {
+    this.loaded = undefined
+    this.labels = undefined
+    this.opened.clear()
+  }
+
   /** Later changes of the same documents now begin with what the cloud has made of this one. */
   async follow({ uid, user }: Entry, answers: Readonly<Record<string, DocumentJson>>): Promise<void> {
-    for (const entry of await this.waiting(user)) {
+    for (const entry of await this.waiting(user, Object.keys(answers))) {
       const { changed } = entry.body
       const names = Object.keys(answers).filter((dna) => changed[dna] && entry.uid !== uid)
       if (names.length === 0) continue
@@ -215,11 +296,25 @@ export function concernsCloud(document: Document): boolean {
   return [...(originalValues?.keys() ?? [])].some((name) => !schema.apart.has(name))
 }
 
+/** An entry as it is stored. */
+function written(body: EntryBody | Sealed): Pick<SyncMessage, 'body' | 'topics'> {
+  const isOpen = !isSealed(body) && isWaiting({ body })
+  return { body, topics: isOpen ? Object.keys(body.changed) : null }
+}
+
+function entryOf({ id, uid, sender, body }: SyncMessage): Entry[] {
+  return isSealed(body) ? [] : [{ id: id!, uid: uid!, user: sender ?? '', body: body as EntryBody }]
+}
+
+function haveCommon(some: readonly string[], others: readonly string[]): boolean {
+  return some.some((name) => others.includes(name))
+}
+
 function isSealed(body: unknown): body is Sealed {
   return isRecord(body) && 'sealed' in body
 }
 
-export function isWaiting({ body }: Entry): boolean {
+export function isWaiting({ body }: Pick<Entry, 'body'>): boolean {
   return body.refused === undefined && !body.isDone && !body.isPutAway
 }
 

@@ -651,6 +651,39 @@ test('a change that is too long for a message is refused at once, and one that w
   switchOff(phone)
 })
 
+test('what waits is understood after an older version of the app has written or refused it', async () => {
+  const phone = await openPhone('olga', () => 1)
+  const { link } = phone
+  const { DO } = link.phone.sync!
+  DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  link.unreachable = true
+  link.cut()
+  for (const Name of ['refused earlier', 'waits without a label', 'waits']) {
+    const shop = new Copied(link.phone, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'olga' })
+    shop.inserted = true
+    expect(await shop.save()).toBe(true)
+  }
+  // That one knows only the bodies.
+  const write = (text: string): Promise<unknown> =>
+    DO.dataStore!.executeSQL(`update z_syncDO set ${text}`, false)
+  await write(
+    `body = replace(body, '"isList":', '"refused":"Too late","isList":') where body like '%refused earlier%'`,
+  )
+  await write(`topics = null where body like '%without a label%'`)
+  link.unreachable = false
+  await exchangeAtLast(phone)
+  const copies = copiesOf(link.phone)
+  expect(await copies.state()).toMatchObject({ waiting: 0 })
+  expect((await copies.notices()).map(({ refused }) => refused)).toEqual(['Too late'])
+  expect(['refused earlier', 'waits without a label', 'waits'].map((name) => stored.get(name))).toEqual([
+    undefined,
+    1,
+    1,
+  ])
+  switchOff(phone)
+})
+
 test('a class that finds its documents by itself does so without a network, too', async () => {
   const phone = await openPhone('lia', () => 1)
   const { phone: session } = phone.link

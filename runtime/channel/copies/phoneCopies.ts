@@ -20,7 +20,7 @@ import { CopyOwner, isOnline } from './copyOwner'
 import { CopyStore, NOTHING } from './copyStore'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
-import { concernsCloud, isWaiting } from './outbox'
+import { concernsCloud } from './outbox'
 import { changeOf, readOwn } from './ownJson'
 import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
@@ -158,7 +158,7 @@ export class PhoneCopies {
           if (!outer && isOnline(this.plugin)) answer = this.changes.answerTo(uid, this.patience)
           await outbox.add(progress.user, uid, sent, isList, { isNew })
         }
-        const rows = await step.rowsOf()
+        const rows = step.rowsOf()
         for (const document of trees.flat()) await rows.apply(changeOf(document))
         await step.keepUnshared()
         return true
@@ -189,7 +189,9 @@ export class PhoneCopies {
     const progress = await this.owner.progress()
     const owner = await this.owner.of(progress)
     const isKnown = owner === 'user' || (owner === 'nobody' && !isOnline(this.plugin))
-    const waiting = isKnown ? await this.store.transaction(({ outbox }) => outbox.waiting(progress.user)) : []
+    const waiting = isKnown
+      ? await this.store.transaction(({ outbox }) => outbox.waitingNames(progress.user))
+      : []
     const isComplete = isKnown && progress.position > 0 && progress.toLoad.length === 0
     return { waiting: waiting.length, isComplete }
   }
@@ -197,9 +199,7 @@ export class PhoneCopies {
   /** What the user hasn't heard yet. */
   async notices(): Promise<Notice[]> {
     const entries = await this.store.transaction(async ({ progress, outbox }) =>
-      (await this.owner.of(progress)) === 'user'
-        ? (await outbox.entries()).filter((entry) => entry.user === progress.user && !isWaiting(entry))
-        : [],
+      (await this.owner.of(progress)) === 'user' ? outbox.settled(progress.user) : [],
     )
     return entries.map(({ uid, body: { changed, refused, meanwhile = {} } }) => ({
       uid,
@@ -276,7 +276,7 @@ export class PhoneCopies {
   private async keepOfHook(document: Document): Promise<void> {
     await this.store.write(async (step) => {
       const { progress, outbox } = step
-      const rows = await step.rowsOf()
+      const rows = step.rowsOf()
       await rows.keepOwn(document)
       if (concernsCloud(document))
         await outbox.add(progress.user, generateUID24(), [document], false, { isOfHook: true })
@@ -304,7 +304,7 @@ export class PhoneCopies {
     if (documents.length === 0) return false
     const names = new Set(documents.flatMap(namesOf))
     return this.store.transaction(async ({ outbox, unshared }) => {
-      const waiting = (await outbox.waiting(user)).flatMap(({ body }) => Object.keys(body.changed))
+      const waiting = (await outbox.waitingNames(user)).flat()
       return [...unshared, ...waiting].some((dna) => names.has(dna))
     }, outer)
   }

@@ -116,7 +116,8 @@ export class SentChanges {
     const uid = generateUID24()
     await this.store.transaction(async ({ outbox }) => {
       // Another tab may have begun it anew already, and the cloud may have done that.
-      const isSame = (await outbox.waiting(entry.user)).some((known) => known.uid === entry.uid)
+      const waiting = await outbox.waiting(entry.user, Object.keys(entry.body.changed))
+      const isSame = waiting.some((known) => known.uid === entry.uid)
       if (isSame) await outbox.update(entry, { uid })
     })
     const waiter = this.waiters.get(entry.uid)
@@ -150,7 +151,7 @@ export class SentChanges {
     const answer = outcome instanceof Error ? undefined : outcome
     return this.store.transaction(async (step) => {
       const { progress, outbox } = step
-      const waiting = await outbox.waiting(entry.user)
+      const waiting = await outbox.waiting(entry.user, Object.keys(entry.body.changed))
       const { isOfHook } = entry.body
       const known = waiting.find(({ uid }) => uid === entry.uid)
       if (!known) {
@@ -162,7 +163,7 @@ export class SentChanges {
       const names = namesIn(this.store.plugin.sync.app, entry.body.changed)
       if (answer?.isStored) {
         const { meanwhile } = known.body
-        noteStored(step, this.store.plugin.sync.app, waiting.slice(waiting.indexOf(known)))
+        await noteStored(step, this.store.plugin.sync.app, known)
         await outbox.follow(entry, answer.documents)
         if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
         else await outbox.remove(entry)
@@ -180,7 +181,7 @@ export class SentChanges {
         await outbox.update(entry, {
           refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
         })
-      if (isOfHook) await this.settleOfHook(await step.rowsOf(), entry, answer, waiting)
+      if (isOfHook) await this.settleOfHook(step.rowsOf(), entry, answer, waiting)
       await step.advance({ toRenew: [...progress.toRenew, ...names] })
       return true
     })

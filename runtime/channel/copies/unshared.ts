@@ -25,8 +25,7 @@ export async function shareOut(
   { progress: { user }, outbox, unshared }: Step,
   trees: readonly (readonly Document[])[],
 ): Promise<Shares> {
-  const waiting = unshared.size > 0 ? await outbox.waiting(user) : []
-  const leaving = new Set(waiting.flatMap(({ body }) => Object.keys(body.changed)))
+  const leaving = new Set(unshared.size > 0 ? (await outbox.waitingNames(user)).flat() : [])
   const kept = new Set([...unshared].filter((dna) => !leaving.has(dna)))
   const isNew = (document: Document): boolean => isIn(kept, document)
   const isSent = (document: Document): boolean =>
@@ -41,14 +40,14 @@ export async function shareOut(
   return { sent, isNew }
 }
 
-/** The cloud has stored the first of these changes. Later ones may have given its documents other names. */
-export function noteStored({ unshared }: Step, session: Session, changes: readonly Entry[]): void {
+/** The cloud has stored the change. Later ones may have given its documents other names. */
+export async function noteStored({ unshared, outbox }: Step, session: Session, stored: Entry): Promise<void> {
   if (unshared.size === 0) return
   const shared = new Set<string>()
-  for (const { body } of changes)
-    for (const [dna, change] of Object.entries(body.changed)) {
+  for (const { id, body } of await outbox.waiting(stored.user))
+    for (const [dna, change] of id < stored.id ? [] : Object.entries(body.changed)) {
       const names = namesIn(session, { [dna]: change })
-      if (body === changes[0]!.body || names.some((name) => shared.has(name)))
+      if (id === stored.id || names.some((name) => shared.has(name)))
         for (const name of names) shared.add(name)
     }
   for (const dna of shared) unshared.delete(dna)

@@ -39,6 +39,8 @@ export interface MessageFilters {
   top?: number
   /** The last ones come first. */
   isBackwards?: boolean
+  /** Bodies may be long, and all that is stored before them is found without them. */
+  withoutBody?: boolean
   /** Only a first selection. Each message that it finds is checked again. */
   topics?: Topics
 }
@@ -105,9 +107,12 @@ export class MessageStore {
     onLoading?: (options: MessagesLoading) => unknown,
   ): Promise<SyncMessage[]> {
     await this.checkTable()
+    const columns = [...ROW_SCHEMA.columns.keys()]
     const query: QueryObject = {
       type: 's',
-      select: [...ROW_SCHEMA.columns.keys()].map((name) => field(name)),
+      select: columns
+        .slice(0, filters.withoutBody ? columns.indexOf('body') : undefined)
+        .map((name) => field(name)),
       from: [table(this.tableName)],
       where: this.conditions(filters),
       order: [(filters.isBackwards ? desc : asc)(field('id'))],

@@ -14,8 +14,9 @@ import type { Session } from '../../../session/session'
 import { BOOKKEEPING_ROW } from '../../messages/messageStore'
 import { openMessages } from '../../messages/storedMessages'
 import { CopiedRows } from '../copiedRows'
+import type { WaitingChanges } from '../copiedRows'
 import { copiedClasses } from '../copyKeeper'
-import { isWaiting, Outbox } from '../outbox'
+import { Outbox } from '../outbox'
 import type { Entry } from '../outbox'
 import { changeOf, readOwn } from '../ownJson'
 import { ReceivedHooks } from '../receivedHooks'
@@ -202,7 +203,7 @@ export class HttpSync implements Counts {
 
   /** The number of changes that the server doesn't have yet. */
   variationNumber(): Promise<number> {
-    return this.transaction(async ({ outbox }) => (await outbox.waiting(this.user)).length)
+    return this.transaction(async ({ outbox }) => (await outbox.waitingNames(this.user)).length)
   }
 
   async lastSynchronization(): Promise<Date | null> {
@@ -230,9 +231,7 @@ export class HttpSync implements Counts {
 
   /** What the server has refused, until somebody was told. */
   refusals(): Promise<Entry[]> {
-    return this.transaction(async ({ outbox }) =>
-      (await outbox.entries()).filter((entry) => entry.user === this.user && !isWaiting(entry)),
-    )
+    return this.transaction(({ outbox }) => outbox.settled(this.user))
   }
 
   wasTold(uid: string): Promise<void> {
@@ -447,7 +446,9 @@ export class HttpSync implements Counts {
 
   /** `waiting`: changes that lie on top of what the server sends. */
   private rowsIn(store: Database, waiting: readonly Entry[] = []): CopiedRows {
-    return new CopiedRows(this.session, store, waiting, { hooks: this.hooks })
+    const changesOf: WaitingChanges = async (names) =>
+      names ? waiting.filter(({ body }) => names.some((name) => name in body.changed)) : waiting
+    return new CopiedRows(this.session, store, changesOf, { hooks: this.hooks })
   }
 
   private async clear(store: Database): Promise<void> {
