@@ -34,9 +34,9 @@ export const benchmarks: Benchmark[] = [
 function measure(): Promise<Measurement> {
   return withPostgres(async (url) => {
     const server = await startTestHost({ database: { url, drop: () => Promise.resolve() } })
-    await addShops(url)
     const browser = await launchHastyBrowser()
     try {
+      await addShops(url)
       const context = await browser.newContext({ locale: 'it-IT', viewport: { width: 400, height: 800 } })
       const start = performance.now()
       const first = await visit(context, server.origin, 'I negozi stanno arrivando.')
@@ -62,7 +62,7 @@ async function addShops(url: string): Promise<void> {
   const sql = await openSampleDatabase(url)
   await sql.query(`
     insert into shop (id, title, sign, kind, town)
-    select upper(gen_random_uuid()::text), 'Bottega ' || number, 'BOTTEGA', 'Bar', '${TOWN}'
+    select gen_random_uuid(), 'Bottega ' || number, 'BOTTEGA', 'Bar', '${TOWN}'
     from generate_series(1, ${SHOPS}) number`)
   await sql.end()
 }
