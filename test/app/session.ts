@@ -18,11 +18,10 @@ export class SampleSession extends Session {
     return { css, req: widgetSheets }
   }
 
-  override onStart(): unknown {
-    if (this.isServerSession()) return this.application.housekeeping?.(this)
+  override onStart(): void {
     // Some tests serve the pages alone. There is no cloud then.
     if (!this.runsLocally() || this.getParameter('syncServerUrl')) joinCloud(this, identityOf(this))
-    return this.show(Shell)
+    this.show(Shell)
   }
 
   /** Somebody comes back from the page on which he has agreed to something, or a page asks for a script. */
