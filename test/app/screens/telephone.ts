@@ -1,6 +1,6 @@
 // Somebody calls a shop, and they see each other. Each has a phone of his own.
 
-import { box, plainButton, screenOf } from '../../../runtime'
+import { box, plainButton, screenOf, toError } from '../../../runtime'
 import { call } from '../../../runtime/view/sets/calls'
 import { Calls } from '../data/calls'
 import { Shop } from '../data/shops'
@@ -87,11 +87,20 @@ export class Telephone extends screenOf('Telephone', {
     for (const shop of await Shop.loadCollection(this.app, {}, { orderBy: 'title' })) {
       const row = shops.shop.clone()
       row.title.innerText = shop.title ?? ''
-      row.title.onClick = () => this.call(shop)
-      row.serve.onClick = () => this.serve(shop)
+      row.title.onClick = () => this.sayIfItFails(this.call(shop))
+      row.serve.onClick = () => this.sayIfItFails(this.serve(shop))
       shops.appendChild(row)
     }
     this.tell('Chi vuoi chiamare?')
+  }
+
+  /** The network may be gone, or the cloud may not know him any more. */
+  private async sayIfItFails(work: Promise<void>): Promise<void> {
+    try {
+      await work
+    } catch (error) {
+      this.tell(toError(error).message)
+    }
   }
 
   private async call({ id, title }: Shop): Promise<void> {
