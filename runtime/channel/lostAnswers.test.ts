@@ -170,6 +170,35 @@ test('a picture that the cloud keeps as it was sent doesn’t come back with the
   expect(rows[0].most).toBeLessThan(5000)
 })
 
+test('so does one that another tab with an older version of the app has sent as well, but that gets all of it', async () => {
+  const { phone } = await connect()
+  const [Name, Logo] = ['x'.repeat(2000), `data:application/octet-stream;base64,${'AAAA'.repeat(500)}`]
+  const doc = {
+    '@s.type': 'Town.Shop',
+    '@s.inserted': true,
+    Code: crypto.randomUUID().toUpperCase(),
+    Name,
+    Logo,
+  }
+  const command = { id: 'remoteSave', doc, key: 'k'.repeat(24) }
+  const { DO } = phone.sync!
+  expect(await DO.sendCommand({ ...command, isBrief: true })).toMatchObject({ Name: { '@sent': 0 } })
+  expect(await DO.sendCommand(command)).toMatchObject({ Name, Logo })
+})
+
+test('a large picture can take the place of another one, and go again', async () => {
+  const link = await connect()
+  const shop = newShop(link, 'with a picture')
+  const stored = (): Promise<string[]> =>
+    texts(`select coalesce(length("Logo"), 0)::text as text from "Shop"`)
+  for (const length of [600_000, 700_000]) {
+    shop.Logo = new Uint8Array(length).fill(length)
+    expect([await shop.save(), await stored()]).toEqual([true, [String(length)]])
+  }
+  shop.Logo = null
+  expect([await shop.save(), await stored()]).toEqual([true, ['0']])
+})
+
 test('what somebody adds and deletes while a save is refused is neither lost nor taken for something else', async () => {
   const link = await connect()
   const shop = newShop(link, 'refused')

@@ -3,7 +3,6 @@
 // long as the answer is kept.
 
 import { isNull, isRecord } from '../../common/values'
-import type { Command } from './syncCmd'
 
 const LONG = 1000
 /** Stands for a text: its place among the long ones that were sent. */
@@ -12,28 +11,34 @@ const SENT = '@sent'
 /** What a phone says with a save when it can put them back. */
 export const LEAVES_OUT_SENT = { isBrief: true }
 
-function longTexts(sent: unknown): string[] {
-  if (sent === undefined) return []
-  const found = new Set<string>()
-  JSON.stringify(sent, (_name, value: unknown) => {
-    if (typeof value === 'string' && value.length >= LONG) found.add(value)
-    return value
-  })
-  return [...found]
-}
+export class SentTexts {
+  private readonly texts: readonly string[]
 
-export function withoutSent(answer: unknown, sent: unknown): unknown {
-  const places = new Map(longTexts(sent).map((text, place) => [text as unknown, place]))
-  if (places.size === 0) return answer
-  const shorten = (_name: string, value: unknown): unknown =>
-    places.has(value) ? { [SENT]: places.get(value) } : value
-  return JSON.parse(JSON.stringify(answer, shorten))
-}
+  /** Must be made before the save, whose hooks may change what was sent. */
+  constructor(sent: unknown) {
+    const found = new Set<string>()
+    JSON.stringify([sent], (name, value: unknown) => {
+      // The phone may leave out what they were before.
+      if (name.startsWith('@o.')) return undefined
+      if (typeof value === 'string' && value.length >= LONG) found.add(value)
+      return value
+    })
+    this.texts = [...found]
+  }
 
-export function withSent(answer: unknown, { doc, coll }: Command): unknown {
-  const texts = longTexts(doc ?? coll)
-  if (texts.length === 0 || isNull(answer)) return answer
-  const complete = (_name: string, value: unknown): unknown =>
-    isRecord(value) && SENT in value ? texts[Number(value[SENT])] : value
-  return JSON.parse(JSON.stringify(answer), complete)
+  leaveOut(answer: unknown): unknown {
+    const places = new Map(this.texts.map((text, place) => [text as unknown, place]))
+    return this.replace(answer, (value) => (places.has(value) ? { [SENT]: places.get(value) } : value))
+  }
+
+  putBack(answer: unknown): unknown {
+    return this.replace(answer, (value) =>
+      isRecord(value) && SENT in value ? this.texts[Number(value[SENT])] : value,
+    )
+  }
+
+  private replace(answer: unknown, change: (value: unknown) => unknown): unknown {
+    if (this.texts.length === 0 || isNull(answer)) return answer
+    return JSON.parse(JSON.stringify(answer, (_name, value: unknown) => change(value)))
+  }
 }

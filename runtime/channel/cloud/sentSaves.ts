@@ -19,7 +19,7 @@ import { visibleJson } from './documentFilter'
 import { forNetwork, mayUse } from './limits'
 import type { Limit } from './limits'
 import type { Command, CommandResult } from '../syncCmd'
-import { withoutSent } from '../sentTexts'
+import { SentTexts } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
 import { DOCUMENT_FORM, notText, serializeObject } from '../taggedValues'
 
@@ -124,14 +124,17 @@ async function saveOnce(
   const [first] = classes
   const store = storeOf(session, first)
   if (store) await mustHaveRoom(session, store, Math.max(sent.length, piecesOf(session, sent)))
+  const texts = new SentTexts(sent)
+  const putsBack = isBrief === true
   return inTurnOfVisitor(session, async () => {
     if (!store || !isRequestId(key)) return { result: (await save()).result }
     const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
       const { result, isStored } = await save()
       const answer = serializeObject(result)
-      return { answer: isBrief === true ? withoutSent(answer, sent) : answer, isStored }
+      return { answer: putsBack ? texts.leaveOut(answer) : answer, isStored }
     })
-    return { sent: answer }
+    // A newer version of the app, in another tab of the phone, may have sent the same save before.
+    return { sent: putsBack ? answer : texts.putBack(answer) }
   })
 }
 

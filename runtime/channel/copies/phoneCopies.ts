@@ -10,7 +10,7 @@ import type { Document } from '../../documents/document'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { openDataStore } from '../messages/storedMessages'
-import { mustFit } from '../phone/messageLength'
+import { fitting } from '../phone/messageLength'
 import type { SyncDO } from '../syncDO'
 import { CopyExchanges } from './copyExchanges'
 import { CONFLICT } from './copyKeeper'
@@ -141,8 +141,8 @@ export class PhoneCopies {
     isList: boolean,
     claim: string,
   ): Promise<Answer | undefined> {
-    const shared = trees.flat().filter(concernsCloud)
-    mustFit(this.plugin.sync.ports, shared.map(changeOf))
+    // Otherwise he would hear only when he has a network that it can't leave.
+    fitting(this.plugin.sync.ports, trees.flat().filter(concernsCloud).map(changeOf))
     const uid = generateUID24()
     const outer = this.openTransaction()
     let answer: Promise<Answer | undefined> | undefined

@@ -9,7 +9,7 @@ import { withDescendants } from '../../documents/tree/childCollections'
 import { toError } from '../../errors/exceptions'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { InterruptedError } from '../phone/askedCommands'
-import { LEAVES_OUT_SENT, withSent } from '../sentTexts'
+import { LEAVES_OUT_SENT, SentTexts } from '../sentTexts'
 import type { Command } from '../syncCmd'
 import type { CopiedRows } from './copiedRows'
 import { CONFLICT } from './copyKeeper'
@@ -92,7 +92,7 @@ export class SentChanges {
         isSure = false
       }
     }
-    const known = this.readAnswer(entry, withSent(answer, command))
+    const known = this.readAnswer(entry, new SentTexts(command.doc ?? command.coll).putBack(answer))
     if (!known && !failure) {
       await this.beginAnew(entry)
       return false

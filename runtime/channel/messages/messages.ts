@@ -2,6 +2,7 @@
 
 import { generateUID24 } from '../../../common/ids'
 import { isNull, isRecord } from '../../../common/values'
+import { mustFit } from '../phone/messageLength'
 import { storeMessage, deleteStoredMessage } from './storedMessages'
 import type { Sync } from '../sync'
 import { topicsMatches } from './topics'
@@ -14,7 +15,10 @@ import type { SyncMessage } from '../types'
 export async function sendMessage(sync: Sync, message: SyncMessage): Promise<void> {
   stamp(sync, message)
   const { dataStore } = message
-  if (isPersistent(message)) await storeMessage(sync, message)
+  if (isPersistent(message)) {
+    mustFit(sync.ports, contentOf(message))
+    await storeMessage(sync, message)
+  }
   const send = (): void => {
     if (message.ack && message.fromProxy) sync.sendToProxy('ack', message.uid)
     dispatch(sync, message)

@@ -9,7 +9,7 @@ import { deserializeError } from '../errors'
 import type { Command, SyncCmd } from '../syncCmd'
 import { deserializeObject } from '../taggedValues'
 import type { SyncMessage } from '../types'
-import { mustFit } from './messageLength'
+import { fitting } from './messageLength'
 
 /** No answer has come. The command may have been done nevertheless. */
 export class InterruptedError extends Error {}
@@ -33,11 +33,11 @@ export class AskedCommands {
     return this.pending.size
   }
 
-  async send(command: Command): Promise<unknown> {
+  async send(given: Command): Promise<unknown> {
     const { plugin } = this
     const { sync } = plugin
-    if (!sync.enabled) throw new Error(`Unable to execute the command ${describe(command)}: sync is disabled`)
-    mustFit(sync.ports, command)
+    if (!sync.enabled) throw new Error(`Unable to execute the command ${describe(given)}: sync is disabled`)
+    const command = fitting(sync.ports, given)
     // A socket that is closing would bring no answer, so the command waits for the next one.
     await sync.closed()
     const uid = generateUID24()

@@ -7,7 +7,7 @@ import { isNull } from '../../../common/values'
 import { within } from '../../../common/within'
 import { UnansweredSave } from '../../documents/saving/cloudSaves'
 import { toError } from '../../errors/exceptions'
-import { LEAVES_OUT_SENT, withSent } from '../sentTexts'
+import { LEAVES_OUT_SENT, SentTexts } from '../sentTexts'
 import type { Sync } from '../sync'
 import { InterruptedError } from './askedCommands'
 import type { Command } from '../syncCmd'
@@ -30,15 +30,16 @@ export async function saveOnce(
   take: (answer: unknown) => boolean,
 ): Promise<boolean> {
   const key = generateUID24()
+  const texts = new SentTexts(command.doc ?? command.coll)
   try {
     const answer = await sendUntilAnswered(plugin, { ...command, key, ...LEAVES_OUT_SENT })
     // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason.
-    return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(withSent(answer, command))
+    return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(texts.putBack(answer))
   } catch (error) {
     if (!(error instanceof InterruptedError)) throw error
     throw new UnansweredSave(error.message, async () => {
       const answer = await sendUntilAnswered(plugin, { id: 'saveOutcome', class: className, key })
-      return !isNull(answer) && take(withSent(answer, command))
+      return !isNull(answer) && take(texts.putBack(answer))
     })
   }
 }
