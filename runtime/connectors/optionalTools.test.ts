@@ -300,7 +300,11 @@ test('a mailbox is read and answered, and a strict reader understands the answer
   // What the app has stored serves it for longer than the hour that its first token lasts.
   const token = { ...mailbox.token!, access_token: 'of yesterday' }
   const message = await new Gmail(session, { clientId, clientSecret, token }).getMessage('m1')
-  expect(message).toMatchObject({ from: 'perla@example.com', subject: 'Siete aperti?' })
+  expect(message).toMatchObject({
+    from: 'perla@example.com',
+    cc: [{ address: 'forno@example.com' }],
+    subject: 'Siete aperti?',
+  })
   expect(message.htmlBody).toContain(
     `src="data:image/png;base64,${Buffer.from('pixels').toString('base64')}"`,
   )

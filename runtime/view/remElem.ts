@@ -133,6 +133,10 @@ export class RemElem extends TreeNode {
   style: StyleRecord = {}
   className?: string
   innerText?: string | null
+  /**
+   * Scripts are taken out, but styles in it reach the whole page. A mail or anything else from strangers belongs into a `frame`,
+   * which has this property, too.
+   */
   innerHTML?: string | null
   title?: string
   /** Of containers, only those with the tag "fieldset" disable what they hold. */

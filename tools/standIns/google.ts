@@ -140,6 +140,7 @@ export const SAMPLE_ACCOUNT: GoogleAccount = {
         headers: [
           { name: 'From', value: '"Perla Però" <perla@example.com>' },
           { name: 'To', value: 'bottega@example.com' },
+          { name: 'CC', value: 'forno@example.com' },
           { name: 'Subject', value: 'Siete aperti?' },
         ],
         parts: [
@@ -150,7 +151,7 @@ export const SAMPLE_ACCOUNT: GoogleAccount = {
           {
             mimeType: 'image/png',
             filename: 'insegna.png',
-            headers: [{ name: 'Content-ID', value: '<a1>' }],
+            headers: [{ name: 'Content-Id', value: '<a1>' }],
             body: { attachmentId: 'photo' },
           },
         ],

@@ -1,5 +1,5 @@
-// One message or draft of a mailbox. What it holds after a load comes from strangers: before a page shows `htmlBody`, the
-// renderer must clean it, as it does with each `innerHTML`.
+// One message or draft of a mailbox. What it holds after a load comes from strangers: `htmlBody` belongs into the `innerHTML`
+// of a `frame`. In any other element its styles could hide or change the whole page.
 
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
@@ -209,7 +209,7 @@ export class GmailMessage {
     this.cc = []
     this.bcc = []
     this.headers = payload.headers ?? []
-    for (const { name, value } of this.headers) this.readHeader(name, value)
+    for (const { name, value } of this.headers) this.readHeader(name.toLowerCase(), value)
     const pictures: (readonly [attachmentId: string, contentId: string])[] = []
     const waiting = [payload]
     for (const part of waiting) {
@@ -220,13 +220,14 @@ export class GmailMessage {
     await Promise.all(pictures.map(([attachmentId, contentId]) => this.showPicture(attachmentId, contentId)))
   }
 
+  /** `name`: in small letters, since mail programs write "Cc" and "CC". */
   private readHeader(name: string, value: string): void {
-    if (name === 'From') ({ address: this.from, name: this.fromName } = readPerson(value))
-    else if (name === 'To') this.to.push(...readPeople(value))
-    else if (name === 'Cc') this.cc.push(...readPeople(value))
-    else if (name === 'Bcc') this.bcc.push(...readPeople(value))
-    else if (name === 'Subject') this.subject = value
-    else if (name === 'Date') this.date = new Date(value)
+    if (name === 'from') ({ address: this.from, name: this.fromName } = readPerson(value))
+    else if (name === 'to') this.to.push(...readPeople(value))
+    else if (name === 'cc') this.cc.push(...readPeople(value))
+    else if (name === 'bcc') this.bcc.push(...readPeople(value))
+    else if (name === 'subject') this.subject = value
+    else if (name === 'date') this.date = new Date(value)
   }
 
   /** Gives the ids of a picture within the text. */
@@ -236,10 +237,10 @@ export class GmailMessage {
     headers = [],
     body = {},
   }: Part): [string, string] | undefined {
-    const header = (name: string) => headers.find((known) => known.name === name)?.value
+    const header = (wanted: string) => headers.find(({ name }) => name.toLowerCase() === wanted)?.value
     const { attachmentId, data } = body
     if (attachmentId) {
-      const contentId = mimeType.includes('image') ? header('Content-ID') : undefined
+      const contentId = mimeType.includes('image') ? header('content-id') : undefined
       const inline = contentId !== undefined
       const known = { id: attachmentId, fileName: filename, headers, mimeType, data: undefined }
       this.attachments.push({ inline, ...known })
@@ -249,7 +250,7 @@ export class GmailMessage {
     const text = fromBase64Url(data).toString()
     if (mimeType === 'text/plain') this.body = text
     if (mimeType === 'text/html') {
-      const charset = /charset="?([\w-]+)/.exec(header('Content-Type') ?? '')?.[1] ?? 'utf-8'
+      const charset = /charset="?([\w-]+)/.exec(header('content-type') ?? '')?.[1] ?? 'utf-8'
       this.htmlBody = `<meta charset="${charset}">\n${text}`
     }
     return undefined
