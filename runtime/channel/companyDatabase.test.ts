@@ -1,6 +1,6 @@
 // A database that a company has already. An application uses it as it is.
 
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createMariadbDatabase } from '../../test/support/otherDatabases/mariadb'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
@@ -88,8 +88,14 @@ class Invoice extends documentClass(
   }),
 ) {}
 
+interface Company {
+  phone: Session
+  cloudSession: () => Session
+  database: Database
+}
+
 /** A phone of somebody whom the cloud doesn't know yet, and the company's database. */
-async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<{ phone: Session; database: Database }> {
+async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
   const [postgres, mysql] = [new PostgresPools(), new MysqlPools()]
   const kinds = { Postgres: postgresClass(postgres), MySQL: mysqlClass(mysql) }
   const [own, theirs] = await Promise.all([
@@ -98,14 +104,16 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<{ phone: Session
   ])
   const database: ServerDatabase<object> = new kinds[kind]()
   database.setOptions(theirs.url)
-  const { phone } = linkPhoneAndCloud({
+  const { phone, cloudSession } = linkPhoneAndCloud({
     register(application) {
       application.logWriter = () => undefined
       registerDocuments(application, [Wine, Treasure, Stock, Invoice, Line])
       if (application.isOffline()) return
       for (const [name, Kind] of Object.entries(kinds)) application.classes.register(name, Kind)
       application.remoteDBurls = { Own: own.url }
-      registerDatabase(application, 'Postgres', { ...company, name: 'Own', tables: [] })
+      // The application has no tables of its own. This one is the host's.
+      registerDatabase(application, 'Postgres', { ...company, name: 'Own', tables: [] }, () => undefined)
+      application.mainDatabase = 'Own'
       registerDatabase(application, kind, company, (opened) => opened.setOptions(theirs.url))
       application.identify = async (session, { user }) => {
         // An app may look for somebody, and find nobody.
@@ -135,7 +143,7 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<{ phone: Session
   phone.asksCloud = true
   sync.autoConnect = autoConnectTypes.alwaysConnected
   sync.enabled = true
-  return { phone, database }
+  return { phone, cloudSession, database }
 }
 
 test('whoever works there changes all rows from his phone, strangers see none, and no table is added', async () => {
@@ -178,6 +186,24 @@ test('a phone has each line of its new record once whose number the cloud has dr
   ])
   // Nobody has set it, so it is the table's default.
   expect((await Invoice.loadByKey(phone, 7))?.State).toBe('open')
+})
+
+test('a save is not repeated when it is stored and the note of that is lost', async () => {
+  const { phone, cloudSession, database } = await openCompany('Postgres')
+  await database.executeSQL('create table "Invoice" ("Number" serial, "State" varchar)', false)
+  const added = new Invoice(phone, { Number: 0, State: 'open' })
+  added.inserted = true
+  await phone.sync!.connect()
+  const notes = cloudSession().getDefaultInstance('Own') as Database
+  const write = notes.write.bind(notes)
+  vi.spyOn(notes, 'write').mockImplementation((query) =>
+    query.type === 'u' ? Promise.reject(new Error('no database')) : write(query),
+  )
+  for (let attempt = 0; attempt < 2; attempt++) {
+    expect(await added.save()).toBe(false)
+    expect(added.getDocErrors()).toContain('Nobody can tell')
+  }
+  expect((await database.executeSQL('select * from "Invoice"', true)).rows).toHaveLength(1)
 })
 
 test('nothing is written to a record whose number is too long to be known exactly', async () => {

@@ -43,10 +43,11 @@ export function registerDatabase(
 
 /**
  * Where the runtime notes what it has done with a database: in the same one, unless that is somebody else's. Then it is the
- * application's first.
+ * application's first, or else the one that the host has.
  */
 export function databaseForNotes(session: Session, database: Database): Database {
-  const [first] = session.application.databaseList
+  const { databaseList, mainDatabase } = session.application
+  const [first = mainDatabase] = databaseList
   return database.isForeign && first !== undefined
     ? (session.getDefaultInstance(first) as Database)
     : database

@@ -1,12 +1,17 @@
 // Does each request of a phone only once. When the connection breaks, the phone sends its request again, maybe to
 // another process or host, while the first copy still runs. All copies have the same id. The cloud stores the id with
 // the answer, in the transaction that does the request.
+// No transaction reaches both a company's database and the notes. There the id is stored before the request is done.
 
+import { isRecord } from '../../../common/values'
 import type { Database } from '../../database/database'
 import type { Row } from '../../database/driver'
 import { field, op, param, set, table } from '../../database/query'
+import type { QueryToken } from '../../database/query'
 import type { TableDefinition } from '../../database/schema/definition'
+import { databaseForNotes } from '../../database/otherDatabases'
 import { UnknownOutcomeError } from '../../database/statementError'
+import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { RefusedError } from './documentAccess'
 import { ensureTable } from '../../database/ownTable'
@@ -35,6 +40,10 @@ const LONG_REQUEST_TABLE: OwnTable = {
   cleaning: { column: 'ts', days: 30 },
 }
 
+/** Stands in a note in place of the answer, while nobody knows that. */
+const BEGUN = '@s.begun'
+const GONE = 410
+
 export interface Outcome {
   readonly answer: unknown
   /** False: the database keeps nothing of the request. */
@@ -43,7 +52,8 @@ export interface Outcome {
 
 /**
  * Does the request as one transaction. A repetition gets the answer of the first copy. If that copy has stored nothing,
- * the repetition gets null, and no further copy will be done: the phone may then begin anew.
+ * the repetition gets null, and no further copy will be done: the phone may then begin anew. `store`: the database that the
+ * request changes.
  */
 export async function answerOnce(
   session: Session,
@@ -51,14 +61,18 @@ export async function answerOnce(
   id: string,
   request: () => Promise<Outcome>,
 ): Promise<unknown> {
+  const notes = databaseForNotes(session, store)
   let hasBegun = false
   try {
-    await ensureTable(session, store, session.application.copies ? LONG_REQUEST_TABLE : REQUEST_TABLE)
-    return await store.exclusively(`request ${id}`, async () => {
-      const known = await findNote(store, id)
-      if (known) return known.answer
+    await ensureTable(session, notes, session.application.copies ? LONG_REQUEST_TABLE : REQUEST_TABLE)
+    return await notes.exclusively(`request ${id}`, async () => {
+      const known = await findNote(notes, id)
+      const isElsewhere = notes !== store
+      if (!known && isElsewhere) await note(notes, id, { [BEGUN]: true })
       hasBegun = true
-      return doRequest(store, id, request)
+      if (!known) return doRequest(notes, id, request, isElsewhere)
+      if (hasAnswer(known)) return known.answer
+      throw new StatusError('Nobody can tell whether this was saved: load the data again', GONE)
     })
   } catch (error) {
     // Another copy may have done the request.
@@ -78,28 +92,42 @@ class NotStored extends Error {
   }
 }
 
-async function doRequest(store: Database, id: string, request: () => Promise<Outcome>): Promise<unknown> {
+/** `isElsewhere`: the request changes another database than that of the notes, and has a note already. */
+async function doRequest(
+  notes: Database,
+  id: string,
+  request: () => Promise<Outcome>,
+  isElsewhere: boolean,
+): Promise<unknown> {
+  const write = isElsewhere ? complete : note
+  let isStoredElsewhere = false
   try {
-    return await store.transaction(async () => {
+    return await notes.transaction(async () => {
       const { answer, isStored } = await request()
       if (!isStored) throw new NotStored(answer)
-      await note(store, id, answer)
+      isStoredElsewhere = isElsewhere
+      await write(notes, id, answer)
       return answer
     })
   } catch (error) {
     // What the rights refuse is refused to every copy.
-    if (error instanceof RefusedError) throw error
+    if (error instanceof RefusedError && !isElsewhere) throw error
     try {
       // The request was stored, and only the answer to the commit was lost.
-      const known = await findNote(store, id)
-      if (known) return known.answer
-      await note(store, id, null)
+      const known = await findNote(notes, id)
+      if (known && hasAnswer(known)) return known.answer
+      if (isStoredElsewhere) throw error
+      await write(notes, id, null)
     } catch (cause) {
       throw new UnknownOutcomeError(cause)
     }
     if (error instanceof NotStored) return error.answer
     throw error
   }
+}
+
+function hasAnswer({ answer }: Row): boolean {
+  return !isRecord(answer) || !(BEGUN in answer)
 }
 
 async function findNote(store: Database, id: string): Promise<Row | undefined> {
@@ -119,6 +147,19 @@ async function findNote(store: Database, id: string): Promise<Row | undefined> {
 
 /** Notes the request. Fails when there is a note already, so that no transaction does it a second time. */
 async function note(store: Database, id: string, answer: unknown): Promise<void> {
-  const select = [set('id', param(id, 'vc')), set('answer', param(JSON.stringify(answer ?? null), 'vc'))]
-  await store.write({ type: 'i', table: REQUESTS.name, select })
+  await store.write({
+    type: 'i',
+    table: REQUESTS.name,
+    select: [set('id', param(id, 'vc')), holding(answer)],
+  })
+}
+
+/** Writes the answer into the note of a request that has begun. */
+async function complete(store: Database, id: string, answer: unknown): Promise<void> {
+  const where = [op('=', field('id'), param(id, 'vc'))]
+  await store.write({ type: 'u', table: REQUESTS.name, select: [holding(answer)], where })
+}
+
+function holding(answer: unknown): QueryToken {
+  return set('answer', param(JSON.stringify(answer ?? null), 'vc'))
 }

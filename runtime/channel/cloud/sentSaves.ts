@@ -162,10 +162,11 @@ export function inTurnOfVisitor<T>(session: Session, save: () => Promise<T>): Pr
 /** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */
 async function mustHaveRoom(session: Session, store: Database, documents = 1): Promise<void> {
   const use = { amount: documents }
-  if (await mayUse(session, store, limitsOf(session), use)) return
+  const notes = databaseForNotes(session, store)
+  if (await mayUse(session, notes, limitsOf(session), use)) return
   if (await session.application.knowsGuest?.(session)) {
     const own = { id: `saves of known guest ${nameOf(session)}`, most: MOST_OF_KNOWN }
-    if (await mayUse(session, store, [own], use)) return
+    if (await mayUse(session, notes, [own], use)) return
   }
   throw new StatusError('Too many saves: try again later', TOO_MANY)
 }
@@ -207,11 +208,9 @@ function mustBeWritable(session: Session, className: unknown): void {
   if (found && !mayWrite(session, found.schema)) throw new RefusedError(found.schema, 'save')
 }
 
-/** The database that keeps the answers to saves of the class. */
 function storeOf(session: Session, className: unknown): Database | undefined {
   const found = classOf(session, className)
-  const store = found && new found(session).dataStore
-  return store && databaseForNotes(session, store)
+  return found && new found(session).dataStore
 }
 
 function classOf({ application }: Session, name: unknown): DocumentClass | undefined {
