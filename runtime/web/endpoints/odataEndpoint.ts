@@ -41,9 +41,10 @@ export class ODataEndpoint extends RestEndpoint {
     const sortBy = (collection.pages.sortBy ?? collection.sortBy).filter(({ column }) => columns.has(column))
     const nameOf = (column: string): string => this.nameOf(documentClass, columns.get(column)!)
     const all = [criteriaOf(collection, documentClass), where].flatMap((criteria) => criteria ?? [])
-    const filter = writeFilter({ all }, nameOf, (column, value) =>
-      literalOf(this.writeValue(value, columns.get(column)!)),
-    )
+    const filter = writeFilter({ all }, nameOf, (column, value) => {
+      const property = columns.get(column)!
+      return literalOf(this.writeValue(value, property), property)
+    })
     if (filter) request.query.push(`$filter=${encodeURIComponent(filter)}`)
     const order = sortBy.map(({ column, isDescending }) => nameOf(column) + (isDescending ? ' desc' : ''))
     if (order.length > 0) request.query.push(`$orderby=${encodeURIComponent(order.join())}`)
@@ -93,9 +94,11 @@ export class ODataEndpoint extends RestEndpoint {
     const name = [library, namespace, method].filter(Boolean).join('.')
     const path = `${this.pathOf(documentClass)}${key ? `${key}/${name}` : `__${method}`}`
     if (!call.isFunction) return { ...this.request('POST', path), body: values }
-    const written = Object.entries(values).map(
-      ([argument, value]) => `${argument}=${encodeURIComponent(literalOf(value))}`,
-    )
+    const written = Object.entries(values).map(([argument, value]) => {
+      const type = call.takes?.[argument]
+      const literal = literalOf(value, typeof type === 'string' ? { datatype: type } : {})
+      return `${argument}=${encodeURIComponent(literal)}`
+    })
     return this.request('GET', `${path}(${written.join()})`)
   }
 
@@ -112,8 +115,13 @@ export class ODataEndpoint extends RestEndpoint {
   }
 
   protected override keyOf(document: Document): string | undefined {
-    const keys = this.keysOf(document)
-    return keys && `(${keys.map((key) => encodeURIComponent(literalOf(key))).join()})`
+    const { keys } = document.schema
+    const written = this.keysOf(document)?.map((value, i) => {
+      const literal = encodeURIComponent(literalOf(value, keys[i]!))
+      // Only a single key may stand without its name.
+      return keys.length > 1 ? `${this.nameOf(document.class, keys[i]!)}=${literal}` : literal
+    })
+    return written && `(${written.join()})`
   }
 
   protected override writeValue(value: unknown, form: ValueForm): unknown {

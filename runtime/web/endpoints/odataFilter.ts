@@ -1,5 +1,6 @@
 // Writes the filters of a list as $filter. The forms are those that simple services understand, too.
 
+import { isGuid } from '../../../common/ids'
 import { quoteString } from '../../database/sql/sqlValues'
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
@@ -11,6 +12,7 @@ import type { DocumentClass } from '../../documents/documentClass'
 import type { DocumentProperty } from '../../documents/documentProperty'
 import { getCurrentFilters } from '../../documents/loading/documentFilters'
 import type { Session } from '../../session/session'
+import type { DataType } from '../../values/convert'
 
 /** The filters of all columns. Nothing when there are none. */
 export function criteriaOf(collection: Collection, { schema }: DocumentClass): Criteria | undefined {
@@ -116,7 +118,15 @@ export function writeFilter(
   return write(criteria)
 }
 
-export function literalOf(value: unknown): string {
+const MOMENTS: ReadonlySet<DataType | undefined> = new Set(['da', 'dt', 'ti'] as const)
+
+/** A value that was written for the service, as its addresses have it. GUIDs and dates stand there without quotes. */
+export function literalOf(
+  value: unknown,
+  { datatype, valueList }: Partial<Pick<DocumentProperty, 'datatype' | 'valueList'>>,
+): string {
   if (isNull(value)) return 'null'
-  return typeof value === 'string' ? quoteString(value) : plainText(value)
+  if (typeof value !== 'string') return plainText(value)
+  const isBare = MOMENTS.has(datatype) || (datatype === 'id' && isGuid(value))
+  return isBare && !valueList ? value : quoteString(value)
 }

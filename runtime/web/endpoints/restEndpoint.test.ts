@@ -277,6 +277,33 @@ test.each([
   expect(sent.map(decodeURIComponent)).toEqual([`GET ${path}`])
 })
 
+test('an OData service gets GUIDs and dates without quotes, and several keys with their names', async () => {
+  const properties = {
+    Id: { type: 'id', key: true, length: 36 },
+    Day: { type: 'da', key: true },
+    Until: { type: 'dt' },
+    Text: { type: 'vc' },
+  } as const
+  class Shift extends documentClass(defineSchema({ name: 'Test.Shift', properties })) {}
+  registerDocuments(session.application, [Shift])
+  useEndpoint(session.application, Shift, { type: ODataEndpoint, url: 'https://shop.test/api' })
+  session.locale.timeZone = 'UTC'
+  const id = crypto.randomUUID()
+  const day = new Date(2026, 2, 1)
+  answers = [{ Id: id, Day: '2026-03-01', Text: "l'alba" }, DONE, { value: [] }]
+  const shift = (await Shift.loadByKey(session, { Id: id, Day: day }))!
+  shift.Text = ''
+  expect(await shift.save()).toBe(true)
+  const until = new Date('2026-03-01T12:00Z')
+  const where = { all: [{ column: 'Until', is: 'gt', value: until } as const] }
+  await Shift.loadCollection(session, { Id: id, Text: "l'alba" }, { where })
+  expect(sent.map((request) => decodeURIComponent(request).replaceAll(id, 'ID'))).toEqual([
+    'GET /Shift(Id=ID,Day=2026-03-01)',
+    expect.stringContaining('PATCH /Shift(Id=ID,Day=2026-03-01)'),
+    "GET /Shift?$filter=((Id eq ID) and (Text eq 'l''alba')) and (Until gt 2026-03-01T12:00:00.000+00:00)",
+  ])
+})
+
 test.each([RestEndpoint, ODataEndpoint])('%o gives a phone the pages that it asks for', async (type) => {
   const all = Array.from({ length: 9 }, (_, i) => ({ Code: String(i), Note: String(i) }))
   const { phone } = linkPhoneAndCloud({
