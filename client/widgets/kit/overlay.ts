@@ -4,6 +4,7 @@
 import { hasOpenMenu } from '../../widget'
 import type { Client } from '../../widget'
 import { backRoadOf } from './back'
+import { ensureLook } from './boxLook'
 
 export interface OverlayOptions {
   /** The part of the overlay that screen readers read and that holds the focus. */
@@ -67,6 +68,7 @@ export class Overlay {
     if (description) box.setAttribute('aria-description', description)
     if (place) place.replaceWith(node)
     else client.root.append(node)
+    ensureLook(node)
     const overlays = [...overlaysOf(client), this]
     setOverlays(client, place ? overlays.sort(byPlace) : overlays)
     this.listen(dismiss)

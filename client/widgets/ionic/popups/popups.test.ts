@@ -47,6 +47,15 @@ async function answers(): Promise<unknown[]> {
   return given
 }
 
+test('in a page without the sheet of the widgets, a question lies over the app', async () => {
+  await run('alert', 'Salvato')
+  await expect
+    .poll(() => page.locator('ion-alert').evaluate((node) => getComputedStyle(node).position))
+    .toBe('fixed')
+  await page.getByText('Ok').click()
+  await answers()
+})
+
 const WAYS = {
   button: () => page.getByText('Sì', { exact: true }).click(),
   // Without its style sheet it has no size.

@@ -4,6 +4,7 @@ import { plainText } from '../../../../common/texts'
 import type { ToastOptions } from '../../../../common/popups'
 import { move } from '../../../widget'
 import type { Client } from '../../../widget'
+import { ensureLook } from '../../kit/boxLook'
 import { addStyle, create } from '../../kit/create'
 import { markup } from '../../kit/markup'
 import { platformOf } from '../../kit/platform'
@@ -32,6 +33,7 @@ export function showToast(client: Client, options: ToastOptions, onGone: () => v
     container.append(create('button', 'toast-button disable-hover button button-clear', inner))
   }
   client.root.append(node)
+  ensureLook(node)
   // The command that turns the page may follow.
   requestAnimationFrame(() => moveIn(client, node, options, onGone))
 }
