@@ -3,7 +3,6 @@
 import { readdirSync, statSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { DEFAULT_APP } from '../servedApp'
 
 /** Editors save in several steps, and switching to another branch changes many files. */
 const CALM = 20
@@ -13,7 +12,7 @@ const SOURCE = /\.(ts|scss|css|html|json|txt|svg|png|jpg)$/
 const NOT_SERVED = /\.test\.ts$|\/recorded\//
 
 /** The folders from which an app is built. */
-export function sourcesOf(app = DEFAULT_APP): string[] {
+export function sourcesOf(app: string): string[] {
   return ['runtime', 'client', 'common', app]
 }
 
