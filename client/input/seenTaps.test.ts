@@ -124,6 +124,18 @@ test('a tap on a button that all rows have does nothing or is for the record tha
   expect(taken).toEqual([])
 })
 
+test('a tap on a card counts while a clock runs on it, and so does the next one', async () => {
+  const clock = { class: 'Container', id: 'clock', innerText: 'Chiude tra 0:10' }
+  const card = { class: 'Container', id: 'card', events: ['onClick'], children: [clock] }
+  const page = await openMobileWidgets(browser, [card])
+  await page.waitForTimeout(500)
+  for (const left of [9, 8]) {
+    await update(page, 'clock', { innerText: `Chiude tra 0:0${left}` })
+    await page.mouse.click(50, 5)
+  }
+  expect(await told(page)).toEqual(['card onClick', 'card onClick'])
+})
+
 test('quick taps on a button that stays the same all count, and so do those on its neighbour', async () => {
   const page = await open()
   for (let times = 0; times < 3; times++) await tap(page)

@@ -29,6 +29,8 @@ const RENEWS = '[renews]'
 const ROW = '[data-rows] > *'
 /** The way back on another page is another thing, too. */
 const AROUND = `${THING}, ion-header`
+/** Its numbers say what it does: "Bid 50". Other things only show them, as a card does with a clock that runs. */
+const LABELLED = 'button:not(.item)'
 /** The sign of what can't be tapped any more. */
 const GONE = 'gone'
 const PRESSES = new Set(['Enter', ' '])
@@ -38,21 +40,24 @@ interface Place {
   readonly y: number
 }
 
-/** A tap, or without a place the press of a key. */
-interface Press {
+/** What stands somewhere, as its user sees it. */
+interface Sight {
+  readonly node: Element | null
+  /** Nothing where nothing can be tapped. */
+  readonly sign: string
+}
+
+/** A tap, or without a place the press of a key, with what it was meant for. */
+interface Press extends Sight {
   readonly place: Place | undefined
   readonly time: number
-  /** What it was meant for, as the user saw it. Nothing where he has tapped beside everything. */
-  readonly sign: string
   /** When the thing that a series was meant for had gone. */
   readonly lostAt?: number
 }
 
-interface Seen {
-  readonly node: Element
+interface Seen extends Sight {
   readonly row: Element | null
   readonly box: DOMRect
-  readonly sign: string
 }
 
 /** What stood on the page until something was changed. */
@@ -141,11 +146,11 @@ export class SeenTaps {
     const sign = signOf(thing)
     const touchedAt = this.touchedAt ?? time
     this.touchedAt = undefined
-    const press = { place, time, sign }
+    const press = { place, time, node: thing, sign }
     if (!this.isSameAsBefore(press, isSeries)) return false
     if (
       !this.isSurprised(event, target) &&
-      this.hasSeen(place, sign, touchedAt - DECISION) &&
+      this.hasSeen(place, press, touchedAt - DECISION) &&
       this.hasSeenRow(place, target.closest(ROW), touchedAt - DECISION) &&
       this.hasRead(place, thing, touchedAt - READING)
     ) {
@@ -161,8 +166,9 @@ export class SeenTaps {
   private isKeyMeant({ key, target, timeStamp: time }: KeyboardEvent): boolean {
     if (!this.isOwn(target)) return true
     if (PRESSES.has(key)) {
-      const sign = signOf(target.closest(THING))
-      return this.isSameAsBefore({ place: undefined, time, sign }, (earlier) => earlier === undefined)
+      const node = target.closest(THING)
+      const press = { place: undefined, time, node, sign: signOf(node) }
+      return this.isSameAsBefore(press, (earlier) => earlier === undefined)
     }
     // He has moved on.
     this.last = undefined
@@ -178,10 +184,10 @@ export class SeenTaps {
     const { last } = this
     this.last = press
     const isMore = last !== undefined && press.time - last.time < IMPATIENCE && isSeries(last.place)
-    if (!isMore || press.sign === last.sign) return true
-    const { lostAt = press.time, sign } = last
+    if (!isMore || isSame(press, last)) return true
+    const { lostAt = press.time, node, sign } = last
     if (press.time - lostAt > PERSISTENCE) return true
-    this.last = { ...press, sign, lostAt }
+    this.last = { ...press, node, sign, lostAt }
     return false
   }
 
@@ -192,9 +198,9 @@ export class SeenTaps {
   }
 
   /** Whether this stood at that place when the user decided to tap there. Otherwise he has meant something else. */
-  private hasSeen(place: Place, sign: string, decidedAt: number): boolean {
+  private hasSeen(place: Place, tapped: Sight, decidedAt: number): boolean {
     const there = this.thingsAt(place, decidedAt)
-    return sign === '' || there.length === 0 || there.some((seen) => seen.sign === sign)
+    return tapped.sign === '' || there.length === 0 || there.some((seen) => isSame(seen, tapped))
   }
 
   private hasSeenRow(place: Place, row: Element | null, decidedAt: number): boolean {
@@ -221,13 +227,21 @@ function isSkipped(node: Element): boolean {
   return 'checkVisibility' in node && !node.checkVisibility({ contentVisibilityAuto: true })
 }
 
+function isSame(earlier: Sight, now: Sight): boolean {
+  if (earlier.sign === now.sign) return true
+  if (earlier.node !== now.node || now.node?.matches(LABELLED)) return false
+  return withoutNumbers(earlier.sign) === withoutNumbers(now.sign)
+}
+
+const withoutNumbers = (text: string): string => text.replace(/\d/g, '')
+
 /**
  * What people read on it, and around it: the "+" of another product is another thing. Numbers around it may change, because
  * a tap on "+" does just that.
  */
 function signOf(node: Element | null): string {
   if (!node) return ''
-  const around = node.parentElement?.closest(AROUND)?.textContent.replace(/\d/g, '')
+  const around = withoutNumbers(node.parentElement?.closest(AROUND)?.textContent ?? '')
   return [node.textContent, node.getAttribute('title'), node.ariaLabel, around].join('\n')
 }
 
