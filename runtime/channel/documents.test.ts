@@ -472,7 +472,8 @@ test('who may save is found out on the cloud, whatever the phone claims', async 
   const member = await connect(LOGIN)
   expect(await failure(member, other, { Nome: 'x' })).toContain("don't allows remote calls")
   // Giving somebody else's shop to the own town doesn't work either.
-  expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain("don't allows remote calls")
+  const gone = 'This record was deleted meanwhile, or belongs to somebody else'
+  expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain(gone)
   const namesake = await insertShop('Altrove', TOWN.toLowerCase())
   expect(await failure(member, namesake, { Nome: 'x' })).toContain("don't allows remote calls")
   expect(await failure(member, code, { Nome: 'Forno 2' })).toBeUndefined()
@@ -517,7 +518,7 @@ test('children follow the rule of their parent, and nobody takes those of anothe
   stolen.setOriginal()
   stolen.deleted = true
   expect(await shop.save()).toBe(false)
-  expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
+  expect(shop.rowError).toContain('belongs to somebody else')
   expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
 })
 

@@ -50,6 +50,11 @@ export function textForOthers(error: Error): string {
   return isOfSystem ? 'The server cannot do this now' : error.message
 }
 
+/** The text without the words by which the channel marks an error of the other session. */
+export function withoutOrigin(text: string): string {
+  return text.replace(/^Server exception: /, '')
+}
+
 /** Whether the error still has to be logged. True only once for each error, whatever way it takes. */
 export function mustLog(error: Error): boolean {
   const isNew = !logged.has(error)

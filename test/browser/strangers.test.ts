@@ -18,7 +18,7 @@ import type { TestHost } from '../support/host'
 
 const SHOP = 'ZOVIR.Negozio'
 const LINE = 'ZOVIR.Carrello'
-const REFUSED = `${LINE} don't allows remote calls`
+const REFUSED = /ZOVIR.Carrello don't allows remote calls|belongs to somebody else/
 
 let server: TestHost
 let sql: pg.Client
@@ -124,7 +124,7 @@ test('who claims to be somebody else stays a guest', async () => {
   ]) {
     const { ask } = await connect({ launcher: LAUNCHER, ...claim, user: username, app: TENANT, role: 4 })
     expect(await ask({ id: 'remoteCall', met: 'persona', class: 'ZOVIR.Utente', args: [] })).toBeNull()
-    expect(await ask(change({ Codice: own, IDUtente: customer }))).toContain(REFUSED)
+    expect(await ask(change({ Codice: own, IDUtente: customer }))).toMatch(REFUSED)
   }
 })
 
@@ -139,8 +139,7 @@ test('nobody reaches records of others by naming one key and meaning another', a
     { Codice: foreign, IDUtente: customer, '@s.inserted': true },
     { Codice: fresh, '@o.Codice': foreign, IDUtente: customer, '@s.deleted': true },
   ]
-  for (const attempt of attempts)
-    expect(await ask(change(attempt)), JSON.stringify(attempt)).toContain(REFUSED)
+  for (const attempt of attempts) expect(await ask(change(attempt)), JSON.stringify(attempt)).toMatch(REFUSED)
   expect(await foreignLine()).toEqual([{ IDUtente: expect.not.stringContaining(customer), Quantita: '1' }])
 })
 

@@ -27,12 +27,17 @@ const ALL_ROWS: RowConditions = [ANY_ROW]
 const CHANGED = 412
 
 export class RefusedError extends StatusError {
-  constructor({ className }: DocumentSchema, operation: Operation | 'save' | 'call') {
-    // Strangers mustn't learn which of the two it is.
-    const reason = operation === 'update' ? `${operation}, or it was deleted meanwhile` : operation
-    super(`${className} don't allows remote calls: no right to ${reason}`, FORBIDDEN)
+  constructor(
+    { className }: DocumentSchema,
+    operation: Operation | 'save' | 'call',
+    text = `${className} don't allows remote calls: no right to ${operation}`,
+  ) {
+    super(text, FORBIDDEN)
   }
 }
+
+/** Strangers mustn't learn which of the two it is. Whoever has just had the record reads this. */
+const GONE = 'This record was deleted meanwhile, or belongs to somebody else'
 
 /**
  * The conditions for the rows that the phone may load or write. Refuses the phone when there are none. `children`: the
@@ -198,18 +203,19 @@ export async function mustOwn(
   const sent = (name: string): unknown => document.getColumn(name) ?? siblings?.get(name)
   const isLoad = operation === 'load'
   if (!isLoad && !holds(conditions, sent)) throw new RefusedError(schema, operation)
+  const isChange = operation === 'update' || operation === 'delete'
+  const refusal = (): RefusedError => new RefusedError(schema, operation, isChange ? GONE : undefined)
   let found: Document | undefined
   for (const key of namedKeys(document)) {
     const stored = await findStored(document, key)
-    if (stored && !holds(conditions, (name) => stored.getColumn(name)))
-      throw new RefusedError(schema, operation)
+    if (stored && !holds(conditions, (name) => stored.getColumn(name))) throw refusal()
     found = stored ?? found
   }
   // Whoever loads what belongs to a document may know nothing of it but its key.
   if (isLoad && !holds(conditions, (name) => sent(name) ?? found?.getColumn(name)))
     throw new RefusedError(schema, operation)
   // Nobody can say whose a deleted record was.
-  if (operation === 'update' && !found) throw new RefusedError(schema, operation)
+  if (operation === 'update' && !found) throw refusal()
   return found
 }
 

@@ -6,7 +6,7 @@ import { isNull, isRecord } from '../../../common/values'
 import type { DocumentJson } from '../../documents/json/documentJson'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
-import { toError } from '../../errors/exceptions'
+import { toError, withoutOrigin } from '../../errors/exceptions'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { InterruptedError } from '../phone/askedCommands'
 import { LEAVES_OUT_SENT, SentTexts } from '../sentTexts'
@@ -179,7 +179,7 @@ export class SentChanges {
       } else if (isHeard || isOfHook) await outbox.remove(entry)
       else
         await outbox.update(entry, {
-          refused: outcome instanceof Error ? outcome.message : this.errorsOf(outcome),
+          refused: outcome instanceof Error ? withoutOrigin(outcome.message) : this.errorsOf(outcome),
         })
       if (isOfHook) await this.settleOfHook(step.rowsOf(), entry, answer, waiting)
       await step.advance({ toRenew: [...progress.toRenew, ...names] })

@@ -2,7 +2,7 @@
 
 import type { HostRequest } from '../../../common/protocol'
 import type { WebApiAnswer } from '../../documents/rights'
-import { mustLog, textForOthers, toError } from '../../errors/exceptions'
+import { mustLog, textForOthers, toError, withoutOrigin } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { admit } from './admission'
@@ -19,8 +19,6 @@ const LOGIN = { 'www-authenticate': `Basic realm="${SERVICE}", charset="UTF-8"` 
 const READING: ReadonlySet<string> = new Set(['GET', 'HEAD'])
 const CHANGING: ReadonlySet<string> = new Set(['PUT', 'PATCH', 'DELETE'])
 const METHODS = [...READING, 'OPTIONS', 'POST', ...CHANGING].join(', ')
-/** How the channel begins the text of an error that the other session has sent. */
-const SENT = /^Server exception: /
 
 export async function answerWebApi(session: Session, request: HostRequest): Promise<void> {
   const { status, body, headers } = await answer(session, request)
@@ -113,7 +111,7 @@ function failure(session: Session, error: Error, isNamed: boolean): WebApiAnswer
   const code = error instanceof ServiceError ? error.code : -1
   return {
     status: asksForLogin ? 401 : status,
-    body: { error: { code: String(code), message: textForOthers(error).replace(SENT, '') } },
+    body: { error: { code: String(code), message: withoutOrigin(textForOthers(error)) } },
     headers: asksForLogin ? LOGIN : status === 429 || status === 503 ? { 'retry-after': '60' } : {},
   }
 }
