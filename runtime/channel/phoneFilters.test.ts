@@ -200,5 +200,14 @@ test.each(seeds(8))('a phone finds what the cloud finds: %i', async (seed) => {
     expect
       .soft(await find(phone, [{ addDOFilter: [column, value] }]), `${column} ${String(value)}`)
       .toEqual(numbers)
+    if (value === null) continue
+    const where = { column, is: 'eq', value } as const
+    const list = await Visit.loadCollection(phone, {}, { where, orderBy: 'Number' })
+    expect
+      .soft(
+        Array.from(list, (visit) => visit.Number),
+        `${timeZone} ${column}`,
+      )
+      .toEqual(numbers)
   }
 })

@@ -2,6 +2,7 @@
 
 import { isRecord } from '../../../common/values'
 import type { RowValues } from '../../dataMaps/dataRow'
+import { writeDates } from '../../dataMaps/searching/criteria'
 import { Collection } from '../../documents/collection'
 import type { CollectionLoadOptions } from '../../documents/collection'
 import type { DocumentClass } from '../../documents/documentClass'
@@ -37,15 +38,16 @@ export async function remoteLoad(
 
 function loadCommand(
   collection: Collection,
-  { dataStore: _store, after, range, ...options }: CollectionLoadOptions,
+  { dataStore: _store, after, range, where: criteria, ...options }: CollectionLoadOptions,
 ): Command {
+  const where = criteria && writeDates(collection, criteria)
   const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
   const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
   const { maxRows, dataPagingMode } = collection
   const { from, to, isAnew } = range ?? collection.pages.range(page)
   const command: Command = {
     id: 'remoteLoad',
-    opts: plain({ ...options, loadType, maxRows, orderBy, groupBy, ...(isAnew && { page: 0 }) }),
+    opts: plain({ ...options, where, loadType, maxRows, orderBy, groupBy, ...(isAnew && { page: 0 }) }),
   }
   if (dataPagingMode !== none) {
     command.pageMode = dataPagingMode

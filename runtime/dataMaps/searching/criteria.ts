@@ -28,7 +28,7 @@ export type Operator = (typeof OPERATORS)[number]
 export interface Comparison {
   readonly column: string
   readonly is: Operator
-  /** A text, number or boolean that the column can read. `in` has a list of them. */
+  /** A value of the column, or a text that it can read. `in` has a list of them. */
   readonly value: unknown
 }
 
@@ -45,6 +45,17 @@ const PATTERNS = {
   startswith: (text: string) => `${text}%`,
   endswith: (text: string) => `%${text}`,
 } as const
+
+/** Dates as texts, in the way of their columns. The day that begins at a moment is another one in other time zones. */
+export function writeDates(map: RowSet, criteria: Criteria): Criteria {
+  if ('not' in criteria) return { not: writeDates(map, criteria.not) }
+  if ('all' in criteria) return { all: criteria.all.map((part) => writeDates(map, part)) }
+  if ('any' in criteria) return { any: criteria.any.map((part) => writeDates(map, part)) }
+  const column = map.schema?.columns.get(criteria.column)
+  const write = (one: unknown): unknown => (one instanceof Date ? column?.valueToString(one, map.app) : one)
+  const { value } = criteria
+  return { ...criteria, value: Array.isArray(value) ? value.map(write) : write(value) }
+}
 
 /** `isNot`: the condition for all other rows. Those without a value are among them. */
 export function toCondition(map: RowSet, criteria: Criteria, store: Database, isNot = false): QueryToken {
