@@ -7,6 +7,7 @@ import type { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { EndpointRequest } from '../../documents/endpoints'
 import { dataMapLists } from '../../values/runtime'
+import { DATA_TYPE_CLASSES } from '../../values/convert'
 import { nameOf, valueOf } from '../memberNames'
 import { criteriaOf, literalOf, writeFilter } from './odataFilter'
 import { RestEndpoint } from './restEndpoint'
@@ -43,7 +44,10 @@ export class ODataEndpoint extends RestEndpoint {
     const all = [criteriaOf(collection, documentClass), where].flatMap((criteria) => criteria ?? [])
     const filter = writeFilter({ all }, nameOf, (column, value) => {
       const property = columns.get(column)!
-      return literalOf(this.writeValue(value, property), property)
+      // Phones send dates as texts. A text that is sought may be longer than the column.
+      const isText = property.datatype && DATA_TYPE_CLASSES[property.datatype] === 'text'
+      const read = isText ? value : property.stringToValue(value, collection.app)
+      return literalOf(this.writeValue(read, property), property)
     })
     if (filter) request.query.push(`$filter=${encodeURIComponent(filter)}`)
     const order = sortBy.map(({ column, isDescending }) => nameOf(column) + (isDescending ? ' desc' : ''))

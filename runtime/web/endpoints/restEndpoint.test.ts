@@ -287,20 +287,20 @@ test('an OData service gets GUIDs and dates without quotes, and several keys wit
   class Shift extends documentClass(defineSchema({ name: 'Test.Shift', properties })) {}
   registerDocuments(session.application, [Shift])
   useEndpoint(session.application, Shift, { type: ODataEndpoint, url: 'https://shop.test/api' })
-  session.locale.timeZone = 'UTC'
+  session.locale.timeZone = 'Europe/Rome'
   const id = crypto.randomUUID()
-  const day = new Date(2026, 2, 1)
-  answers = [{ Id: id, Day: '2026-03-01', Text: "l'alba" }, DONE, { value: [] }]
+  const day = session.locale.moment([2026, 2, 1]).toDate()
+  answers = [{ Id: id, Day: '2026-03-01', Text: 'Alba' }, DONE, { value: [] }]
   const shift = (await Shift.loadByKey(session, { Id: id, Day: day }))!
   shift.Text = ''
   expect(await shift.save()).toBe(true)
-  const until = new Date('2026-03-01T12:00Z')
-  const where = { all: [{ column: 'Until', is: 'gt', value: until } as const] }
-  await Shift.loadCollection(session, { Id: id, Text: "l'alba" }, { where })
+  // Phones send dates as texts.
+  const where = { column: 'Day', is: 'gt', value: '2026-03-01' } as const
+  await Shift.loadCollection(session, { Id: id, Until: new Date('2026-03-01T12:00Z') }, { where })
   expect(sent.map((request) => decodeURIComponent(request).replaceAll(id, 'ID'))).toEqual([
     'GET /Shift(Id=ID,Day=2026-03-01)',
     expect.stringContaining('PATCH /Shift(Id=ID,Day=2026-03-01)'),
-    "GET /Shift?$filter=((Id eq ID) and (Text eq 'l''alba')) and (Until gt 2026-03-01T12:00:00.000+00:00)",
+    'GET /Shift?$filter=((Id eq ID) and (Until eq 2026-03-01T13:00:00.000+01:00)) and (Day gt 2026-03-01)',
   ])
 })
 
