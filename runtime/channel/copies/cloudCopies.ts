@@ -13,6 +13,7 @@ import type { Session } from '../../session/session'
 import type { Visitor } from '../../session/visitor'
 import { ANY_ROW, findRows, mayWrite } from '../cloud/documentAccess'
 import { getLastSynchronization, openDataStore } from '../messages/storedMessages'
+import { leaveOutNamed } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
 import { concerns, findChanges, record } from './changeNotes'
 import { CONFLICT, copiedClasses, copiedModels, NEWS, ofAllModels } from './copyKeeper'
@@ -65,8 +66,11 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     minimize: (plugin) => ofAllModels(models, (model) => minimizeNotes(plugin, notesIn(plugin, model))),
     cloud: {
       commands: {
-        changes: (plugin, { from, model: asked }) =>
-          answer(plugin, asked, (model) => findChanges(plugin, from, notesIn(plugin, model))),
+        changes: (plugin, { from, model: asked, sent }) =>
+          answer(plugin, asked, async (model) => {
+            const changes = await findChanges(plugin, from, notesIn(plugin, model))
+            return { ...changes, documents: await leaveOutNamed(changes.documents, sent) }
+          }),
         resyncClass: (plugin, { dna, model }) => answer(plugin, model, () => loadPackage(plugin, dna)),
         currentCopies: (plugin, { dnas, model }) =>
           answer(plugin, model, () => findCurrent(plugin.sync.app, dnas)),

@@ -17,6 +17,7 @@
 import type { Timer } from '../../../common/clock'
 import { toError } from '../../errors/exceptions'
 import type { Command } from '../syncCmd'
+import { SentTexts } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
 import type { CopiedRows } from './copiedRows'
 import type { Changes, Copies, Package, Standing } from './copyKeeper'
@@ -187,7 +188,9 @@ export class CopyExchanges {
     this.news = 'none'
     log.asked()
     try {
-      const news = await this.ask<Changes>({ id: 'changes', from: from.position })
+      const texts = new SentTexts(this.changes.lately)
+      const sent = await texts.hashes()
+      const news = await this.ask<Changes>({ id: 'changes', from: from.position, sent })
       // Nobody may read them as his own who has signed in, or out, meanwhile.
       if ((await owner.claim()) !== claim) {
         this.news = 'any'
@@ -201,7 +204,7 @@ export class CopyExchanges {
         const standing = await step.takeStanding(news)
         const rows = step.rowsOf(news.user)
         const next = { ...known, ...standing, claim, tables, position: news.position }
-        await this.put(rows, news)
+        await this.put(rows, { ...news, documents: texts.putBack(news.documents) as unknown[] })
         if (!news.isLost && tables === known.tables) return next
         const old = Object.keys(news.scopes).filter((name) => news.scopes[name] === known.scopes[name])
         // Changes leave before all copies have come, and must not go over what others have written.
@@ -211,6 +214,7 @@ export class CopyExchanges {
       // The other tab's step may have been one that brought nothing new.
       if (isTaken) owner.settled = claim
       else this.news = 'any'
+      if (isTaken && !news.hasMore) this.changes.lately.length = 0
       log.changed(started, news)
     } catch (error) {
       this.news = 'any'

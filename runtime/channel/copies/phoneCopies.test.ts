@@ -5,7 +5,7 @@
 
 import initSqlJs from 'sql.js'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
+import { linkPhoneAndCloud, listen } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
@@ -651,6 +651,29 @@ test('a change that is too long for a message is refused at once, and one that w
   switchOff(phone)
 })
 
+test('what a phone has sent doesn’t come back with the changes, and its copy has all of it', async () => {
+  const phone = await openPhone('ugo', () => 1)
+  const { link } = phone
+  link.phone.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  const heard: string[] = []
+  listen(link, heard)
+  const [Code, Name] = [crypto.randomUUID().toUpperCase(), 'a long name'.repeat(200)]
+  const shop = new Copied(link.phone, { Code, Name, Owner: 'ugo' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  expect((await copiesOn(phone)).map((copy) => copy.Name)).toEqual([Name])
+  expect(heard.filter((message) => message.includes(Code)).length).toBeGreaterThan(1)
+  expect(heard.join()).not.toContain(Name)
+  // Another phone knows nothing of it yet.
+  const other = await openPhone('ugo', () => 1)
+  other.link.phone.sync!.DO.commandTimeout = PATIENCE
+  await exchangeAtLast(other)
+  expect((await copiesOn(other)).map((copy) => copy.Name)).toEqual([Name])
+  for (const one of [phone, other]) switchOff(one)
+})
+
 test('what waits is understood after an older version of the app has written or refused it', async () => {
   const phone = await openPhone('olga', () => 1)
   const { link } = phone
@@ -873,7 +896,7 @@ test.each([
   const found = await Copied.loadCollection(cloud.createSession('office'), { Owner: user })
   expect([...found].map(({ Name }) => Name)).toEqual(['Forno'])
   expect(values(await copiesOn(phone))).toEqual(values(found))
-  expect(await copiesOf(session).notices()).toMatchObject([{ refused: 'Server exception: out of order' }])
+  expect(await copiesOf(session).notices()).toMatchObject([{ refused: 'out of order' }])
   switchOff(phone)
 })
 

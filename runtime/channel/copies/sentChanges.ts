@@ -23,6 +23,8 @@ import { noteStored } from './unshared'
 /** After so many failures without a reason, the cloud counts as having refused a change. */
 const MOST_FAILURES = 3
 const SERVER_FAILURE = 500
+/** Changes that are kept in memory with their pictures. */
+const MOST_REMEMBERED = 50
 
 /** The cloud's answer to a change: the documents as they are now, or with their errors. */
 export interface Answer {
@@ -42,6 +44,8 @@ interface Waiter {
 }
 
 export class SentChanges {
+  /** What has left since the phone has asked for changes. Those will have it, too, and needn't bring its pictures. */
+  readonly lately: unknown[] = []
   /** Those who wait for what becomes of a change, by its id. */
   private readonly waiters = new Map<string, Waiter>()
 
@@ -92,7 +96,10 @@ export class SentChanges {
         isSure = false
       }
     }
-    const known = this.readAnswer(entry, new SentTexts(command.doc ?? command.coll).putBack(answer))
+    const sent = command.doc ?? command.coll
+    this.lately.push(sent)
+    if (this.lately.length > MOST_REMEMBERED) this.lately.shift()
+    const known = this.readAnswer(entry, new SentTexts(sent).putBack(answer))
     if (!known && !failure) {
       await this.beginAnew(entry)
       return false
