@@ -128,7 +128,9 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
           load: 'everybody',
           insert: { rows: 'everybody', columns: 'all' },
           onSave(added, phase) {
-            if (phase === 'beforeSave' && added.inserted) added.Number = 7
+            if (phase !== 'beforeSave' || !added.inserted) return
+            added.Number = 7
+            for (const each of added.lines as Iterable<Line>) each.Place! += 1
           },
         }),
       ])
@@ -168,25 +170,28 @@ test('whoever works there changes all rows from his phone, strangers see none, a
   expect(await database.listTables({})).toHaveLength(1)
 })
 
-test('a phone has each line of its new record once whose number the cloud has drawn', async () => {
-  const { phone, database } = await openCompany('Postgres')
-  await database.executeSQL(
-    `create table "Invoice" ("Number" int primary key, "State" varchar not null default 'open')`,
-    false,
-  )
-  await database.executeSQL('create table "Line" ("Number" int, "Place" int)', false)
-  const added = new Invoice(phone, { Number: 0 })
-  added.inserted = true
-  for (const Place of [1, 2]) added.lines.insert({ Place })
-  expect([await added.save(), added.getDocErrors()]).toEqual([true, ''])
-  const lines = [...added.lines] as Line[]
-  expect(lines.map(({ Number, Place }) => [Number, Place])).toEqual([
-    [7, 1],
-    [7, 2],
-  ])
-  // Nobody has set it, so it is the table's default.
-  expect((await Invoice.loadByKey(phone, 7))?.State).toBe('open')
-})
+test.each([0, 7])(
+  'a phone has the lines of its new record %i once, with the numbers that the cloud has drawn',
+  async (Number) => {
+    const { phone, database } = await openCompany('Postgres')
+    await database.executeSQL(
+      `create table "Invoice" ("Number" int primary key, "State" varchar not null default 'open')`,
+      false,
+    )
+    await database.executeSQL('create table "Line" ("Number" int, "Place" int)', false)
+    const added = new Invoice(phone, { Number })
+    added.inserted = true
+    for (const Place of [1, 2]) added.lines.insert({ Place })
+    expect([await added.save(), added.getDocErrors()]).toEqual([true, ''])
+    const lines = [...added.lines] as Line[]
+    expect(lines.map(({ Number, Place }) => [Number, Place])).toEqual([
+      [7, 2],
+      [7, 3],
+    ])
+    // Nobody has set it, so it is the table's default.
+    expect((await Invoice.loadByKey(phone, 7))?.State).toBe('open')
+  },
+)
 
 test('a save is not repeated when it is stored and the note of that is lost', async () => {
   const { phone, cloudSession, database } = await openCompany('Postgres')

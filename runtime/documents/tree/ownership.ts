@@ -95,11 +95,10 @@ export function bringTo(
   const present = new Set([...collection].map(({ document }) => document))
   const held = edits?.heldBy(collection) ?? present
   const copies = [...documents]
-  const known = new KnownDocuments(held, present, edits)
-  const arePlaced = copies.some(({ intProps }) => intProps.place !== undefined)
+  const known = new KnownDocuments(copies, held, present, edits)
   const wanted: Document[] = []
   for (const document of copies) {
-    const match = known.take(document, arePlaced)
+    const match = known.take(document)
     if (match) match.copyFrom(document, { childLevel, fickle, edits })
     // The collection that has the document is thrown away, so nobody there needs to hear of it.
     else if (fickle) document.collection = undefined
@@ -123,32 +122,40 @@ export function answeredEdits({ parent, edits }: Collection): Edits | undefined 
 
 /** Finds the documents that others are copies of. */
 class KnownDocuments {
+  /**
+   * New documents that come back from the cloud with the places that they were sent with. Their keys may be new, and those that
+   * they had may be others' now.
+   */
+  private readonly byPlace: Map<number | undefined, Document>
   private readonly byKey: Map<string, Document>
   /** New documents whose keys the database makes. A service gives them in the order in which they were sent. */
   private readonly numbered: Set<Document>
-  /**
-   * All new documents. From the cloud they come back with the places that they were sent with, and maybe with keys that the
-   * database or a hook has made.
-   */
-  private readonly byPlace: Map<number | undefined, Document>
 
   /** `held`: what the collection had when the save began. The answer knows of nothing else. */
-  constructor(held: Iterable<Document>, present: Iterable<Document>, edits: Edits | undefined) {
+  constructor(
+    copies: readonly Document[],
+    held: Iterable<Document>,
+    present: Iterable<Document>,
+    edits: Edits | undefined,
+  ) {
+    const places = new Set(copies.flatMap(({ intProps: { place } }) => place ?? []))
     const isNew = (each: Document): boolean => edits?.purpose === 'remoteSave' && each.inserted
+    const isPlaced = (each: Document): boolean => isNew(each) && places.has(each.intProps.place ?? -1)
     const isNumbered = (each: Document): boolean => isNew(each) && !hasKeys(each)
-    const keyed = [...held, ...present].filter((each) => !isNumbered(each))
+    const keyed = [...held, ...present].filter((each) => !isPlaced(each) && !isNumbered(each))
+    this.byPlace = new Map([...held].filter(isPlaced).map((each) => [each.intProps.place, each]))
     this.byKey = new Map(keyed.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
-    const added = [...held].filter((each) => isNew(each) && !edits?.wasDeleted(each))
-    this.numbered = new Set(added.filter(isNumbered))
-    this.byPlace = new Map(added.map((each) => [each.intProps.place, each]))
+    // What has no place in an answer with places was added by the cloud.
+    const unplaced = places.size > 0 ? [] : [...held]
+    this.numbered = new Set(unplaced.filter((each) => isNumbered(each) && !edits?.wasDeleted(each)))
   }
 
-  /** Gives each document only once. `arePlaced`: the cloud has told the places. What has none was added there. */
-  take(copy: Document, arePlaced: boolean): Document | undefined {
+  /** Gives each document only once. */
+  take(copy: Document): Document | undefined {
     const { original, place } = copy.intProps
     const dna = copy.getDNA()
     const [next] = this.numbered
-    const found = original ?? this.byKey.get(dna) ?? (arePlaced ? this.byPlace.get(place) : next)
+    const found = original ?? this.byPlace.get(place) ?? this.byKey.get(dna) ?? next
     this.byKey.delete(dna)
     if (found) this.numbered.delete(found)
     return found
