@@ -103,6 +103,20 @@ test('a record that is deleted while a page is read hides none of those that fol
   expect(codes(map)).toEqual(upTo(25))
 })
 
+test('a page also comes while one record after the other is stored', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: offset, dataPageSize: 10 })
+  await map.load()
+  const read = map.execQuery.bind(map)
+  let votes = 0
+  vi.spyOn(map, 'execQuery').mockImplementation(async (...asked) => {
+    map.rows[0]!.setValue('Voto', ++votes)
+    await map.save()
+    return read(...asked)
+  })
+  while ((await map.loadNextPage()) > 0);
+  expect(codes(map)).toEqual(upTo(25))
+})
+
 test('a failed load leaves an empty map, tells why and can be tried again', async () => {
   const map = store.shops({ orderBy: 'Codice' })
   const errors: string[] = []

@@ -20,6 +20,9 @@ import type { GivenCriteria } from '../searching/sorting'
 const { dataPagingModes } = dataMapLists
 export type PagingMode = (typeof dataPagingModes)['none' | 'offset' | 'keyset']
 
+/** A page also comes while somebody stores one record after the other. */
+const MOST_READS = 4
+
 export interface LoadOptions {
   /** The data page to load; 0 loads everything. */
   page?: number
@@ -199,13 +202,18 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
 }
 
 /** What the app stores while a further page is being read may have moved its records. Then it is read again. */
-async function readRecords(map: RowSet, query: QueryObject, options: RunningOptions): Promise<LoadResult> {
+async function readRecords(
+  map: RowSet,
+  query: QueryObject,
+  options: RunningOptions,
+  readsLeft = MOST_READS,
+): Promise<LoadResult> {
   const result = await map.execQuery(query, options)
   const { page, range } = options
-  if (page === 0 || !range || !map.pages.hasMoved(range)) return result
+  if (page === 0 || !range || !map.pages.hasMoved(range) || readsLeft <= 1) return result
   options.range = { ...map.pages.range(page), ...(range.isAnew && { from: 0, isAnew: true }) }
   map.pages.noteRange(page, options.range)
-  return readRecords(map, query, options)
+  return readRecords(map, query, options, readsLeft - 1)
 }
 
 function completeSelect(map: RowSet, query: QueryObject, options: RunningOptions): void {

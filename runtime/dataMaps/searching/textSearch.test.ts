@@ -51,6 +51,15 @@ test('a row that comes while somebody searches doesn’t end the search', async 
   expect(names(map)).toContain('Pane e pizza')
 })
 
+test('a search goes on when a hook takes out what it has found', async () => {
+  const map = store.shops({ orderBy: 'Codice' })
+  map.afterLoad = () => {
+    for (const row of Array.from(map)) if (row.getColumn('Nome') === 'pane') map.remove(row)
+  }
+  await map.search('pane')
+  expect(names(map)).toEqual(['Pane e pizza'])
+})
+
 class Search extends screenOf('Search', { field: autoComplete({}) }) {
   shops!: DataMap
   others!: DataMap

@@ -114,9 +114,9 @@ async function load(map: DataMap, attempt: Attempt): Promise<void> {
   }
 }
 
-/** Rows that the app has added meanwhile don't count. Those of a hook do, if it has found them in place of the query. */
+/** Rows that the app has added meanwhile don't count, nor those that a hook has taken out. Those that it has found do. */
 function hasFound({ pages, length }: DataMap): boolean {
-  return (pages.get(0)?.brought ?? length) > 0
+  return length > 0 && pages.get(0)?.brought !== 0
 }
 
 /** From the strictest to the widest. The texts may contain the signs of any filter: ">5", "a;b", "a*c". */
