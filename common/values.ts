@@ -47,6 +47,11 @@ export function wholeNumber(value: unknown, otherwise: number): number {
   return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
 }
 
+/** A whole number of so many digits that the last ones may be others. */
+export function isRounded(value: unknown): boolean {
+  return Number.isInteger(value) && !Number.isSafeInteger(value)
+}
+
 /**
  * Whether two column values count as equal. "Never set" and null differ; dates compare by their point in time,
  * bytes by content, other records by their JSON text.

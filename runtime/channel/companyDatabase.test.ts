@@ -211,10 +211,23 @@ test('a save is not repeated when it is stored and the note of that is lost', as
   expect((await database.executeSQL('select * from "Invoice"', true)).rows).toHaveLength(1)
 })
 
-test('nothing is written to a record whose number is too long to be known exactly', async () => {
+test('records whose numbers are too long to be known exactly all come, and none of them is written', async () => {
   const { phone, database } = await openCompany('Postgres')
+  await database.executeSQL(
+    `create table "Invoice" as
+      select ${2 ** 53} + n as "Number", 'state ' || n as "State" from generate_series(1, 20) n`,
+    false,
+  )
+  const list = new Collection(phone, Invoice)
+  Object.assign(list, { orderBy: 'Number', dataPageSize: 3 })
+  list.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  await list.load()
+  while ((await list.loadNextPage()) > 0);
+  expect(list.length).toBe(20)
   const rounded = new Line(phone, { Number: 2 ** 53, Place: 1 })
   expect(() => rounded.getDeleteQuery(database)).toThrow('more than 15 digits')
+  // It would belong to another invoice.
+  expect(() => rounded.getInsertQuery(database)).toThrow('more than 15 digits')
 })
 
 /** The columns' types on both servers, and values of theirs that are easily lost between two pages. */
@@ -300,5 +313,9 @@ test.each(['Postgres', 'MySQL'] as const)(
     red.addFilter('Colour', 'red')
     await red.load()
     expect(red.length).toBe(rows.filter((row) => row[2] === "'red'").length)
+    // None of the enum's values.
+    red.addFilter('Colour', '=blue')
+    await red.reload()
+    expect(red.length).toBe(0)
   },
 )

@@ -1,6 +1,6 @@
 // Adds the rows of a result to a map. Those of a further page come to its place, but for rows that the map has already.
 
-import { compareValues } from '../../../common/values'
+import { compareValues, isRounded } from '../../../common/values'
 import { dataMapLists } from '../../values/runtime'
 import { DataRow } from '../dataRow'
 import type { RowValues } from '../dataRow'
@@ -61,13 +61,16 @@ function missingRows(map: RowSet, brought: DataRow[]): DataRow[] {
   // What hooks have worked out isn't known of a row that has just come.
   const selected = columns.filter(({ name }) => map.getSelectToken(name))
   const compared = map.pages.areMixed ? [] : selected.length > 0 ? selected : columns
+  // A company's records may have keys that are the same once they are rounded.
+  const isOneRecord = (row: DataRow): boolean =>
+    map.hasRecordsOnce && ![key, ...others].some((name) => isRounded(row.getColumn(name)))
   const present = new Map<unknown, DataRow>()
   // The list may have a million places, most of them empty. Its iterator would take longer.
   for (const row of map.rows) if (row) present.set(keyOf(row), row)
   return brought.filter((row) => {
     const known = present.get(keyOf(row))
     // What the database has added to a new row isn't known here, nor what others have changed since.
-    if (!known || known.intProps.wasInserted || map.hasRecordsOnce) return !known
+    if (!known || known.intProps.wasInserted || isOneRecord(row)) return !known
     // A list of orders with their lines has several rows with the same key, which differ in the others.
     // Its changes may be stored already, and the list not know that yet.
     return compared.some(({ name }) =>

@@ -14,6 +14,8 @@ export const FUNCTIONS: FunctionTexts = {
     'not like escaped': "CAST(@1 AS TEXT) NOT ILIKE @2 ESCAPE '\\'",
   },
   functions: {
+    // Compared with a text that isn't among its values, an enum would fail. Indexes of texts know them with the cast, too.
+    enumText: 'CAST(@1 AS TEXT)',
     time: 'LOCALTIME',
     toDate: 'MAKE_DATE(CAST(@1 AS INTEGER), CAST(@2 AS INTEGER), CAST(@3 AS INTEGER))',
     toTime: 'MAKE_TIME(CAST(@1 AS INTEGER), CAST(@2 AS INTEGER), @3)',

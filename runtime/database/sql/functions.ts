@@ -100,6 +100,8 @@ const FUNCTIONS: Readonly<Record<string, string>> = {
 
   /** The value with all its digits. Dates and numbers of the application would lose some. */
   exactText: 'CAST(@1 AS TEXT)',
+  /** A text that may be an enum. */
+  enumText: '@1',
   if: 'CASE WHEN @1 THEN @2 ELSE @3 END',
   coalesce: 'COALESCE(@1, @2)',
   blobSize: 'LENGTH(@1)',

@@ -1,6 +1,6 @@
 // The statements that write a document. A class that extends another one has a row in the table of each.
 
-import { isNull } from '../../../common/values'
+import { isNull, isRounded } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { field, op, param, set, sql } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
@@ -100,6 +100,9 @@ function written(
   store: Database,
 ): QueryToken {
   const value = document.getColumn(property.name)
+  // It may be the key of another record.
+  if ((property.datatype === 'i' || property.datatype === 'ai') && isRounded(value))
+    throw new Error(`${schema.className} can't write a number of more than 15 digits`)
   const token = property.datatype === 'bl' ? param(value, 'bl') : sql(property.toSql(value, store))
   return set(fieldOf(property, schema), token)
 }
@@ -120,8 +123,4 @@ function conditions(
   return compared.map((property) =>
     property.holds(field(fieldOf(property, schema)), valueOf(property.name), store),
   )
-}
-
-function isRounded(value: unknown): boolean {
-  return Number.isInteger(value) && !Number.isSafeInteger(value)
 }
