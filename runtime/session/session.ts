@@ -426,6 +426,7 @@ export class Session {
     this.timeout.restart()
   }
 
+  /** On the cloud: who its visitor is, for the trace. One without a name is only listed there when something has failed. */
   get sessionName(): string {
     return this.displayName
   }
