@@ -107,6 +107,7 @@ export const OPERATIONS = {
   getCouponList: call('coupons', 'list'),
   deleteCoupon: call('coupons', 'del'),
 
+  /** The charge of a payment that has succeeded is its `latest_charge`. */
   createRefund:
     ({ refunds }) =>
     (charge: string, options: Client.RefundCreateParams = {}) =>

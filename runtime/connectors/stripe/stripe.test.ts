@@ -64,6 +64,19 @@ test('an order finds its payment again, takes the reserved money and writes its 
   })
 })
 
+test('money that was taken goes back in parts, and never more than there was', async () => {
+  const id = await reserve('pm_card_visa')
+  const { latest_charge } = await stripe.confirmPaymentIntent(id)
+  const giveBack = (amount?: number) => stripe.createRefund(latest_charge as string, { amount })
+  await stripe.capturePaymentIntent(id)
+  await giveBack(1000)
+  await expect(giveBack(611)).rejects.toMatchObject({ type: 'invalid_request_error' })
+  expect(await giveBack()).toMatchObject({ amount: 610, payment_intent: id })
+  await expect(giveBack()).rejects.toMatchObject({ code: 'charge_already_refunded' })
+  const { data } = await stripe.getRefundsList({ payment_intent: id })
+  expect(data.map(({ amount }) => amount)).toEqual([610, 1000])
+})
+
 test('a refused card leaves the payment open for another; the customer reads only the reason', async () => {
   const id = await reserve('pm_card_chargeCustomerFail')
   const refusal = await stripe.confirmPaymentIntent(id).catch((error: unknown) => error)

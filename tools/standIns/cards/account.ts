@@ -50,11 +50,11 @@ export interface PaymentIntent extends Pick<
   | 'capture_method'
   | 'currency'
   | 'last_payment_error'
-  | 'latest_charge'
   | 'receipt_email'
   | 'transfer_data'
 > {
   customer: string | null
+  latest_charge: string | null
   payment_method: string | null
 }
 
@@ -66,6 +66,13 @@ export interface SetupIntent extends Pick<
   payment_method: string | null
 }
 
+export interface Refund extends Pick<
+  Stripe.Refund,
+  'id' | 'object' | 'amount' | 'charge' | 'created' | 'currency' | 'metadata' | 'reason' | 'status'
+> {
+  payment_intent: string
+}
+
 export type Intent = PaymentIntent | SetupIntent
 
 /** The data of an account. Each map has its objects in the order in which they were made. */
@@ -74,6 +81,7 @@ export class Account {
   readonly cards = new Map<string, Card>()
   readonly payments = new Map<string, PaymentIntent>()
   readonly setups = new Map<string, SetupIntent>()
+  readonly refunds = new Map<string, Refund>()
 
   constructor(
     readonly livemode: boolean,

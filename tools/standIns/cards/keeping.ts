@@ -3,7 +3,7 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import type { Account } from './account'
 
-const KINDS = ['customers', 'cards', 'payments', 'setups'] as const
+const KINDS = ['customers', 'cards', 'payments', 'setups', 'refunds'] as const
 
 type Kept = Record<string, Record<(typeof KINDS)[number], [id: string, object: never][]>>
 

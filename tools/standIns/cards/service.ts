@@ -12,6 +12,7 @@ import { keepAccounts, restoreAccounts } from './keeping'
 import { flag, parseForm, readParameters, required, text } from './parameters'
 import type { Form, Shape, Values } from './parameters'
 import { Refusal, invalid } from './refusal'
+import * as refunds from './refunds'
 
 export interface CardServiceOptions {
   /**
@@ -78,6 +79,10 @@ const ROUTES: readonly Route[] = [
   route(`POST ${PAYMENTS}/ID/cancel`, intents.CANCELLATION, (account, values, id) =>
     intents.cancel(account, intents.find(account.payments, id), values),
   ),
+
+  route('POST /v1/refunds', refunds.REFUND, refunds.createRefund),
+  route('GET /v1/refunds', refunds.LIST, refunds.listRefunds),
+  route('GET /v1/refunds/ID', {}, refunds.findRefund),
 
   route(`POST ${SETUPS}`, intents.NEW_SETUP, intents.createSetup),
   route(`GET ${SETUPS}/ID`, {}, ({ setups }, _, id) => intents.find(setups, id)),
