@@ -27,6 +27,8 @@ const SETTINGS = {
   stripeUrl: { variable: 'STRIPE_URL', address: 'https://api.stripe.com' },
   /** Pays where a call names no account of its own. */
   stripeKey: { variable: 'STRIPE_KEY', secret: true },
+  /** The same account's key for pages: fields for cards that name no key of their own have it. */
+  stripePublicKey: { variable: 'STRIPE_PUBLIC_KEY', page: true },
   stripeScriptUrl: {
     variable: 'STRIPE_SCRIPT_URL',
     address: 'https://js.stripe.com/endive/stripe.js',

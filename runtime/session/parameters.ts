@@ -28,6 +28,7 @@ const SYSTEM_PARAMETERS: ReadonlyMap<string, ((session: Session, value: string) 
     ['logDttQueries', null],
     ['filterDttTrace', null],
     ['gmapKey', showToWidgets],
+    ['stripePublicKey', showToWidgets],
   ],
 )
 
@@ -84,7 +85,8 @@ export function takeShellParameter(session: Session, content: unknown): void {
 /** Widgets load the scripts of outside services when they are first shown, and find keys and addresses in the theme. */
 export function widgetParameters({ params }: Application): Record<string, string> {
   const scripts = Object.entries(params).filter(([name]) => name.endsWith(SCRIPT))
-  return { gmapKey: `key=${params.gmapKey ?? ''}`, ...Object.fromEntries(scripts) }
+  const { gmapKey = '', stripePublicKey = '' } = params
+  return { gmapKey: `key=${gmapKey}`, stripePublicKey, ...Object.fromEntries(scripts) }
 }
 
 function showToWidgets(session: Session): void {

@@ -64,6 +64,7 @@ export async function startStandIns(folder: string, outbox = new Outbox()): Prom
       STRIPE_URL: cards.origin,
       STRIPE_SCRIPT_URL: '/standIns/cards/stripe.js',
       STRIPE_KEY: CARD_KEYS.secret,
+      STRIPE_PUBLIC_KEY: CARD_KEYS.publishable,
       CHARTS_SCRIPT_URL: '/standIns/charts/loader.js',
       MAPS_SCRIPT_URL: '/standIns/maps/script.js',
       MAPS_KEY: GOOGLE_KEY,

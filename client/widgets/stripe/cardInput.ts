@@ -16,7 +16,15 @@ import { Element, declareCommands, declareProperties, elementCommands } from '..
 import type { PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { channelsOf } from '../kit/shownColour'
-import { answerWith, completePayment, completeSetup, openCards, UNHEARD, unreachable } from './cards'
+import {
+  accountKey,
+  answerWith,
+  completePayment,
+  completeSetup,
+  openCards,
+  UNHEARD,
+  unreachable,
+} from './cards'
 
 export interface CardInputOptions {
   style?: StripeElementStyle
@@ -171,9 +179,10 @@ export class CardInput extends Element {
   }
 
   private async mount(): Promise<void> {
-    if (!this.apiKey || !this.domObj.isConnected) return
     const { apiKey, rows } = this
-    const stripe = await openCards(this.client, apiKey)
+    const key = accountKey(this.client, apiKey)
+    if (!key || !this.domObj.isConnected) return
+    const stripe = await openCards(this.client, key)
     // The key or the number of rows may have changed meanwhile.
     if (apiKey !== this.apiKey || rows !== this.rows || !this.domObj.isConnected) return
     for (const field of this.fields.values()) field.destroy()

@@ -34,7 +34,7 @@ async function open(widget: object, scriptUrl?: string): Promise<Page> {
       Object.assign(fixture.client.mainFrame, { theme })
       fixture.run([{ obj: 'view', id: 'insertBefore', cnt }])
     },
-    [{ stripeScriptUrl }, { child }] as const,
+    [{ stripeScriptUrl, stripePublicKey: 'pk_test_town' }, { child }] as const,
   )
   return page
 }
@@ -123,9 +123,8 @@ test('an empty field looks emptier than a filled one, also in a colour that the 
   expect(colours).toEqual(['rgb(153, 153, 153)', 'rgba(153, 153, 153, 0.7)'])
 })
 
-test('a button asks for the card of an amount', async () => {
+test('a button asks for the card of an amount, which the cloud’s own account gets', async () => {
   const offer = {
-    key: 'pk_test_town',
     title: 'Buono',
     amount: 2500,
     currency: 'EUR',

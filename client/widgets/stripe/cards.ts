@@ -14,7 +14,12 @@ export const UNHEARD = 'api_connection_error'
 
 export const unreachable = (): string => ownWords('Il servizio di pagamento non è raggiungibile.')
 
-/** `key`: the service's public key. */
+/** The public key of the account that is paid: the widget's own, or else that of the cloud's account. */
+export function accountKey({ mainFrame }: Client, own: string): string {
+  return own || plainText(mainFrame.theme?.stripePublicKey ?? '')
+}
+
+/** `key`: the account's public key. */
 export async function openCards(client: Client, key: string): Promise<Stripe> {
   await vendorScript(client, plainText(client.mainFrame.theme?.stripeScriptUrl ?? '')).catch(
     (cause: unknown) => {

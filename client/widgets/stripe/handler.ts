@@ -5,7 +5,7 @@ import { plainText } from '../../../common/texts'
 import { Element, declareCommands, declareProperties, elementCommands } from '../../widget'
 import type { PropertyTable } from '../../widget'
 import { create } from '../kit/create'
-import { act, answerWith, completePayment, completeSetup, openCards } from './cards'
+import { accountKey, act, answerWith, completePayment, completeSetup, openCards } from './cards'
 
 const commands = declareCommands<CardHandler>(
   ['handleCardPayment', 'handleCardAction', 'handleCardSetup'],
@@ -54,6 +54,6 @@ export class CardHandler extends Element {
   }
 
   private open(): Promise<Stripe> {
-    return openCards(this.client, this.apiKey)
+    return openCards(this.client, accountKey(this.client, this.apiKey))
   }
 }

@@ -15,7 +15,7 @@ export interface CardAnswer {
 
 /** Lets the owner of a card confirm a payment or a new card. It shows nothing itself. */
 export class StripeHandler extends RemElem {
-  /** The service's public key. */
+  /** The public key of the account that is paid. Without it that of the setting STRIPE_PUBLIC_KEY. */
   apiKey?: string
 
   /** Confirms a payment. Without `data` it only waits for the card's owner. */
@@ -39,6 +39,7 @@ export class StripeInput extends RemElem {
     errorText: 'input',
   }
 
+  /** The public key of the account that is paid. Without it that of the setting STRIPE_PUBLIC_KEY. */
   apiKey?: string
   /** One field for everything, or two or three rows. */
   rows?: 1 | 2 | 3
@@ -69,7 +70,7 @@ export class StripeInput extends RemElem {
 
 /** Opens a panel in which the user gives the card for an amount. The app charges it on the cloud. */
 export class StripeButton extends Button {
-  /** The service's public key. */
+  /** The public key of the account that is paid. Without it that of the setting STRIPE_PUBLIC_KEY. */
   key?: string
   logo?: string
   text?: string
