@@ -72,12 +72,11 @@ export async function createIfMissing(database: Database, table: OwnTable): Prom
     return
   }
   if (await exists(database, table)) return
-  try {
-    await database.transaction(run)
-  } catch (error) {
-    // Another process may have created the table meanwhile.
-    if (!(await exists(database, table))) throw error
-  }
+  await database.transaction(async () => {
+    // After a start, several processes may need the table at once.
+    await database.lock(`create ${name}`)
+    if (!(await exists(database, table))) await run()
+  })
 }
 
 /** Creates the table outside the caller's transaction, so that it stays if that is undone. */

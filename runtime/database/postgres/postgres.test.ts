@@ -113,6 +113,17 @@ test('tables belong to the one whose database it is, whoever creates them', asyn
   }
 })
 
+test('processes that need a table at the same time make it once, and none has an error to tell', async () => {
+  const told: string[] = []
+  const processes = Array.from({ length: 5 }, open)
+  for (const { app } of processes) app!.application.logWriter = ({ message }) => told.push(message)
+  await Promise.all(processes.map((process) => process.executeSQL('select 1', true)))
+  const creation = ['create table z_shared (id serial primary key)', 'select pg_sleep(0.3)']
+  const note = { name: 'z_shared', creation }
+  await Promise.all(processes.map((process) => createIfMissing(process, note)))
+  expect(told).toEqual([])
+})
+
 test('values keep their types', async () => {
   const row = {
     code: '0F0A5A54-9C7E-4C0B-8E1D-3F6C1B2A7D90',
