@@ -62,7 +62,7 @@ export function previewAddresses({ app, publicFolder, traceLink }: PreviewedApp)
       response.writeHead(302, { location: traceLink(query.get('session') ?? '') }).end()
     },
   }
-  return [page, sourceLines(publicFolder), walksOf(app), trace].map(forThisMachine)
+  return [page, sourceLines(app, publicFolder), walksOf(app), trace].map(forThisMachine)
 }
 
 async function bundle(): Promise<Map<string, Uint8Array>> {

@@ -14,14 +14,14 @@ export interface SourceLine {
 
 /** A line of a stack ends with "https://host/path/script.js:12:34". */
 const PLACE = /\/\/[^/]+(\/[^?#\s]+\.js):(\d+):(\d+)\)?$/
-/** Here people write screens. What the runtime does for them is of no interest. */
-const SCREENS = /^(test\/)?app\//
-
 /**
  * `GET /dev/line?at=…` with the stack of a design gives the lines of the app that have made it, the innermost first, and the
- * folder of the project.
+ * folder of the project. What the runtime does for the app is of no interest.
+ *
+ * `app`: its folder.
  */
-export function sourceLines(publicFolder: string): Address {
+export function sourceLines(app: string, publicFolder: string): Address {
+  const sources = resolve(app) + sep
   /** The map of each script, with the time of its last change. */
   const maps = new Map<string, { changed: number; map: SourceMap; folder: string }>()
 
@@ -47,8 +47,9 @@ export function sourceLines(publicFolder: string): Address {
     if (!found) return []
     const entry = found.map.findEntry(Number(line) - 1, Number(column) - 1)
     if (!('originalSource' in entry)) return []
-    const file = relative('.', resolve(found.folder, entry.originalSource)).replaceAll(sep, '/')
-    return SCREENS.test(file) ? [{ file, line: entry.originalLine + 1 }] : []
+    const path = resolve(found.folder, entry.originalSource)
+    if (!path.startsWith(sources)) return []
+    return [{ file: relative('.', path).replaceAll(sep, '/'), line: entry.originalLine + 1 }]
   }
 
   return {
