@@ -70,7 +70,7 @@ const company = { id: 'c', name: 'Company', type: '', cs: true, tables }
 
 const schema = { model: 'Company', table: 'Wine', properties: columnsOf(table), remoteMethods: {} }
 class Wine extends documentClass(defineSchema({ name: 'Company.Wine', ...schema })) {}
-/** Its right names nobody. */
+/** One of its rights names nobody, and the other one a fact that strangers lack. */
 class Treasure extends documentClass(defineSchema({ name: 'Company.Treasure', ...schema })) {}
 class Stock extends documentClass(
   defineSchema({ ...schema, name: 'Company.Stock', table: 'Old stock', properties: columnsOf(old) }),
@@ -120,7 +120,7 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
         session.visitor = { user: user === 'ada' ? user : null } as Visitor
       }
       registerCloudParts(application, [
-        cloudPart(Treasure, { load: {} }),
+        cloudPart(Treasure, { load: [{}, { Name: 'user' }] }),
         cloudPart(Wine, { load: 'user', update: { rows: 'user', columns: ['In stock'] } }),
         cloudPart(Stock, { load: 'everybody' }),
         cloudPart(Line, { load: 'everybody', insert: { rows: 'parent', columns: 'all' } }),

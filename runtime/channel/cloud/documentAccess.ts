@@ -319,7 +319,7 @@ function isAlternatives(rows: OwnRows | readonly OwnRows[]): rows is readonly Ow
 /** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs, or when it names none. */
 function ownRows({ visitor }: Session, own: OwnRows): RowCondition | undefined {
   const pairs = Object.entries(own).map(([column, fact]) => [column, fact && visitor[fact]] as const)
-  const isKnown = pairs.length > 0 && pairs.every(([, value]) => value !== undefined)
+  const isKnown = pairs.length > 0 && !pairs.some(([, value]) => isNull(value))
   return isKnown ? new Map(pairs) : undefined
 }
 
