@@ -34,11 +34,10 @@ function isRefused(answer: unknown): answer is Record<string, unknown> {
 
 /**
  * The cloud fills some columns of a new document by itself, and drops what the phone says of them. If it fails before, the
- * document keeps these values. Without them nobody could save it again.
+ * document keeps these values. Without them nobody could save it again. What has none yet still gets that of the database.
  */
 function valuesOf({ schema }: Document, sent: unknown): Record<string, unknown> {
-  const values = asRecord(sent)
-  return Object.fromEntries(schema.properties.map(({ name }) => [name, values[name]]))
+  return Object.fromEntries(Object.entries(asRecord(sent)).filter(([name]) => schema.getPropDefinition(name)))
 }
 
 export function remoteSaveCollection(

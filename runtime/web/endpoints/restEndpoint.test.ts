@@ -1,6 +1,6 @@
 // What the endpoints ask of services that aren't OData, and what they make of the answers.
 
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { plainText } from '../../../common/texts'
 import { History, Line, Order, ordersOfEverybody, Part, registerOrders } from '../../../test/support/orders'
 import { PATIENCE } from '../../../test/support/patience'
@@ -331,4 +331,27 @@ test.each([RestEndpoint, ODataEndpoint])('%o gives a phone the pages that it ask
     expect([0, 2, 6].map((i) => list.rows[i]?.Note)).toEqual(['0', '2', '6'])
   }
   phone.sync!.enabled = false
+})
+
+test('a second try of a phone says no more than the first, so that the service fills in the same', async () => {
+  const bodies: unknown[] = []
+  const { phone } = linkPhoneAndCloud({
+    register(application) {
+      registerOrders(application)
+      if (application.isOffline()) return
+      registerCloudParts(application, ordersOfEverybody)
+      useEndpoint(application, Order, { type: RestEndpoint, url: 'https://shop.test/api/' })
+      application.fileDriver = {
+        httpRequest: (_url, _method, { body } = {}) =>
+          Promise.resolve(bodies.push(body) === 1 ? { status: 503, body: 'Later' } : { status: 204 }),
+      } as Partial<FileDriver> as FileDriver
+    },
+  })
+  phone.asksCloud = true
+  Object.assign(phone.sync!, { serverUrl: 'cloud', enabled: true })
+  onTestFinished(() => void (phone.sync!.enabled = false))
+  const order = new Order(phone, { Code: ORDER })
+  order.inserted = true
+  expect([await order.save(), await order.save()]).toEqual([false, true])
+  expect(bodies).toEqual([bodies[0], bodies[0]])
 })
