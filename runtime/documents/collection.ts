@@ -260,7 +260,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   // --- Saving ---
 
-  /** Stores all changed documents or none. False when one of them failed: it knows why, or `onError` does. */
+  /**
+   * Stores all changed documents or none. False when one of them failed: it knows why, or `onError` does. A phone sends the
+   * whole list, so one document of thousands is better saved by itself.
+   */
   override save(options: CollectionSaveOptions = {}): Promise<boolean> {
     // Only the cloud can tell to which transaction a caller belongs.
     const isPart = this.app.application.listSaves !== undefined && this.dataStore?.isInTransaction() === true
