@@ -116,12 +116,16 @@ test('a tap on a button that all rows have does nothing or is for the record tha
   await page.waitForTimeout(800)
   await tap(page)
   expect(await turns(page)).toEqual([1, 2])
-  const [, taken] = await quickly(300, openList, async (page) => {
+  const [other, taken] = await quickly(300, openList, async (page) => {
     await page.evaluate(() => fixture.run([{ obj: 'box', id: 'removeChild', cnt: { id: 'first' } }]))
     await tap(page)
     return turns(page)
   })
   expect(taken).toEqual([])
+  // Whoever taps on expects the second row there.
+  await other.waitForTimeout(300)
+  await tap(other)
+  expect(await turns(other)).toEqual([1])
 })
 
 test('a tap on a card counts while a clock runs on it, and so does the next one', async () => {

@@ -6,6 +6,8 @@ import type { Client } from '../client'
 
 /** Milliseconds from the decision to the tap. */
 const DECISION = 400
+/** The same for whoever removes one row after the other, and expects the next one at that place. A doubled tap is faster. */
+const EXPECTATION = 250
 /** Milliseconds from reading a row of a list that renews itself to the tap on it. */
 const READING = 1000
 /** Milliseconds between two taps or presses of Enter that may have been meant for the same thing. */
@@ -147,14 +149,18 @@ export class SeenTaps {
     const touchedAt = this.touchedAt ?? time
     this.touchedAt = undefined
     const press = { place, time, node: thing, sign }
+    const { last } = this
+    const goesOn = last !== undefined && time - last.time < PERSISTENCE && isSeries(last.place)
+    const sawRowAt = touchedAt - (goesOn ? EXPECTATION : DECISION)
     if (!this.isSameAsBefore(press, isSeries)) return false
     if (
       !this.isSurprised(event, target) &&
       this.hasSeen(place, press, touchedAt - DECISION) &&
-      this.hasSeenRow(place, target.closest(ROW), touchedAt - DECISION) &&
       this.hasRead(place, thing, touchedAt - READING)
     ) {
-      this.seenTurn = this.turns.findLast((shown) => shown.time < touchedAt - DECISION)?.turn
+      // His next tap may well be meant for the row that has come.
+      if (!this.hasSeenRow(place, target.closest(ROW), sawRowAt)) return false
+      this.seenTurn = this.turns.findLast((shown) => shown.time < sawRowAt)?.turn
       setTimeout(() => (this.seenTurn = undefined))
       return true
     }
