@@ -27,11 +27,17 @@ export interface EndpointRequest {
 }
 
 export interface EndpointSettings {
-  /** How the service speaks. */
+  /**
+   * How the service speaks. A class that extends one of ours can replace single steps. A plain service that gives new documents
+   * their keys needs its own `readSaved`.
+   */
   readonly type: new (session: Session, settings: EndpointSettings) => RemoteSide
   readonly url: string
   readonly authentication?: { readonly username: string; readonly password: string }
-  /** Sees each request before it leaves, and may change it. An error stops it. */
+  /**
+   * Sees each request before it leaves, and may change it. An error stops it. Only our own services know `childLevel`. To bring
+   * children along, others need `$expand=NAME` in `query`.
+   */
   beforeRequest?(request: EndpointRequest): unknown
   /** Sees each answer before it is read, and may change it. */
   afterRequest?(answer: UrlResponse, request: EndpointRequest): unknown
