@@ -627,6 +627,15 @@ test('further pages bring children as the first one has done', async () => {
   }
 })
 
+test('a list whose children need many queries comes without an error in the log', async () => {
+  for (let i = 0; i <= 40; i++) await insertShop(`Bottega ${i}`)
+  const { cloud, phone } = await connect()
+  const entries: unknown[] = []
+  cloud.logWriter = (entry) => void entries.push(entry)
+  expect(await Bottega.loadCollection(phone, {}, { childLevel: 1 })).toHaveLength(41)
+  expect(entries).toEqual([])
+})
+
 test('a load with all levels reads only the children that the phone may have', async () => {
   const code = await insertShop('Forno')
   await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, 'pane'])

@@ -3,7 +3,7 @@
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { within } from '../../../common/within'
-import { toError } from '../../errors/exceptions'
+import { mustLog, toError } from '../../errors/exceptions'
 import { isTooMuch } from '../../errors/statusError'
 import { Collection } from '../../documents/collection'
 import { WorkPlaces } from '../../application/workPlaces'
@@ -25,8 +25,13 @@ const FEW = 200
 /** A shorter list is written at once. */
 const SHORT = 20
 
-/** A command has more documents than others should wait for. */
-export class MassesError extends Error {}
+/** A command has more documents than others should wait for. It is done again, so no log needs to tell of it. */
+export class MassesError extends Error {
+  constructor() {
+    super('The load runs again where long ones do')
+    mustLog(this)
+  }
+}
 
 export class CommandWork {
   /** Commands of the phone that have no answer yet. */
