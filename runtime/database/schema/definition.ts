@@ -35,8 +35,8 @@ export interface FieldDefinition extends Shared {
   readonly name: string
   readonly datatype: DataType
   /**
-   * The greatest length of a text, or the precision of a number. A text of a company's MySQL that has none may be an enum. No
-   * index helps to sort it.
+   * The greatest length of a text, or the precision of a number. An "f" keeps only seven digits, and fifteen from a `maxlen` of 8
+   * on. A text of a company's MySQL that has none may be an enum. No index helps to sort it.
    */
   readonly maxlen?: number
   readonly scale?: number
