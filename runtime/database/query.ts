@@ -106,7 +106,10 @@ export function op(name: string, ...operands: QueryToken[]): QueryToken {
   return operands.length > 0 ? { expr: name, op: true, p: operands } : { expr: name, op: true }
 }
 
-/** A function by its name in the function table: "count", "lower", "now". */
+/**
+ * A function by its name in the function table: "count", "lower", "now". What "hour", "getDate" and the like make of a moment is
+ * in the time zone of the database's server, which is often UTC.
+ */
 export function fn(name: string, ...operands: QueryToken[]): QueryToken {
   return { expr: name, funct: true, p: operands }
 }
