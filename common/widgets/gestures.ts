@@ -13,6 +13,7 @@ interface Place {
 interface Move extends Place {
   clientX: number
   clientY: number
+  /** Since the notice before. The whole way is from `clientX0` to `clientX`. */
   dx: number
   dy: number
 }
@@ -36,6 +37,7 @@ export interface DropNotice {
 
 export interface ResizeNotice extends Partial<Move> {
   resizedElementId: string
+  /** Only while the element is resized. */
   rect?: Box
   deltaRect?: Box
   edges?: Partial<Record<'top' | 'left' | 'bottom' | 'right', boolean>>

@@ -175,7 +175,10 @@ export class Document extends DataRow {
     return loading.loadByKey(this, session, key, options)
   }
 
-  /** Loads all documents that have the template's values. */
+  /**
+   * Loads all documents that have the template's values. Texts are conditions only with `useQBE`: `loadCollection(session, {
+   * day: '>=2027-03-01' }, { useQBE: true })`.
+   */
   static loadCollection<D extends Document>(
     this: DocumentClass<D>,
     session: Session,

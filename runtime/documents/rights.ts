@@ -33,6 +33,10 @@ export type Caller = 'everybody' | Fact
 /** What a visitor may do. Everything that isn't named is refused. */
 export interface Rights<Column extends string = string> {
   readonly load?: AllowedRows<Column>
+  /**
+   * Whoever saves gets the stored document back, so he must be allowed to load it, too. What strangers may only send, such as
+   * wishes to the kitchen, is taken by an operation of the class.
+   */
   readonly insert?: AllowedChanges<Column>
   /**
    * A save takes along the children that were loaded with the document, and needs this right for them, too, even if nobody has

@@ -132,7 +132,10 @@ export class Session {
   initSession?(): void
   /** The app's look; without it the renderer's own applies. */
   stylePayload?(): StylePayload
-  /** Opens the first screen. */
+  /**
+   * Opens the first screen. Only a session on the cloud has a `request`. In a phone's page `eval('location.search')` gives what
+   * its address says, such as the table whose QR code somebody has read.
+   */
   onStart?(request?: HostRequest): unknown
   onPause?(event: unknown): unknown
   onResume?(event: unknown): unknown
