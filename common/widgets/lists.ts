@@ -23,7 +23,13 @@ export const listWidgets = {
       /** Without the icon the whole row can be dragged. */
       showIcon: { own: 'flag' },
     },
-    events: { onReorder: told<Reordered>() },
+    events: {
+      /**
+       * The list shows the row there, but its `uiRows` keep their order until the app has stored the new one and sorts them. With
+       * `const rows = [...map.uiRows]` it is that after `rows.splice(newIndex, 0, ...rows.splice(originalIndex, 1))`.
+       */
+      onReorder: told<Reordered>(),
+    },
     methods: { cancel: does() },
   },
   IndexScrollbar: {

@@ -34,7 +34,8 @@ export function launcherOf(session: Session): string | undefined {
 
 /**
  * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it
- * there.
+ * there. The next start must give `joinCloud` the very same claim: with another one, even by a further field, the phone's copies
+ * are those of somebody else.
  */
 export function claimIdentity({ sync }: Session, claim: object): void {
   if (!sync) return
