@@ -38,6 +38,26 @@ test.each<[unknown, ConvertOptions, unknown]>([
   expect(rome.convertValue(value, options)).toEqual(expected)
 })
 
+test.each<[string, ConvertOptions, string | null]>([
+  ['1/7/2026', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
+  ['1-7-26', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
+  ['2026-07-01 10:00', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
+  ['1.7.2026 9.30', { dstDT: 'dt' }, '2026-07-01T07:30:00Z'],
+  ['2026-07-01T10:00:00', { dstDT: 'dt', format: 'YYYY-MM-DDTHH:mm' }, '2026-07-01T08:00:00Z'],
+  ['2026-07-01T10:00:00.1234567Z', { dstDT: 'dt' }, '2026-07-01T10:00:00.123Z'],
+  ['10h30', { dstDT: 'ti' }, '1970-01-01T09:30:00Z'],
+  ['10:30:00+02', { dstDT: 'ti' }, '1970-01-01T09:30:00Z'],
+  ['<2026-07-01', { dstDT: 'da' }, null],
+  ['<2026-07-01', { dstDT: 'dt' }, null],
+  ['2026-07-01:2026-07-02', { dstDT: 'dt' }, null],
+  ['5', { dstDT: 'da' }, null],
+  ['9.1234', { dstDT: 'dt' }, null],
+  ['a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11', { dstDT: 'dt' }, null],
+  ['>10:30', { dstDT: 'ti' }, null],
+])('a text is only a date if all of it is one: %s with %j', (text, options, iso) => {
+  expect(rome.convertValue(text, options)).toEqual(iso && date(iso))
+})
+
 test.each([
   '2026-01-02T03:04:05.006Z',
   '2026-12-31T23:59:59.999Z',

@@ -260,16 +260,52 @@ function textToPoint(
       : [options.format].flat()
   if (time)
     formats = formats.map((format) => (format.startsWith('YYYY-MM-DD') ? format : `YYYY-MM-DD ${format}`))
-  const full = time ? `1970-01-01 ${own}` : text
+  // Databases and services may know a moment more exactly than a date does.
+  const full = (time ? `1970-01-01 ${own}` : text).replace(/(:\d\d\.\d{3})\d+/, '$1')
   const strict = factory(full, formats, true)
-  const value = strict.isValid() ? strict : factory(full, formats, false)
-  if (!value.isValid()) return null
+  const value = strict.isValid() ? strict : readForgivingly(full, formats, dstDT, factory)
+  if (!value?.isValid()) return null
   return options.asMoment ? value : value.toDate()
+}
+
+/** What begins a date: its three parts, eight digits, or a day of this year, "24/12". */
+const DATE_PARTS = /^\s*(?:\d{8}(?!\d)|[\p{L}\d]+(?:[^\p{L}\d]+[\p{L}\d]+){2}|\d\d?\/\d\d?\s*$)/u
+
+/** What may stand between and after the parts. A day may have its time with it, and hours are also written as "10h30". */
+const BETWEEN_PARTS: Partial<Record<DataType, RegExp>> = {
+  da: /^(?:[\s,./-]*|[T\s,]+\d\d?[:.].*)$/,
+  dt: /^(?:[T\s,./-]*|(?::\d\d)?(?:\.\d+)?(?:Z|[+-]\d\d:?\d\d)?)$/,
+  ti: /^(?:(?:[\s.:]|PT|[HMS])*|:\d\d(?:\.\d+)?)$/i,
+}
+
+/**
+ * People leave out zeros and separate the parts in their own way. The date library would also find a date in most numbers,
+ * codes and conditions, such as "<2026-03-01".
+ */
+function readForgivingly(
+  text: string,
+  formats: readonly string[],
+  dstDT: DataType,
+  factory: MomentFactory,
+): Moment | undefined {
+  if (!DATE_PARTS.test(text)) return undefined
+  // In "1-7-26" the year isn't the first part.
+  const isYearFirst = /^\s*\d{4}/.test(text)
+  const value = factory(
+    text,
+    formats.filter((format) => isYearFirst || !format.startsWith('YYYY')),
+    false,
+  )
+  const { unusedInput } = value.parsingFlags()
+  return unusedInput.every((part) => BETWEEN_PARTS[dstDT]?.test(part)) ? value : undefined
 }
 
 /** The time of day in a text that may also have a day. With a zone it tells a moment, which is another time elsewhere. */
 function withoutDay(text: string, factory: MomentFactory): string {
-  const [, time, zone] = /^\d{4}-\d\d-\d\d(?:[T ](.*?)(Z|[+-]\d\d:?\d\d)?)?$/.exec(text) ?? [text, text]
+  const [, time, zone] = /^\d{4}-\d\d-\d\d(?:[T ](.*?)(Z|[+-]\d\d(?::?\d\d)?)?)?$/.exec(text) ?? [
+    text,
+    text.replace(/(:\d\d(?:\.\d+)?)(?:Z|[+-]\d\d(?::?\d\d)?)$/, '$1'),
+  ]
   return zone ? factory(text).format('HH:mm:ss.SSS') : (time ?? '')
 }
 

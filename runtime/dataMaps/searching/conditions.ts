@@ -21,7 +21,7 @@ const COMPLETE_DATE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[
 /** One date with a time of day. The colon in it doesn't mean a range. */
 const ONE_DATE_TIME = /^[^\s:]+[\s,]+\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?$/
 const GUID_LENGTH = 36
-/** The "0" with which somebody begins to type a day would be the year 0, which PostgreSQL doesn't know. */
+/** "0000" would be the year 0, which PostgreSQL doesn't know. */
 const FIRST_MOMENT = new Date('0001-01-02T00:00:00Z')
 
 export function createCondition(

@@ -75,8 +75,11 @@ export async function findByKey<D extends Document>(
   key: DocumentKey<D>,
   options?: DocumentLoadOptions,
 ): Promise<D | null> {
-  const document = new DocumentClass(session, templateOf(DocumentClass, key))
-  if (valuedProperties(document).length > 0) await document.load(options)
+  const template = templateOf(DocumentClass, key)
+  const document = new DocumentClass(session, template)
+  // Without the value that can't be read, another document could be found.
+  const isReadable = unreadable(document, template) === undefined
+  if (isReadable && valuedProperties(document).length > 0) await document.load(options)
   return document.loaded ? document : null
 }
 
@@ -92,6 +95,11 @@ export async function loadCollection<D extends Document>(
   collection.searchOptions.likeType = useQBE ? likeTypes.startsWith : likeTypes.noLike
   const blank = new DocumentClass(session)
   blank.loadDocProp(template, !useQBE)
+  const name = unreadable(blank, template)
+  if (name !== undefined)
+    throw new Error(
+      `${DocumentClass.schema.className}.${name} can't have the value that is looked for. Conditions need useQBE: true`,
+    )
   // In a record, null is a value to look for. In a document it only means that nothing was filled in.
   const filterBy = template instanceof DataRow ? [] : Object.keys(template)
   await blank.loadCollectionByExample(collection, { ...given, useQBE, filterBy })
@@ -258,6 +266,14 @@ function templateOf<D extends Document>(
   const values: readonly unknown[] = Array.isArray(key) ? key : [key]
   const { keys } = DocumentClass.schema
   return Object.fromEntries(keys.slice(0, values.length).map(({ name }, i) => [name, values[i]]))
+}
+
+/** A property that has nothing of what the template gives it, such as ">5" for a number. An empty text means nothing. */
+function unreadable(document: Document, template: DataRow | RowValues): string | undefined {
+  if (template instanceof DataRow) return undefined
+  return Object.keys(template).find(
+    (name) => !isNull(template[name]) && template[name] !== '' && isNull(document.getColumn(name)),
+  )
 }
 
 /** A name that the class doesn't have would look for nothing, and so find documents that nobody has asked for. */

@@ -118,6 +118,8 @@ describe('a collection', () => {
     expect(await load({ Owner: null })).toEqual(['Da Pia'])
     expect(await load({ Name: 'Da' })).toEqual([])
     expect(await load({ Name: 'Da', Rating: '>3' }, true)).toEqual(['Da Gino'])
+    await expect(load({ Rating: '>3' })).rejects.toThrow("Shop.Rating can't have the value")
+    expect(await Shop.loadByKey(town.session, { Name: 'Da Gino', Rating: '>5' })).toBeNull()
   })
 
   test('is narrowed or refused by its class', async () => {
