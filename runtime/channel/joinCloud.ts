@@ -34,8 +34,7 @@ export function launcherOf(session: Session): string | undefined {
 
 /**
  * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it
- * there. The next start must give `joinCloud` the very same claim: with another one, even by a further field, the phone's copies
- * are those of somebody else.
+ * there.
  */
 export function claimIdentity({ sync }: Session, claim: object): void {
   if (!sync) return

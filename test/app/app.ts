@@ -11,6 +11,7 @@ import { Shop } from './data/shops'
 import { Person } from './data/signIn'
 import { bottega } from './data/tables'
 import { Sale, SaleLine } from './data/webApi'
+import type { Identity } from './identity'
 import { Basket } from './screens/basket'
 import { Counter } from './screens/counter'
 import { Fields } from './screens/fields'
@@ -52,7 +53,7 @@ export function register(application: Application): void {
     }
     classes.register(bottega.name, PhoneDatabase)
     application.databaseList = [bottega.name]
-    copyToPhone(application)
+    copyToPhone(application, ({ key }: Identity) => key)
   }
   classes.register('Session', SampleSession)
   for (const screen of screens) classes.register(screen.designs.at(-1)!.name, screen)

@@ -18,6 +18,7 @@ import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import type { SyncDO } from '../syncDO'
 import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
+import type { CopyKeeper } from './copyKeeper'
 import { isOnline } from './copyOwner'
 import { PhoneCopies } from './phoneCopies'
 
@@ -42,13 +43,16 @@ export function copiesOf({ sync, application }: Session, model = copiedModels(ap
 
 /**
  * Turns copies on, on the phones of an app that has classes with the service "synchronization". Must be called once they
- * are registered.
+ * are registered. `proofOf`: what in the claim that `joinCloud` gets proves who the user is, such as the key of his login. Without
+ * a network, whoever claims the same finds his copies, whatever else the claim says. Where it also chooses what he sees, such as
+ * one of his shops, that belongs to the proof: `key && [key, shop]`.
  */
-export function copyToPhone(application: Application): void {
+export function copyToPhone(application: Application, proofOf: NonNullable<CopyKeeper['proofOf']>): void {
   const classes = new Map(
     copiedClasses(application).map(({ schema }) => [schema.className, schema.datamodel!] as const),
   )
   application.copies = {
+    proofOf,
     async record({ sync }, document) {
       const model = classes.get(document.schema.className)
       if (model) await copiesOf(sync.app, model).note(document)

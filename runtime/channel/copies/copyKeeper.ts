@@ -27,6 +27,8 @@ export interface CopyKeeper {
    * an operation.
    */
   exchange?(plugin: SyncDO, isOwn?: boolean): void
+  /** On a phone: what in its claim proves who its user is. Nothing when nobody has signed in. */
+  proofOf?(this: void, claim: object): unknown
   /** Makes one change of several that follow each other in the same document. Gives how many have gone of each class. */
   minimize?(plugin: SyncDO): Promise<Record<string, number>>
   /** Days for which the cloud keeps its notes of changes. */

@@ -26,15 +26,22 @@ export class CopyOwner {
 
   constructor(private readonly store: CopyStore) {}
 
-  /** What the phone says of its user. */
+  /** What the phone says of its user. Of somebody who proves nothing, all of it counts. */
   claim(): Promise<string> {
+    const { sync } = this.store.plugin
+    const proof = sync.app.application.copies?.proofOf?.(sync.connectOptions)
+    return proof ? computeHash([proof]) : this.wholeClaim()
+  }
+
+  private wholeClaim(): Promise<string> {
     const { DOHash: _tables, ...claim } = this.store.plugin.sync.connectOptions
     return computeHash(claim)
   }
 
   async of({ claim }: Progress): Promise<Owner> {
     const now = await this.claim()
-    if (claim === now) return 'user'
+    // Older versions of the app have stored all that the phone said.
+    if (claim === now || claim === (await this.wholeClaim())) return 'user'
     if (claim === '') return 'nobody'
     return this.settled === now ? 'otherTab' : 'formerUser'
   }

@@ -186,16 +186,20 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
       }
       if (application.isOffline()) {
         application.classes.register('Town', PhoneTown)
-        copyToPhone(application)
+        copyToPhone(application, ({ name }: { name?: string }) => name)
         return
       }
-      application.identify = async (session, { name }) => {
+      application.identify = async (session, { name, shop }) => {
         // The cloud may know more of a user at his next connection.
-        session.visitor = { user: String(name), guest: crypto.randomUUID() }
+        session.visitor = {
+          user: String(name),
+          guest: crypto.randomUUID(),
+          ...(typeof shop === 'string' && { shop }),
+        }
         // Everybody has a network of his own. The cloud limits what one network saves in an hour.
         session.device.ipAddress = String(name)
       }
-      const own = { Owner: 'user' } as const
+      const own = [{ Owner: 'user' }, { Owner: 'shop' }] as const
       const part = cloudPart(Copied, {
         load: own,
         insert: { rows: own, columns: ['Name'] },
@@ -1477,6 +1481,63 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   expect([await Copied.loadByKey(office, Code), await Person.loadByKey(office, Code)]).toEqual([null, null])
   expect((await Copied.loadByKey(office, shop.Code))!.Name).toBe('Pasticceria')
   expect((await Person.loadByKey(office, 'leo'))!.Name).toBe('Leopardo')
+  switchOff(phone)
+})
+
+test('copies follow the user, and what he may see, whatever else the phone says of him', async () => {
+  const phone = await openPhone('zeno', () => 1)
+  const { phone: session, cloud } = phone.link
+  const sync = session.sync!
+  sync.DO.commandTimeout = PATIENCE
+  const office = cloud.createSession('office')
+  for (const Owner of ['zeno', 'forno']) {
+    const shop = new Copied(office, { Code: crypto.randomUUID().toUpperCase(), Name: `di ${Owner}`, Owner })
+    shop.inserted = true
+    expect(await shop.save()).toBe(true)
+  }
+  const names = async (load: Promise<Iterable<Copied>> = copiesOn(phone)): Promise<string[]> =>
+    [...(await load)].map(({ Name }) => Name!).toSorted()
+  const leave = async (): Promise<void> => {
+    phone.link.unreachable = true
+    phone.link.cut()
+    await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'), PATIENCE)
+  }
+  const claim = (more: object): void => {
+    sync.connectOptions = { name: 'zeno', ...more }
+    sync.DO.startSynchronization()
+  }
+  const { copies } = session.application
+  const { proofOf } = copies!
+  // An older version of the app has stored all that the phone said.
+  delete copies!.proofOf
+  await leave()
+  claim({ shop: 'forno' })
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  copies!.proofOf = proofOf!
+  await leave()
+  expect(await names(Copied.loadCollection(session, {}))).toEqual(['di forno', 'di zeno'])
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+
+  await leave()
+  for (const copy of await Copied.loadCollection(session, {})) {
+    copy.Name = `${copy.Name} nuovo`
+    expect(await copy.save()).toBe(true)
+  }
+  claim({ theme: 'dark' })
+  expect(await copiesOf(session).state()).toEqual({ waiting: 2, isComplete: true })
+  expect(await names(Copied.loadCollection(session, {}))).toEqual(['di forno nuovo', 'di zeno nuovo'])
+  // The cloud knows what he may see now.
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  expect(await names()).toEqual(['di zeno nuovo'])
+  expect(await names(Copied.loadCollection(office, { Owner: ['zeno', 'forno'] }))).toEqual([
+    'di forno',
+    'di zeno nuovo',
+  ])
+  const [notice, ...others] = await copiesOf(session).notices()
+  expect([notice!.documents.length, notice!.refused, others]).toEqual([1, expect.any(String), []])
   switchOff(phone)
 })
 

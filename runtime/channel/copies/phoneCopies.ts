@@ -152,7 +152,8 @@ export class PhoneCopies {
         if ((await this.claim()) !== claim) return false
         const { sent, isNew } = await shareOut(step, trees)
         // Without a network, somebody of whom the cloud doesn't know yet may keep something here.
-        if (progress.claim !== claim && (sent.length > 0 || progress.claim !== '')) return false
+        if ((await this.owner.of(progress)) !== 'user' && (sent.length > 0 || progress.claim !== ''))
+          return false
         if (sent.length > 0) {
           // The cloud hears of it only after that transaction.
           if (!outer && isOnline(this.plugin)) answer = this.changes.answerTo(uid, this.patience)

@@ -76,7 +76,7 @@ test('each database has its own notes, copies and changes that wait', async () =
         }
         application.classes.register(model, isPhone ? OnPhone : onCloud[i]!)
       }
-      if (isPhone) return copyToPhone(application)
+      if (isPhone) return copyToPhone(application, () => undefined)
       application.remoteDBurls = Object.fromEntries(MODELS.map((model, i) => [model, servers[i]!.url]))
       const all = { rows: 'everybody', columns: 'all' } as const
       const rights = { load: 'everybody', insert: all, update: all } as const
