@@ -20,6 +20,10 @@ const WHOLE_ROW = 'data-sorts'
 const REST = 200
 /** Pixels by which even a resting finger moves. */
 const TREMOR = 8
+const STEPS: ReadonlyMap<string, number> = new Map([
+  ['ArrowUp', -1],
+  ['ArrowDown', 1],
+])
 
 const commands = declareCommands<ListSorter>(['cancel', 'onReorder'], elementCommands)
 const properties = declareProperties<ListSorter>({
@@ -50,8 +54,8 @@ export class ListSorter extends Element {
     const node = create('button', HANDLE)
     node.ariaLabel = ownWords('Sposta')
     node.addEventListener('keydown', (event) => {
-      const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0
-      if (step === 0) return
+      const step = STEPS.get(event.key)
+      if (step === undefined) return
       event.preventDefault()
       event.stopPropagation()
       this.step(step)
@@ -106,6 +110,11 @@ export class ListSorter extends Element {
     // Without the list's permission a drag ends at once.
     sortable.option('disabled', true)
     sortable.option('disabled', false)
+  }
+
+  /** The arrows move the row, and don't go to the next one. */
+  override handleKeyDown(event: KeyboardEvent): boolean {
+    return STEPS.has(event.key) || super.handleKeyDown(event)
   }
 
   private list(): ElementParent | undefined {

@@ -25,7 +25,9 @@ const row = (name: string): object => ({
 })
 
 async function openList(): Promise<Page> {
-  const list = { class: 'Container', id: 'list', children: ['pane', 'latte', 'uova'].map(row) }
+  // As that of a data map, whose arrows choose the current row.
+  const events = ['onNavigate']
+  const list = { class: 'Container', id: 'list', events, children: ['pane', 'latte', 'uova'].map(row) }
   return openWidgets(browser, [list], { fixture: 'client/widgets/others.fixture.ts' })
 }
 
