@@ -3,7 +3,7 @@
 import { does, given, told } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
 
-/** Where a row has been put. The other clients of the session get the same. */
+/** Where a row has been put among the elements of its list. The other clients of the session get the same. */
 export interface Reordered {
   newIndex: number
   originalIndex: number
@@ -24,10 +24,7 @@ export const listWidgets = {
       showIcon: { own: 'flag' },
     },
     events: {
-      /**
-       * The list shows the row there, but its `uiRows` keep their order until the app has stored the new one and sorts them. With
-       * `const rows = [...map.uiRows]` it is that after `rows.splice(newIndex, 0, ...rows.splice(originalIndex, 1))`.
-       */
+      /** The `uiRows` of a data map have the new order already. Number them to store it: the next sort or load goes by values. */
       onReorder: told<Reordered>(),
     },
     methods: { cancel: does() },

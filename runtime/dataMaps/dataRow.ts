@@ -22,6 +22,7 @@ import type { RowJsonOptions } from './rows/rowJson'
 import * as queries from './rows/rowQueries'
 import * as state from './rows/rowState'
 import * as values from './rows/rowValues'
+import * as visibleRows from './shown/visibleRows'
 
 /** Column values by name. A column that was never set has no entry, which differs from null. */
 export type RowValues = Record<string, unknown>
@@ -266,6 +267,11 @@ export class DataRow implements BoundDataRow {
   /** The user has changed an element that shows the row. Gives the column that has taken the value. */
   chgProp(element: RemElem, property: string, value: unknown, isEcho = false): DataColumn | undefined {
     return edits.takeEdit(this, element, property, value, isEcho)
+  }
+
+  /** The user has dragged the row's element elsewhere. */
+  followElement(element: RemElem, place: number): void {
+    if (this.datamap && element === this.element) visibleRows.followElement(this.datamap, this, place)
   }
 
   // --- Errors ---

@@ -41,6 +41,8 @@ export interface BoundDataMap extends TreeNode {
 export interface BoundDataRow {
   /** `isEcho`: the user has changed nothing. The renderer tells what the application side has set. */
   chgProp(element: RemElem, name: string, value: unknown, isEcho?: boolean): unknown
+  /** The user has put the element elsewhere in its list. `place`: the row's new one, if the list only has rows near the screen. */
+  followElement(element: RemElem, place: number): void
 }
 
 /** An element shows another record than before. */

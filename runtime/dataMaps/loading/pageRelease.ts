@@ -24,15 +24,15 @@ export function releasePages(map: DataMap, needed: readonly Range[]): void {
   for (const page of far.slice(0, loadedPages.length - KEPT_PAGES)) release(map, page)
 }
 
-/** Keeps the first page, because loading that means loading everything anew, and pages in which somebody has changed rows. */
+/** Keeps pages in which somebody has changed or dragged rows, and the first: loading that means loading everything anew. */
 function release(map: DataMap, page: number): void {
   const { pages, rows, uiRows } = map
   if (page === 0 || !pages.isWhole(page)) return
   const start = pages.start(page)
   const end = pages.start(page + 1)
   const released = rows.slice(start, end)
-  if (!released.every((row) => !row || canGo(row))) return
   const position = start - invisibleBefore(map, start)
+  if (!released.every((row, i) => !row || (row === uiRows[position + i] && canGo(row)))) return
   for (const [i, row] of released.entries()) {
     rows[start + i] = undefined
     uiRows[position + i] = undefined

@@ -77,7 +77,7 @@ export function sort(map: DataMap, force: boolean): void {
   if (map.uiRows.length === 0 || (map.sortBy.length === 0 && map.groups.length === 0)) return
   // The order is made in a copy, because elements are still taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
-  const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i])
+  const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i] || isInWrongGroup(row))
   // Also when the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load.
   const hasHidden =
     map.dataPagingMode === dataMapLists.dataPagingModes.none && map.rows.length > map.uiRows.length
@@ -99,6 +99,10 @@ export function sort(map: DataMap, force: boolean): void {
   removeUnusedElements(map)
   map.initElement()
 }
+
+/** Whether the row has got another value since it came into its group. */
+const isInWrongGroup = (row: DataRow | undefined): boolean =>
+  row?.group?.chain.some((group) => !group.matchs(row)) === true
 
 export function compareRows(map: RowSet, first: DataRow | undefined, second: DataRow | undefined): number {
   if (!first || !second) return first ? -1 : second ? 1 : 0

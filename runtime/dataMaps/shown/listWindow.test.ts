@@ -106,6 +106,20 @@ test('elements pass from row to row, and only the pages around the screen are lo
   expect(people.uiRows[24_005]?.getColumn('Nome')).toBe('Zoe')
 })
 
+test('a row that its user drags stays there, and no other is lost, however far he scrolls meanwhile', async () => {
+  await view.scroll(1980, 2020)
+  people.position = 2000
+  const row = people.uiRows[1998]!
+  row.followElement(row.element!, 2001)
+  await view.settled()
+  const dragged = [...numbers(1980, 1998), 2000, 2001, 2002, 1999, ...numbers(2002, 2020)]
+  expect([view.numbers, people.row?.getColumn('Numero')]).toEqual([dragged, 2001])
+  people.position = 0
+  for (let start = 3000; start < 30_000; start += 1000) await view.scroll(start, start + 40)
+  await view.scroll(1980, 2020)
+  expect(view.numbers).toEqual(dragged)
+})
+
 test('a screen may show more rows than many pages have, and loads each of them once', async () => {
   people.dataPageSize = 7
   await people.reload()

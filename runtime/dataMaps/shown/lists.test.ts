@@ -604,9 +604,12 @@ class Tasks extends screenOf('Tasks', {
   }
 }
 
-test('a list that its user has put in order stays as he sees it when the app sorts its rows so', async () => {
+test('a list that its user has put in order stays as he sees it when the app numbers and sorts its rows', async () => {
   const view = createView(Tasks, store.session)
   const { list, tasks } = view
+  list.row.handle.onReorder = () => {
+    for (const [i, row] of tasks.uiRows.entries()) row!.setValue('Posto', i)
+  }
   view.show()
   for (const [Nome, Giorno, Posto] of TASKS) tasks.insert({ Nome, Giorno, Posto })
   const elements = (): (typeof list.row)[] => list.elements as (typeof list.row)[]
@@ -614,19 +617,20 @@ test('a list that its user has put in order stays as he sees it when the app sor
     await until(() => tasks.rowUpdates.isEmpty)
     return elements().map(({ title, innerText }) => title?.innerText ?? innerText)
   }
-  const drag = (name: string, before: string, change: Record<string, string>): void => {
+  const drag = (name: string, before: string, Giorno: string): void => {
     const [row, next] = [name, before].map((text) =>
       elements().find(({ title }) => title?.innerText === text)!,
     )
     row!.handle.handleEvent({ id: 'onReorder', content: { nextElementID: next!.id } })
-    tasks.find({ Nome: name }, change)
+    tasks.find({ Nome: name }, { Giorno })
     tasks.sort()
   }
   expect(await shown()).toEqual(['Fri', 'bake', 'clean', 'Sat', 'sell', 'count'])
-  drag('clean', 'bake', { Posto: 'a' })
+  drag('clean', 'bake', 'Fri')
   expect(await shown()).toEqual(['Fri', 'clean', 'bake', 'Sat', 'sell', 'count'])
-  drag('count', 'bake', { Posto: 'aa', Giorno: 'Fri' })
+  drag('count', 'bake', 'Fri')
   expect(await shown()).toEqual(['Fri', 'clean', 'count', 'bake', 'Sat', 'sell'])
+  expect(tasks.row?.getColumn('Nome')).toBe('bake')
   await view.close()
 })
 

@@ -1,5 +1,6 @@
 // The list of visible rows. Rows come and go here with their elements.
 
+import { RemElem } from '../../view/remElem'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { putInto } from '../rows/rowList'
@@ -45,4 +46,41 @@ export function unshowRow(map: DataMap, row: DataRow): void {
   }
   map.rowUpdates.noteEnd()
   map.fireOnDataChange()
+}
+
+/** The user has dragged the row's element. The list gets the order that he sees, until it is sorted or loaded again. */
+export function followElement(map: DataMap, row: DataRow, place: number): void {
+  const { uiRows, row: current, listBox } = map
+  const rows = map.useWindow ? rowsUpTo(uiRows, row, place) : rowsAsTheyStand(map, row)
+  const places = rows.map(({ position }) => position).sort((first, second) => first - second)
+  const moved = rows.filter(({ position }, i) => position !== places[i])
+  for (const [i, each] of rows.entries()) {
+    uiRows[places[i]!] = each
+    each.uiProps.lastPosition = places[i]!
+  }
+  for (const { rows: ofGroup } of row.group?.chain ?? [])
+    ofGroup.sort((first, second) => first.position - second.position)
+  // The current row stays the same, so nobody is asked.
+  if (current) map.storePosition(current.position)
+  listBox?.set('position', map.position)
+  for (const each of moved) each.updateElement()
+  map.updateMoreRows()
+  map.initElement()
+}
+
+/** The rows of a long list from the row's old place to the new one, in their new order. */
+function rowsUpTo(uiRows: DataMap['uiRows'], row: DataRow, place: number): DataRow[] {
+  const first = Math.min(row.position, place)
+  const rows = uiRows.slice(first, Math.max(row.position, place) + 1)
+  rows.splice(place - first, 0, ...rows.splice(row.position - first, 1))
+  // Those that aren't loaded have to stay where their page belongs.
+  return rows.every((each) => each !== undefined) ? rows : []
+}
+
+function rowsAsTheyStand(map: DataMap, { element }: DataRow): DataRow[] {
+  const siblings = element?.parent?.elements ?? []
+  return siblings.flatMap((node) => {
+    const row = node instanceof RemElem ? (node.dataRow as DataRow | null) : null
+    return row?.datamap === map && row.element === node ? row : []
+  })
 }

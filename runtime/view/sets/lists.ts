@@ -11,12 +11,15 @@ import { widgetSet } from './widgetSet'
 export const { indexScrollbar, scrollContainer } = widgetSet(listWidgets)
 
 class ListSorter extends fromRows(listWidgets).ListSorter {
-  /** The row moves here, too, or the list would show other rows in its place when it is sorted or loaded again. */
+  /** The row moves here, too, so that the app stores the order that its user sees. */
   override fire(name: string, content?: unknown): unknown {
     const row = this.parent
-    // In a long list the numbers of the rows decide.
-    if (name === 'onReorder' && row instanceof RemElem && row.parent && row.rownum === undefined)
-      place(row.parent, row, (content as Reordered | undefined)?.nextElementID)
+    if (name === 'onReorder' && row instanceof RemElem && row.parent) {
+      const { newIndex, nextElementID } = (content ?? {}) as Reordered
+      // In a long list the numbers of the rows decide.
+      if (row.rownum === undefined) place(row.parent, row, nextElementID)
+      row.dataRow?.followElement(row, newIndex)
+    }
     return super.fire(name, content)
   }
 
