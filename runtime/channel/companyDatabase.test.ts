@@ -317,5 +317,11 @@ test.each(['Postgres', 'MySQL'] as const)(
     red.addFilter('Colour', '=blue')
     await red.reload()
     expect(red.length).toBe(0)
+    const [blue, later] = [
+      { column: 'Colour', is: 'eq', value: 'blue' },
+      { column: 'Colour', is: 'gt', value: 'red' },
+    ] as const
+    const white = await Stock.loadCollection(phone, {}, { where: { any: [blue, later] } })
+    expect(white).toHaveLength(rows.filter((row) => row[2] === "'white'").length)
   },
 )

@@ -4,7 +4,7 @@
 import { isNull } from '../../common/values'
 import type { dataMapLists } from '../values/runtime'
 import type { Database } from '../database/database'
-import { op, sql } from '../database/query'
+import { fn, op, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
 import type { DataType } from '../values/convert'
 import type { Session } from '../session/session'
@@ -123,7 +123,9 @@ export class DataColumn {
   }
 
   /** What conditions compare with values of this column, made of its entry in the query's select list. */
-  getOperand({ alias: _alias, ...operand }: QueryToken): QueryToken {
+  getOperand({ alias: _alias, ...operand }: QueryToken, { isForeign }: Database): QueryToken {
+    // Only its length tells that a company's text is no enum.
+    if (isForeign && this.datatype === 'vc' && !this.maxlength) return fn('enumText', operand)
     // The column may be the sum of whole numbers, which PostgreSQL compares with no fraction.
     const isSum = this.datatype === 'f' && operand.from === undefined
     return isSum ? op('+', operand, sql('0.0')) : operand

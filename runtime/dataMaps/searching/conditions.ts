@@ -33,8 +33,7 @@ export function createCondition(
   const column = map.schema?.columns.get(name)
   const token = map.getSelectToken(name)
   if (!column || !token || !store) return null
-  const plain = column.getOperand(copyToken(token))
-  const operand = mayBeEnum(column, store) ? fn('enumText', plain) : plain
+  const operand = column.getOperand(copyToken(token), store)
   if (typeof v !== 'string') {
     const values = v.map((value) => column.stringToValue(value, map.app))
     return op('in', operand, sql(column.toSql(values, store)))
@@ -46,11 +45,6 @@ export function createCondition(
   return criteria
     .map((criterion) => (qbe ? reader.read(criterion) : reader.equal(criterion)))
     .reduce((left, right) => op('or', left, right))
-}
-
-/** Only the length of a company's text tells that it is none. */
-function mayBeEnum({ datatype, maxlength }: DataColumn, { isForeign }: Database): boolean {
-  return isForeign && (datatype === 'vc' || datatype === 'c') && !maxlength
 }
 
 class CriterionReader {

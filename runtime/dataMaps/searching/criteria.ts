@@ -79,7 +79,7 @@ function compare(
   const column = map.schema?.columns.get(name)
   const selected = map.getSelectToken(name)
   if (!column || !selected) throw new Error(`There is no column ${name} to look for`)
-  const operand = column.getOperand(selected)
+  const operand = column.getOperand(selected, store)
   const read = (one: unknown): unknown => column.stringToValue(one, map.app)
   if (is === 'in') {
     const list = value as unknown[]
