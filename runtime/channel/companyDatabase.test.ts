@@ -47,6 +47,7 @@ const old = {
     { id: 'o9', name: 'Bottled', datatype: 'da' },
     { id: 'o10', name: 'Moved', datatype: 'dt' },
     { id: 'o11', name: 'order', datatype: 'cl' },
+    { id: 'o12', name: 'Barcode', datatype: 'vc', maxlen: 20 },
   ],
 } as const satisfies TableDefinition
 const invoice = {
@@ -250,6 +251,7 @@ const COLUMNS: Readonly<Record<string, readonly [mysql: string, postgres: string
     'null',
   ],
   order: ['text', 'text', "'O''Neill'", "'x\\y'", "'100%'", "''", 'null'],
+  Barcode: ['bigint', 'bigint', '9007199254740993', '9007199254740992', '7', 'null'],
 }
 const ROWS = 61
 
@@ -323,5 +325,8 @@ test.each(['Postgres', 'MySQL'] as const)(
     ] as const
     const white = await Stock.loadCollection(phone, {}, { where: { any: [blue, later] } })
     expect(white).toHaveLength(rows.filter((row) => row[2] === "'white'").length)
+
+    const [coded] = await Stock.loadCollection(phone, { Barcode: '9007199254740993' })
+    expect(coded?.Barcode).toBe('9007199254740993')
   },
 )

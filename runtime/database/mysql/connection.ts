@@ -67,6 +67,8 @@ async function loadClient(): Promise<Client<MysqlOptions, Pool>> {
         timezone: 'Z',
         dateStrings: ['DATE'],
         jsonStrings: true,
+        // What JavaScript would round stays a text, so that a column of texts has all digits.
+        supportBigNumbers: true,
         maxPreparedStatements: MOST_PREPARED,
         idleTimeout: IDLE_TIME,
         // The client looks for idle connections only when it may keep fewer than it may open.

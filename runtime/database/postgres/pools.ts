@@ -15,7 +15,11 @@ import { WITHOUT_ZONE } from './typemap'
 
 type Log = Pick<Application, 'log'>
 
-const toNumber = (text: string): number => Number.parseInt(text, 10)
+/** What JavaScript would round stays a text, so that a column of texts has all digits. */
+const toNumber = (text: string): number | string => {
+  const number = Number.parseInt(text, 10)
+  return Number.isSafeInteger(number) ? number : text
+}
 const asText = (text: string): string => text
 /** Identifiers are compared as texts, and the application writes them in capitals. */
 const toUpperCase = (text: string): string => text.toUpperCase()

@@ -10,7 +10,7 @@ import { PostgresCompiler } from './compiler'
 import type { PostgresPools } from './pools'
 import { PostgresDdl } from './postgresDdl'
 import { RollingUpdate } from './rollingUpdate'
-import { ARRIVE_AS_TEXT, TYPE_IDS, WITHOUT_ZONE } from './typemap'
+import { ARRIVE_AS_TEXT, LONG_NUMBER, TYPE_IDS, WITHOUT_ZONE } from './typemap'
 
 /** Milliseconds that the answer to an ended statement may take to arrive. */
 const ANSWER_TIME = 10_000
@@ -54,7 +54,7 @@ export abstract class Postgres extends RollingUpdate {
 
   override isReady({ typeId = 0 }: ResultColumn, dataType?: DataType): boolean {
     const arriving = TYPE_IDS.get(typeId)
-    if (!arriving || !dataType || ARRIVE_AS_TEXT.has(arriving)) return false
+    if (!arriving || !dataType || ARRIVE_AS_TEXT.has(arriving) || typeId === LONG_NUMBER) return false
     return (
       arriving === dataType ||
       (arriving !== 'f' && DATA_TYPE_CLASSES[arriving] === DATA_TYPE_CLASSES[dataType])

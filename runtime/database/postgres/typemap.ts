@@ -38,6 +38,9 @@ export const TYPE_IDS: ReadonlyMap<number, DataType> = new Map([
   [2950, 'id'],
 ])
 
+/** The number of whole numbers that JavaScript may have to round. Those arrive as texts. */
+export const LONG_NUMBER = 20
+
 /** The number of points in time without a zone, which only the databases of companies have. */
 export const WITHOUT_ZONE = 1114
 
