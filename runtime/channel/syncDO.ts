@@ -2,6 +2,7 @@
 // (`cloud/documentCommands.ts`).
 
 import { plainText } from '../../common/texts'
+import { WorkPlaces } from '../application/workPlaces'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../documents/collection'
 import type { Document } from '../documents/document'
 import type { DocumentClass } from '../documents/documentClass'
@@ -66,10 +67,14 @@ export interface RemoteFailure {
 }
 
 const LONGEST_HASH = 64
+/** Calls with files that are on their way at a time. */
+const FILE_CALLS = 4
 
 export class SyncDO extends SyncPlugin implements DocumentPlugin {
   /** Whether sessions hear of each saved document, so that they can update their copies. */
   notifyDocUpdates = false
+  /** Somebody may choose hundreds of files at once. The cloud keeps few for a phone, and each has its time on the line. */
+  readonly fileCalls = new WorkPlaces(FILE_CALLS)
   private readonly notices = new DocumentNotices(this)
 
   /** A remote operation has failed. */

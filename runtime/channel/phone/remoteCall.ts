@@ -4,11 +4,23 @@ import type { CloudOperations } from '../../documents/cloudPart'
 import { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { RemoteCallOptions } from '../../documents/documentPlugin'
+import { File } from '../../fs/file'
 import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { sendArgument } from './sentFiles'
 
-export async function remoteCall(
+export function remoteCall(
+  plugin: SyncDO,
+  target: Document | DocumentClass,
+  method: string,
+  args: readonly unknown[],
+  options: RemoteCallOptions,
+): Promise<unknown> {
+  const call = (): Promise<unknown> => send(plugin, target, method, args, options)
+  return args.flat().some((argument) => argument instanceof File) ? plugin.fileCalls.run(call) : call()
+}
+
+async function send(
   plugin: SyncDO,
   target: Document | DocumentClass,
   method: string,
