@@ -107,8 +107,10 @@ export function op(name: string, ...operands: QueryToken[]): QueryToken {
 }
 
 /**
- * A function by its name in the function table: "count", "lower", "now". What "hour", "getDate" and the like make of a moment is
- * in the time zone of the database's server, which is often UTC.
+ * A function by its name in the function table: "count", "lower", "now". "hour", "getDate" and the like read a moment in the app's
+ * own time zone, which its sessions have as `locale = new Locale('Europe/Rome')`. Without one they follow the database's server,
+ * or the phone. A company's PostgreSQL only follows `compiler.timeZone`. Databases of other kinds tell the time that their columns
+ * hold, which is in UTC or that of the place.
  */
 export function fn(name: string, ...operands: QueryToken[]): QueryToken {
   return { expr: name, funct: true, p: operands }

@@ -22,7 +22,7 @@ export class Locale {
   private firstMidnight: { readonly zone: string; readonly time: number } | undefined
 
   /** `ownZone`: the time zone of all the app's dates, whatever the device says. */
-  constructor(private readonly ownZone = '') {}
+  constructor(readonly ownZone = '') {}
 
   /** Name of a zone of the tz database; empty for none. */
   get timeZone(): string {

@@ -66,6 +66,14 @@ export abstract class Postgres extends RollingUpdate {
     return super.convertValue(isLocal ? this.compiler.inOwnZone(value, dataType) : value, dataType)
   }
 
+  /**
+   * The zone in which the server tells days and hours. A company's server keeps its own, in which it may fill columns without a
+   * zone, unless the zone of these is known.
+   */
+  private get placeZone(): string | undefined {
+    return this.compiler.timeZone || (this.isForeign ? undefined : this.app?.locale.ownZone)
+  }
+
   protected override readAddress(text: string): PoolConfig {
     return { connectionString: text }
   }
@@ -76,7 +84,7 @@ export abstract class Postgres extends RollingUpdate {
       // One stays open for as long as the app runs.
       min: this.app?.application.databaseLimits ? 1 : 0,
       connectionTimeoutMillis: this.connectionTimeout,
-      options: SIGNS_OF_LIFE,
+      options: this.placeZone ? `${SIGNS_OF_LIFE} -c TimeZone=${this.placeZone}` : SIGNS_OF_LIFE,
       idle_in_transaction_session_timeout: this.longestPause,
       statement_timeout: this.statementTime,
       // A server that is stuck doesn't even end its statements, so the client stops waiting by itself.

@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { stores } from '../../../test/support/databases'
-import { field, fn, list, op, param, set, sql, table, value } from '../query'
+import { Locale } from '../../values/locale'
+import { as, field, fn, list, op, param, set, sql, table, value } from '../query'
 import type { QueryToken } from '../query'
 
 const fields = [
@@ -57,5 +58,43 @@ test.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)(
     expect(await finds(op('=', fn('toTime', value(9), value(30), value(0)), value('09:30')))).toBe(true)
     // In whatever zone the machine is.
     expect(await finds(op('=', fn('getTime', fn('now')), fn('time')))).toBe(true)
+  },
+)
+
+test.each(['PostgreSQL', 'SQLite'] as const)(
+  'on %s a query tells days and hours of the place, also around the change to summer time',
+  async (kind) => {
+    // A phone's database has the zone of the phone.
+    vi.stubEnv('TZ', 'Europe/Rome')
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const store = await stores[kind]()
+    onTestFinished(() => store.close())
+    const tables = [{ id: 'v', name: 'Visit', fields }]
+    const database = store.open({ id: 'm', name: 'Visits', type: 'Visits', cs: true, tables })
+    Object.assign(database.app!, { locale: new Locale('Europe/Rome') })
+    await database.updateSchema()
+    for (const seen of ['03-28T23:30', '03-29T00:30', '03-29T01:30', '10-25T00:30', '10-25T01:30']) {
+      const row = {
+        Seen: new Date(`2026-${seen}Z`),
+        Day: new Date('2026-06-30T22:00:00Z'),
+        Time: new Date('1970-01-01T09:30:00Z'),
+      }
+      const select = Object.entries(row).map(([name, each]) => set(name, value(each)))
+      await database.write({ type: 'i', table: 'Visit', select })
+    }
+    const parts = { Seen: ['day', 'hour'], Day: ['day'], Time: ['hour'] }
+    const select = Object.entries(parts).flatMap(([column, names]) =>
+      names.map((name) => as(fn(name, field(column)), column + name)),
+    )
+    const rows = await database.rows({ select, from: [table('Visit')] })
+    expect(rows.map((row) => Object.values(row).map(Number))).toEqual(
+      [
+        [29, 0],
+        [29, 1],
+        [29, 3],
+        [25, 2],
+        [25, 2],
+      ].map((seen) => [...seen, 1, 10]),
+    )
   },
 )

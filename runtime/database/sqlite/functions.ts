@@ -3,7 +3,9 @@
 import { countedOn } from '../sql/functions'
 import type { FunctionTexts } from '../sql/functions'
 
-const part = (format: string): string => `CAST(STRFTIME('%${format}', @1) as integer)`
+/** Moments are stored in UTC, and end with its letter. Days and times of day are as they are. */
+const LOCALLY = "CASE WHEN @1 LIKE '%Z' THEN 'localtime' ELSE '+0 days' END"
+const part = (format: string): string => `CAST(STRFTIME('%${format}', @1, ${LOCALLY}) as integer)`
 const twoDigits = (operand: string): string => `SUBSTR('0'||(${operand}),-2)`
 /** In the form of the stored points in time, with which it is compared as a text. */
 const NOW = "STRFTIME('%Y-%m-%dT%H:%M:%fZ','now')"
@@ -31,8 +33,8 @@ export const FUNCTIONS: FunctionTexts = {
     weekDay: part('w'),
     yearDay: part('j'),
     week: part('V'),
-    getDate: "DATE(@1,'localtime')",
-    getTime: "STRFTIME('%H:%M:%f',@1,'localtime')",
+    getDate: `DATE(@1,${LOCALLY})`,
+    getTime: `STRFTIME('%H:%M:%f',@1,${LOCALLY})`,
 
     int: 'CAST(@1 as integer)',
     ceil: '(CAST(@1 as integer)+((@1)>CAST(@1 as integer)))',
