@@ -88,6 +88,8 @@ export interface DocumentState extends InternalState {
   place?: number | undefined
   /** A phone has sent the document, and its right to save it hasn't been checked yet. */
   isSent?: boolean
+  /** Its sender may only read it, so a save leaves it out unless a hook changes it. */
+  isLeftAlone?: boolean
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */

@@ -38,10 +38,6 @@ export interface Rights<Column extends string = string> {
    * wishes to the kitchen, is taken by an operation of the class.
    */
   readonly insert?: AllowedChanges<Column>
-  /**
-   * A save takes along the children that were loaded with the document, and needs this right for them, too, even if nobody has
-   * changed them. `{ rows: 'parent', columns: [] }` lets them come, and keeps them as they are.
-   */
   readonly update?: AllowedChanges<Column>
   readonly delete?: AllowedRows<Column>
   /** Which methods of the class phones may call, of those that its schema declares as remote. */

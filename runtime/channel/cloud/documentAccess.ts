@@ -107,15 +107,24 @@ function hasFact({ visitor }: Session, fact: Fact): boolean {
 
 /**
  * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
- * save also runs their hooks. Properties that the phone may not write get the database's values.
+ * save also runs their hooks. Properties that the phone may not write get the database's values. `isListed`: the document is
+ * one of a list that is saved.
  */
 export async function mustAllowSave(
   session: Session,
   document: Document,
   siblings?: RowCondition,
+  isListed = false,
 ): Promise<void> {
   const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
-  const stored = await mustOwn(session, document, operation, siblings)
+  let stored: Document | undefined
+  try {
+    stored = await mustOwn(session, document, operation, siblings)
+  } catch (error) {
+    const isRefused = error instanceof RefusedError && (siblings !== undefined || isListed)
+    if (isRefused && (await leaveAlone(session, document, siblings))) return
+    throw error
+  }
   if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
   // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
   if (operation === 'insert') document.loaded = false
@@ -129,6 +138,42 @@ export async function mustAllowSave(
       await mustAllowSave(session, child, keys)
   }
   document.intProps.isSent = false
+}
+
+/**
+ * The phone sends what its user may only read along with what he has changed. That becomes what is stored, and the save leaves
+ * it out, so that nothing comes of what the phone says there. False when something has changed, or isn't his to read.
+ */
+async function leaveAlone(
+  session: Session,
+  document: Document,
+  siblings: RowCondition | undefined,
+): Promise<boolean> {
+  const { schema, intProps, originalValues, inserted, deleted } = document
+  const isChanged = schema.properties.some(({ name, dmCode }) => dmCode && originalValues?.has(name))
+  const rows = findRows(session, schema, 'load', siblings)
+  if (inserted || deleted || isChanged || !rows) return false
+  const stored = await findStored(document, namedKeys(document).at(-1))
+  if (!stored) return false
+  // The save gives it the keys that the parent has as it was sent. They may be written in another way, but must be the same.
+  const keys = keysOfParent(document) ?? ANY_ROW
+  for (const conditions of [rows, [siblings ?? ANY_ROW], [keys]] as const)
+    if (!holds(conditions, (name) => stored.getColumn(name))) return false
+  for (const { name } of schema.properties)
+    keepValue(document, name, keys.get(name) ?? stored.getColumn(name))
+  for (const definition of schema.collections)
+    for (const child of document.getColl(definition.name, true) ?? []) {
+      const below = keysBelow(document, definition)
+      if (!below || !(await leaveAlone(session, child, below))) return false
+    }
+  document.clearErrors()
+  Object.assign(intProps, { isSent: false, isLeftAlone: true, changed: undefined })
+  return true
+}
+
+function keepValue(document: Document, name: string, value: unknown): void {
+  document.assignValue(name, value, false)
+  document.setOriginalValue(name, value)
 }
 
 /** The conditions that make a document a child of the one above it. */
@@ -253,8 +298,7 @@ async function keepToColumns(
       !compareValues(document.getColumn(name), value)
     )
       session.dttobj.addWarning('', `${schema.className} keeps its ${name}: no right to update it`)
-    document.assignValue(name, value, false)
-    document.setOriginalValue(name, value)
+    keepValue(document, name, value)
   }
   // The phone's own defaults were removed, so a new document gets those of the cloud.
   if (operation === 'insert') document.initDefaults(true)

@@ -32,7 +32,10 @@ export async function forMethod(session: Session, value: unknown): Promise<unkno
 async function checked(session: Session, sent: Document): Promise<Document> {
   const { schema } = sent
   // A document without a table can't be saved.
-  if (schema.dmCode === undefined || (await maySave(session, sent))) return sent
+  if (schema.dmCode === undefined || (await maySave(session, sent))) {
+    for (const document of sent.getAllDocuments()) await document.processChange()
+    return sent
+  }
   const key = schema.keys.map(({ name }): [string, unknown] => [name, sent.getColumn(name)])
   const isNamed = key.length > 0 && !key.some(([, value]) => isNull(value))
   const stored = new sent.class(session, Object.fromEntries(key))

@@ -83,7 +83,7 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     const pieces = session.application.longWork.begin(session)
     for (const document of documents) {
       if (pieces.isOver()) await pieces.next()
-      await mustAllowSave(session, document)
+      await mustAllowSave(session, document, undefined, true)
     }
     const options = saveOptions(command.opts)
     const given = await plugin.fireOnRemoteCall(collection, 'save', [options])

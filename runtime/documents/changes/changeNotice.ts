@@ -15,8 +15,9 @@ export function markAsChanged(document: Document): void {
     const notice: ChangeNotice = { isRunning: false }
     intProps.changed = notice
     nextTurn(() => {
-      // A validation may have run the notice already.
-      if (intProps.changed === notice) inBackground(document.app, () => document.processChange())
+      // A validation may have run the notice already. What a phone has sent isn't checked yet, so it waits for that one.
+      if (intProps.changed === notice && !intProps.isSent)
+        inBackground(document.app, () => document.processChange())
     })
   }
   document.parent?.markAsChanged()

@@ -62,6 +62,11 @@ export function isModified(document: Document, childLevel: number): boolean {
   return childLevel > 0 && childDocuments(document).some((child) => child.isModified(childLevel - 1))
 }
 
+/** Whether a save leaves the document out, though not what is below it. */
+export function isLeftAlone({ intProps, inserted, deleted, updated }: Document): boolean {
+  return intProps.isLeftAlone === true && !inserted && !deleted && !updated
+}
+
 export function setLoaded(document: Document, childLevel: number, loaded: boolean): void {
   document.loaded = loaded
   if (childLevel <= 0) return

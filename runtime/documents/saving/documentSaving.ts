@@ -3,6 +3,7 @@
 import type { Database } from '../../database/database'
 import type { QueryObject } from '../../database/query'
 import { allDone } from '../allDone'
+import { isLeftAlone } from '../changes/documentState'
 import { childCollections } from '../tree/childCollections'
 import type { Document } from '../document'
 import type { DocumentPlugin } from '../documentPlugin'
@@ -59,7 +60,8 @@ async function runPhase(
   childLevel: number,
   writes: Writes,
 ): Promise<boolean> {
-  const saveOwn = () => (phase === 'afterSave' ? finish(document) : savePhase(document, phase, writes))
+  const saveOwn = async () =>
+    isLeftAlone(document) || (phase === 'afterSave' ? finish(document) : savePhase(document, phase, writes))
   const saveChildren = async () => {
     if (childLevel <= 0) return true
     const children = childrenToSave(document)

@@ -3,6 +3,7 @@
 import { capitalize, t } from '../../../common/texts'
 import { isNull } from '../../../common/values'
 import { allDone } from '../allDone'
+import { isLeftAlone } from '../changes/documentState'
 import { childCollections } from '../tree/childCollections'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
@@ -40,6 +41,7 @@ export async function validate(document: Document, options: ValidationOptions): 
     cancel: false,
   }
   document.reconnectFK(validation.childLevel)
+  if (isLeftAlone(document)) return areChildrenValid(document, validation)
   await document.processChange()
   if (validation.reason === 'change') return isValid(document, validation)
 

@@ -1,0 +1,237 @@
+// Children that somebody may read, but not change. They come along when he saves what is above them, and nothing that his phone
+// says of them counts, not even for hooks.
+
+import pg from 'pg'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
+import { createTestDatabase } from '../../../test/support/postgres'
+import type { TestDatabase } from '../../../test/support/postgres'
+import { townModel } from '../../../test/support/town'
+import type { Application } from '../../application/application'
+import { PostgresPools } from '../../database/postgres/pools'
+import { postgresClass } from '../../database/postgres/postgres'
+import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
+import { Collection } from '../../documents/collection'
+import { documentClass, registerDocuments } from '../../documents/documentClass'
+import { defineSchema } from '../../documents/documentSchema'
+import type { Session } from '../../session/session'
+import { autoConnectTypes } from '../types'
+
+const text = { type: 'vc' } as const
+
+class File extends documentClass(
+  defineSchema({
+    name: 'Test.File',
+    model: 'Town',
+    table: 'Tag',
+    properties: { Number: { type: 'ai', key: true }, Shop: { type: 'id' }, Text: text },
+    remoteMethods: {},
+  }),
+) {}
+
+class Message extends documentClass(
+  defineSchema({
+    name: 'Test.Message',
+    model: 'Town',
+    table: 'Shop',
+    properties: {
+      Code: { type: 'id', key: true, required: true },
+      Name: { ...text, required: true },
+      Owner: text,
+      Rating: { type: 'd' },
+    },
+    memory: { isChosen: { type: 'b' } },
+    collections: { files: { of: 'Test.File', keys: { Shop: 'Code' } } },
+    remoteMethods: {},
+  }),
+) {
+  override async onChange(): Promise<void> {
+    await hear(this)
+  }
+}
+
+class Ticket extends documentClass(
+  defineSchema({
+    name: 'Test.Ticket',
+    model: 'Town',
+    table: 'Owner',
+    properties: { Code: { ...text, key: true, required: true }, Name: text },
+    collections: {
+      messages: { of: 'Test.Message', keys: { Owner: 'Code' }, orderBy: 'Name' },
+      ofNamesake: { of: 'Test.Message', keys: { Name: 'Name' } },
+    },
+    remoteMethods: {},
+  }),
+) {}
+
+declare module '../../documents/documentSchema' {
+  interface DocumentClasses {
+    'Test.File': File
+    'Test.Message': Message
+  }
+}
+
+/** Hooks of the cloud that have run for messages of Bea that a phone has sent. Each writes something. */
+let runs = 0
+async function hear(message: Message): Promise<void> {
+  if (message.app.runsLocally() || message.Code!.toUpperCase() === ADA || !message.parent) return
+  runs++
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  message.Rating = 50
+}
+/** What the ticket's hook sees of its messages. */
+let seen: string[] = []
+
+const pools = new PostgresPools()
+class Town extends postgresClass(pools) {
+  override schema = townModel
+}
+let server: TestDatabase
+let sql: pg.Client
+
+beforeAll(async () => {
+  server = await createTestDatabase()
+  const database = new Town()
+  database.setOptions(server.url)
+  await database.updateSchema()
+  sql = new pg.Client(server.url)
+  await sql.connect()
+})
+
+afterAll(async () => {
+  await sql.end()
+  await pools.end()
+  await server.drop()
+})
+
+const [ADA, BEA, FAR] = ['A', 'B', 'C'].map((letter) => `${letter}0000000-0000-4000-8000-000000000000`) as [
+  string,
+  string,
+  string,
+]
+
+beforeEach(async () => {
+  runs = 0
+  seen = []
+  await sql.query('truncate "Shop", "Owner", "Tag" restart identity cascade')
+  await sql.query(`insert into "Owner" values ('t1', 'Old'), ('t2', 'bea')`)
+  await sql.query(
+    `insert into "Shop" ("Code", "Name", "Owner", "Rating") values ($1, 'ada', 't1', 1), ($2, 'bea', 't1', 1), ($3, 'bea', 't2', 1)`,
+    [ADA, BEA, FAR],
+  )
+  await sql.query(`insert into "Tag" ("Shop", "Text") values ($1, 'plan')`, [BEA])
+})
+
+const stored = async (): Promise<unknown[]> => [
+  ...(await sql.query('select "Name" from "Owner" order by "Code"')).rows.map(({ Name }) => Name),
+  ...(await sql.query('select "Name", "Rating" from "Shop" order by "Code"')).rows.map(
+    ({ Name, Rating }) => `${Name} ${Number(Rating)}`,
+  ),
+  ...(await sql.query('select "Text" from "Tag" order by "Text"')).rows.map(({ Text }) => Text),
+]
+
+function register(application: Application): void {
+  application.logWriter = () => undefined
+  registerDocuments(application, [Ticket, Message, File])
+  if (application.isOffline()) return
+  application.identify = async (session) => {
+    session.visitor = { user: 'ada' }
+  }
+  application.remoteDBurls = { Town: server.url }
+  application.classes.register('Town', Town)
+  const withParent = { rows: 'parent', columns: 'all' } as const
+  registerCloudParts(application, [
+    cloudPart(Ticket, {
+      load: 'everybody',
+      update: { rows: 'everybody', columns: 'all' },
+      onSave(ticket, phase) {
+        if (phase === 'beforeSave') seen = Array.from(ticket.messages, (one) => `${one.Name} ${one.Rating}`)
+      },
+    }),
+    cloudPart(Message, {
+      load: 'everybody',
+      insert: { rows: { Name: 'user' }, columns: ['Rating'] },
+      update: { rows: { Name: 'user' }, columns: ['Rating'] },
+      onValidate: hear,
+      onSave: hear,
+    }),
+    cloudPart(File, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
+  ])
+}
+
+async function connect(): Promise<Session> {
+  const { phone } = linkPhoneAndCloud({ register })
+  const sync = phone.sync!
+  phone.asksCloud = true
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.enabled = true
+  onTestFinished(() => void (sync.enabled = false))
+  expect(await sync.connect()).toBe(true)
+  return phone
+}
+
+test('whoever may only read them can save what is above them, and his own beside them', async () => {
+  const phone = await connect()
+  const ticket = (await Ticket.loadByKey(phone, 't1', { childLevel: 2 }))!
+  runs = 0
+  const [ofAda, ofBea] = ticket.messages as Iterable<Message> as [Message, Message]
+  Object.assign(ticket, { Name: 'New' })
+  Object.assign(ofAda, { Rating: 2 })
+  // Only the phone knows this.
+  Object.assign(ofBea, { isChosen: true })
+  expect([await ticket.save(), ticket.getDocErrors()]).toEqual([true, ''])
+  expect([ticket.messages.length, ofBea.files.length, seen]).toEqual([2, 1, ['ada 2', 'bea 1']])
+  const all = new Collection<Message>(phone, Message)
+  await all.load()
+  all.rows.find((message) => message!.Name === 'ada')!.Rating = 3
+  expect([await all.save(), all.length]).toEqual([true, 3])
+  expect([await stored(), runs]).toEqual([['New', 'bea', 'ada 3', 'bea 1', 'bea 1', 'plan'], 0])
+
+  ofBea.Rating = 4
+  expect([await ticket.save(), ticket.rowError]).toEqual([
+    false,
+    expect.stringContaining('no right to update'),
+  ])
+})
+
+const [AS_IS, CHANGED] = ['comes to nothing', 'is refused'] as const
+test.each<[string, object, typeof AS_IS | typeof CHANGED]>([
+  ['another value', { Rating: 99 }, AS_IS],
+  ['another author', { Name: 'ada', Rating: 99 }, AS_IS],
+  ['a key in other letters', { Code: BEA.toLowerCase(), Owner: 't2', '@s.loaded': false }, AS_IS],
+  ['another file', { files: [{ Number: 1, Text: 'lie' }] }, AS_IS],
+  ['a changed value', { Rating: 99, '@o.Rating': 1 }, CHANGED],
+  ['a changed value of his own', { Name: 'ada', Rating: 99, '@o.Rating': 1 }, CHANGED],
+  ['its end', { '@s.deleted': true }, CHANGED],
+  ['a new message in its place', { Name: 'ada', '@s.inserted': true }, CHANGED],
+  ['a message of another ticket', { Code: FAR }, CHANGED],
+  ['a message that isn’t there', { Code: crypto.randomUUID() }, CHANGED],
+  ['a changed file', { files: [{ Number: 1, Text: 'lie', '@o.Text': 'plan' }] }, CHANGED],
+  ['a new file', { files: [{ Text: 'lie', '@s.inserted': true }] }, CHANGED],
+])('what a phone says of one without a change, %s, %s', async (_what, lie, outcome) => {
+  const { DO } = (await connect()).sync!
+  const message = { '@s.type': 'Test.Message', Code: BEA, Name: 'bea', Owner: 't1', Rating: 1, ...lie }
+  const ticket = { '@s.type': 'Test.Ticket', Code: 't1', Name: 'New', '@o.Name': 'Old', messages: [message] }
+  const answer = DO.sendCommand({ id: 'remoteSave', doc: ticket })
+  if (outcome === CHANGED) await expect(answer).rejects.toThrow(/no right to|belongs to somebody else/)
+  else await answer
+  // As long as any hook takes.
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const isSaved = outcome === AS_IS
+  expect([await stored(), seen, runs]).toEqual([
+    [isSaved ? 'New' : 'Old', 'bea', 'ada 1', 'bea 1', 'bea 1', 'plan'],
+    isSaved ? ['bea 1'] : [],
+    0,
+  ])
+})
+
+test.each([{}, { '@o.Name': 'bea' }])(
+  'nobody moves them by what he says of their parent, %o',
+  async (more) => {
+    const { DO } = (await connect()).sync!
+    const ofNamesake = [{ '@s.type': 'Test.Message', Code: FAR, Name: 'bea', Owner: 't2', Rating: 1 }]
+    const doc = { '@s.type': 'Test.Ticket', Code: 't2', Name: 'ada', ...more, ofNamesake }
+    await expect(DO.sendCommand({ id: 'remoteSave', doc })).rejects.toThrow()
+    expect([await stored(), runs]).toEqual([['Old', 'bea', 'ada 1', 'bea 1', 'bea 1', 'plan'], 0])
+  },
+)
