@@ -71,11 +71,6 @@ export class DataPages {
     return this.pages.get(page)?.loading
   }
 
-  /** Whether single pages are being loaded. */
-  get areComing(): boolean {
-    return [...this.pages.values()].some(({ loading }) => loading !== undefined)
-  }
-
   noteLoading(page: number, load: Promise<void>): Promise<void> {
     const known = this.at(page)
     return (known.loading = load.finally(() => delete known.loading))

@@ -74,8 +74,8 @@ export function reuseElements(map: DataMap): void {
     map.listWindow.reuseElements()
     return
   }
-  // The rows of a further page only come among those that the user sees.
-  if (map.pageSize > 0 && (map.loadingData || !map.pages.areComing)) map.pageLimit = map.pageSize
+  // A sorted list stays as long as its user has scrolled it: he may be typing in any row.
+  if (map.pageSize > 0 && map.loadingData) map.pageLimit = map.pageSize
   // Elements that an earlier load hasn't used stay at the end.
   const free = map.uiRows.flatMap((row) => row?.detachElement() ?? [])
   map.uiRecycleBin.unshift(...asTheyStand(map, free))

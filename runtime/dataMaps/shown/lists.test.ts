@@ -390,7 +390,7 @@ test('a list shows its leading rows without a gap, and a form the current one, w
   await settled(view)
   expect([titles(view), page.current.value]).toEqual([names.slice(0, 3), 8])
   shops.position = 8
-  shops.orderBy = 'Nome desc'
+  await shops.reload({ orderBy: 'Nome desc' })
   await settled(view)
   // The current row is the last one, and the list grows towards it.
   shops.remove(shops.uiRows[0])
@@ -501,6 +501,20 @@ test.each([
   field.chgProp({ name: 'value', value: '8', dataTurn: 0 })
   expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toContain(8)
   expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).not.toContain(7)
+  await view.close()
+})
+
+test('so does what is typed into a row to which its user has scrolled when the list is sorted', async () => {
+  await insertShops(4)
+  const view = await open({ pageSize: 2 })
+  const { shops, page } = view
+  await shops.load()
+  await scrollToEnd(view)
+  const { vote } = page.list.elements!.at(-2) as typeof page.list.row
+  shops.orderBy = 'Nome desc'
+  await settled(view)
+  receive(0, { obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 0 } })
+  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([7, 3, 3, 3])
   await view.close()
 })
 
