@@ -11,7 +11,7 @@ import type { WorkerPool } from '../processes/workerPool'
 import type { AppWorker } from '../processes/worker'
 
 /** What a phone may send; everything else is this server's alone. */
-const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'perfLog', 'ping'])
+const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'language', 'perfLog', 'ping'])
 
 /**
  * Milliseconds for the answer to "connect". A phone that waits longer gives up for good; one that is cut off before

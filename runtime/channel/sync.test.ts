@@ -48,7 +48,15 @@ test('a phone connects, and the cloud speaks its language and time', async () =>
   expect(link.traffic.filter((envelope) => envelope === '> connect')).toHaveLength(1)
   const cloud = link.cloudSession()
   expect(cloud.locale.timeZone).toBe('Europe/Rome')
-  expect(cloud.locale.moment('2026-01-05', 'YYYY-MM-DD').format('MMMM')).toBe('gennaio')
+  const month = () => link.cloudSession().locale.moment('2026-01-05', 'YYYY-MM-DD').format('MMMM L')
+  expect(month()).toBe('gennaio 05/01/2026')
+  // Its user chooses another one, which also holds for the next connection.
+  link.phone.locale.setLanguage('de')
+  await vi.waitFor(() => expect(month()).toBe('Januar 05.01.2026'), PATIENCE)
+  link.cut()
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'), PATIENCE)
+  expect(await sync.connect()).toBe(true)
+  expect([month(), link.cloudSession().device.language]).toEqual(['Januar 05.01.2026', 'it-IT'])
   sync.enabled = false
   await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
 })

@@ -20,6 +20,7 @@ export const messageTypes = {
   sync: 'sync',
   syncEnd: 'syncEnd',
   topicsChg: 'topicsChg',
+  language: 'language',
   perfLog: 'perfLog',
   ping: 'ping',
   pong: 'pong',
@@ -82,8 +83,16 @@ declare module '../application/application' {
 /** The name under which the last row of a page carries its sorted columns, as exactly as the database has them. */
 export const EXACT_KEYS = '@keys'
 
+/** The language that the app speaks to its user now, and how it writes dates. */
+export interface SpokenLanguage {
+  /** Missing when it is the device's own. */
+  spoken?: string | undefined
+  dateFormat: string
+  timeFormat: string
+}
+
 /** What a phone says of itself when it connects. */
-export interface ConnectRequest {
+export interface ConnectRequest extends SpokenLanguage {
   topics?: Topics
   senderId: string
   id: string
@@ -92,8 +101,7 @@ export interface ConnectRequest {
   connectOptions: Record<string, unknown>
   info: Record<string, unknown>
   timeZone: string
-  dateFormat: string
-  timeFormat: string
+  /** That of the device. */
   language?: string
   uuid?: string
 }

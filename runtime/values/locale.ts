@@ -18,6 +18,10 @@ export class Locale {
   dateFormat = ''
   timeFormat = ''
   language: string | undefined
+  /** What `setLanguage` was last given. Others may know more languages than this side does. */
+  tag: string | undefined
+  /** Called after `setLanguage`. */
+  onLanguage?: () => void
   private deviceZone = ''
   private firstMidnight: { readonly zone: string; readonly time: number } | undefined
 
@@ -35,10 +39,12 @@ export class Locale {
 
   /** Takes the date library's language that fits the tag best, or its default for no tag. */
   setLanguage(tag?: string | null): void {
+    this.tag = tag ?? undefined
     this.language = bestLocale(tag)
     const data = moment.localeData(this.language)
     this.dateFormat = data.longDateFormat('L')
     this.timeFormat = data.longDateFormat('LTS')
+    this.onLanguage?.()
   }
 
   readonly moment: MomentFactory = (input, format, strict = false) => {

@@ -23,7 +23,7 @@ import { HANDSHAKE, messageTypes } from '../types'
 import type { ConnectOutcome, ConnectRequest, SyncMessage, Topics } from '../types'
 import { CommandWork } from './commandWork'
 import { doDocumentCommand } from './documentCommands'
-import { identifyVisitor, isName, isTooLong, takeSettings } from './introduction'
+import { identifyVisitor, isName, isTooLong, takeLanguage, takeSettings } from './introduction'
 import type { Sent } from './introduction'
 import { PhonePosition } from './phonePosition'
 
@@ -48,6 +48,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   [messageTypes.disconnect]: (end) => end.phoneHasGone(),
   [messageTypes.ping]: ({ sync }) => sync.sendToProxy(messageTypes.pong),
   [messageTypes.topicsChg]: (end, params) => isRecord(params) && end.takeTopics(params.topics),
+  [messageTypes.language]: ({ sync }, params) => takeLanguage(sync, asRecord(params)),
   [messageTypes.sync]: ({ position }, params) => position.asked(params),
 }
 

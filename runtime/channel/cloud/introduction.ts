@@ -5,7 +5,7 @@ import { asRecord } from '../../../common/values'
 import { within } from '../../../common/within'
 import { hasMoreRecords } from '../records'
 import type { Sync } from '../sync'
-import type { ConnectRequest } from '../types'
+import type { ConnectRequest, SpokenLanguage } from '../types'
 
 /** Less than the phone waits for its answer. After its own limit the phone would stay away. */
 const IDENTIFY_LIMIT = 10_000
@@ -27,12 +27,15 @@ export function isName(sent: unknown): sent is string {
   return typeof sent === 'string' && sent.length <= LONGEST_NAME
 }
 
+/** `undefined` for what isn't a short text. */
+const nameIn = (sent: Sent<ConnectRequest>, name: keyof ConnectRequest): string | undefined => {
+  const value = sent[name]
+  return isName(value) ? value : undefined
+}
+
 export function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
   const { locale, device } = sync.app
-  const textOf = (name: keyof ConnectRequest): string | undefined => {
-    const value = request[name]
-    return isName(value) ? value : undefined
-  }
+  const textOf = (name: keyof ConnectRequest): string | undefined => nameIn(request, name)
   sync.topics = request.topics
   sync.senderId = textOf('senderId') ?? sync.senderId
   sync.id = textOf('id') ?? sync.id
@@ -42,11 +45,15 @@ export function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
   const timeZone = textOf('timeZone') ?? ''
   locale.timeZone = moment.tz.zone(timeZone) ? timeZone : ''
   device.language = textOf('language')
-  locale.setLanguage(device.language)
-  // The language also sets formats, which these replace.
-  locale.dateFormat = textOf('dateFormat') || locale.dateFormat
-  locale.timeFormat = textOf('timeFormat') || locale.timeFormat
+  takeLanguage(sync, request)
   device.uuid = textOf('uuid')
+}
+
+export function takeLanguage({ app: { locale, device } }: Sync, sent: Sent<SpokenLanguage>): void {
+  locale.setLanguage(nameIn(sent, 'spoken') ?? device.language)
+  // The language also sets formats, which these replace.
+  locale.dateFormat = nameIn(sent, 'dateFormat') || locale.dateFormat
+  locale.timeFormat = nameIn(sent, 'timeFormat') || locale.timeFormat
 }
 
 /** Finds the visitor in the database. What the phone says of itself is only a claim. */

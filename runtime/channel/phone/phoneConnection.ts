@@ -4,11 +4,12 @@
 import type { Timer } from '../../../common/clock'
 import { isRecord } from '../../../common/values'
 import { toError } from '../../errors/exceptions'
+import type { Locale } from '../../values/locale'
 import type { ObserverCallback } from '../../view/observer'
 import { beforeConnect, onConnect, onDisconnect } from '../connectChain'
 import type { Sync } from '../sync'
-import { autoConnectTypes, HANDSHAKE } from '../types'
-import type { ConnectOutcome, ConnectRequest, SyncMessage } from '../types'
+import { autoConnectTypes, HANDSHAKE, messageTypes } from '../types'
+import type { ConnectOutcome, ConnectRequest, SpokenLanguage, SyncMessage } from '../types'
 import { LineWatch } from './lineWatch'
 import type { PhoneSocket, SocketEnd } from './phoneSocket'
 
@@ -61,6 +62,9 @@ export class PhoneConnection {
   setEnabled(enabled: boolean): void {
     const { app } = this.sync
     const { observer } = app.application
+    app.locale.onLanguage = () => {
+      if (this.isUp) this.sync.sendToProxy(messageTypes.language, spokenLanguage(app.locale))
+    }
     if (enabled) {
       this.check()
       observer.observe(app.device, this.networkWatcher)
@@ -311,6 +315,10 @@ export class PhoneConnection {
   }
 }
 
+function spokenLanguage({ tag, dateFormat, timeFormat }: Locale): SpokenLanguage {
+  return { spoken: tag, dateFormat, timeFormat }
+}
+
 function connectRequest(sync: Sync): ConnectRequest {
   const { application, device, locale } = sync.app
   const request: ConnectRequest = {
@@ -321,8 +329,7 @@ function connectRequest(sync: Sync): ConnectRequest {
     connectOptions: sync.connectOptions,
     info: application.info,
     timeZone: locale.timeZone,
-    dateFormat: locale.dateFormat,
-    timeFormat: locale.timeFormat,
+    ...spokenLanguage(locale),
     language: device.language,
   }
   if (!device.isInsideShell()) return request
