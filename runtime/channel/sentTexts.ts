@@ -6,7 +6,7 @@ import { isNull, isRecord } from '../../common/values'
 import { computeHash } from '../fs/crypt'
 
 const LONG = 1000
-/** Stands for a text: its place among the long ones that were sent. */
+/** Stands for a text: its place among the long ones that were sent. A record that has such a field itself is its entries there. */
 const SENT = '@sent'
 
 /** What a phone says with a save when it can put them back. */
@@ -32,9 +32,11 @@ export class SentTexts {
 
   putBack(answer: unknown): unknown {
     if (this.isNeedless(answer)) return answer
-    return replaced(answer, (value) =>
-      isRecord(value) && SENT in value ? this.texts[Number(value[SENT])] : value,
-    )
+    return replaced(answer, (value) => {
+      const sent = isRecord(value) ? value[SENT] : undefined
+      if (Array.isArray(sent)) return Object.fromEntries(sent as [string, unknown][])
+      return typeof sent === 'number' ? this.texts[sent] : value
+    })
   }
 
   private isNeedless(answer: unknown): boolean {
@@ -66,7 +68,10 @@ function longTexts(json: unknown): string[] {
 }
 
 function marked(answer: unknown, places: ReadonlyMap<unknown, number>): unknown {
-  return replaced(answer, (value) => (places.has(value) ? { [SENT]: places.get(value) } : value))
+  return replaced(answer, (value) => {
+    if (isRecord(value) && SENT in value) return { [SENT]: Object.entries(value) }
+    return places.has(value) ? { [SENT]: places.get(value) } : value
+  })
 }
 
 function replaced(answer: unknown, change: (value: unknown) => unknown): unknown {
