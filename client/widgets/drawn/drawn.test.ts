@@ -144,3 +144,14 @@ test('a code can be read, in any colours', async () => {
   })
   expect(jsQR(Uint8ClampedArray.from(picture), 256, 256)?.data).toBe('Perché no? 7,50 €')
 })
+
+test('a gauge without a value points at none', async () => {
+  const page = await open({ class: 'CanvasGauge', value: null, animation: false })
+  const drawn = (): Promise<string> =>
+    page.locator('canvas').evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL())
+  const empty = await drawn()
+  await update(page, 'drawn', { value: 0 })
+  await expect.poll(drawn).not.toBe(empty)
+  await update(page, 'drawn', { value: null })
+  await expect.poll(drawn).toBe(empty)
+})

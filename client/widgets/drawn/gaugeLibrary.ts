@@ -3,6 +3,7 @@
 
 import { LinearGauge, RadialGauge } from 'canvas-gauges'
 import type { CanvasGauge } from 'canvas-gauges'
+import { isNull } from '../../../common/values'
 import type { GaugeSettings } from './gauge'
 import { ticksOf } from './gaugeTicks'
 
@@ -25,6 +26,8 @@ export class Gauge {
       renderTo: this.canvas,
       ...(isStill && { animation: false }),
       ...options,
+      // The needle would show a value that is missing as 0.
+      ...(isNull(options.value) && { value: options.minValue ?? 0, needle: false, valueBox: false }),
       ...this.size(),
       majorTicks: options.majorTicks ?? ticksOf(options),
     })
@@ -35,7 +38,8 @@ export class Gauge {
   /** Another type needs a new gauge, and so does a setting that is taken away. */
   change({ type, ...changes }: GaugeSettings): boolean {
     const { value, ...options } = changes
-    if (type !== undefined || Object.values(options).includes(null)) return false
+    if (type !== undefined || Object.values(changes).includes(null)) return false
+    if (value !== undefined && isNull(this.settings.value)) return false
     this.settings = { ...this.settings, ...changes }
     const hasNewRange = 'minValue' in changes || 'maxValue' in changes
     if (Object.keys(options).length > 0)
@@ -44,7 +48,7 @@ export class Gauge {
         ...this.size(),
         ...(hasNewRange && { majorTicks: this.settings.majorTicks ?? ticksOf(this.settings) }),
       })
-    if (value !== undefined) this.drawn.value = value ?? 0
+    if (!isNull(value)) this.drawn.value = value
     this.tell()
     return true
   }
@@ -73,7 +77,7 @@ export class Gauge {
       ariaValueMin: String(minValue ?? 0),
       ariaValueMax: String(maxValue ?? 100),
       ariaValueNow: String(value ?? 0),
-      ariaValueText: [value ?? 0, units].filter((part) => part !== undefined && part !== null).join(' '),
+      ariaValueText: isNull(value) ? '–' : [value, units].filter((part) => !isNull(part)).join(' '),
     })
     if (title) this.meter.ariaLabel = title
   }
