@@ -6,6 +6,7 @@ import type { dataMapLists } from '../values/runtime'
 import type { Database } from '../database/database'
 import { fn, op, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
+import { DATA_TYPE_CLASSES } from '../values/convert'
 import type { DataType } from '../values/convert'
 import type { Session } from '../session/session'
 import { showingOf } from '../view/remElem'
@@ -96,11 +97,10 @@ export class DataColumn {
   /** The value that the text stands for. Null when it can't be read. `link`: the element from which the text comes. */
   stringToValue(text: unknown, app: Session, link?: FormattedLink): unknown {
     const { datatype: dstDT, maxlength: maxLength } = this
-    return app.locale.convertValue(text, {
-      dstDT,
-      maxLength,
-      format: link && showingOf(link.element).dateFormat,
-    })
+    const options = { dstDT, maxLength, format: link && showingOf(link.element).dateFormat }
+    const value = app.locale.convertValue(text, options)
+    const isTyped = link && typeof text === 'string' && dstDT && DATA_TYPE_CLASSES[dstDT] === 'number'
+    return value === null && isTyped ? app.locale.convertValue(app.locale.plainNumber(text), options) : value
   }
 
   valueToString(value: unknown, app: Session, link?: FormattedLink): unknown {

@@ -9,7 +9,10 @@ import type { DataRow } from './dataRow'
 import type { RowSet } from './rowSet'
 
 export interface CsvOptions extends Omit<UnparseConfig, 'columns'> {
-  /** The language of dates and numbers. Without it, that of the session. */
+  /**
+   * The language of dates and numbers. Without it, that of the session. Italian has "5.001" for 5001, which a program or a
+   * spreadsheet of another language reads otherwise.
+   */
   locale?: string
   /** All columns of the map, unless some are named. */
   columns?: readonly string[]

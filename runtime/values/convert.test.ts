@@ -147,6 +147,17 @@ test('whoever writes times in halves of the day means the right half', () => {
   expect(english.convertValue('7/1/2026 12:15 AM', { dstDT: 'dt' })).toEqual(date('2026-07-01T00:15:00Z'))
 })
 
+test.each([
+  ['it', '1.234,56', '1234.56'],
+  ['it', '-12,5', '-12.5'],
+  ['it', '1.234.567', '1234567'],
+  ['en', '1,234.56', '1234.56'],
+  ['en', '12,5', '12,5'],
+])('in %s somebody types %s and means %s', (language, text, plain) => {
+  rome.setLanguage(language)
+  expect(rome.plainNumber(text)).toBe(plain)
+})
+
 test('words name whole days', () => {
   const today = rome.today().toDate()
   expect(parsePartialDate('Today', 0, rome)).toEqual(today)

@@ -78,6 +78,16 @@ export class Locale {
     return new Date(this.firstMidnight.time + ((hours * 60 + minutes) * 60 + seconds) * 1000)
   }
 
+  /** A number as people of the language type it, "1.234,56", in the form that all read: "1234.56". Other texts stay. */
+  plainNumber(text: string): string {
+    const sample = new Intl.NumberFormat(this.language, { useGrouping: 'always' }).formatToParts(1234.5)
+    const [, group = '', , decimal = ''] = sample.map(({ value }) => value)
+    const [whole = '', ...fraction] = text.trim().split(decimal)
+    const [first = '', ...others] = whole.split(group)
+    const isGrouped = others.every((digits) => digits.length === 3)
+    return isGrouped ? [first + others.join(''), ...fraction].join('.') : text
+  }
+
   convertValue(value: unknown, options: ConvertOptions): unknown {
     return convertValue(value, options, this)
   }

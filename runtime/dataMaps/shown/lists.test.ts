@@ -427,7 +427,8 @@ test('a value that is edited in one place follows in all others and into the dat
   const { list, current } = view.page
   const copy = list.elements?.[0] as typeof list.row
   expect([copy.vote.value, copy.open.value, current.value]).toEqual([3, '2024-02-29', 3])
-  copy.vote.chgProp({ name: 'value', value: '7.5', clid: 'me' })
+  view.app.locale.setLanguage('it')
+  copy.vote.chgProp({ name: 'value', value: '7,5', clid: 'me' })
   // A text that is only shown can't change the row.
   copy.title.chgProp({ name: 'innerText', value: 'free', clid: 'me' })
   expect(view.values).toEqual([['Voto', 3, 7.5]])
