@@ -290,8 +290,10 @@ test('an OData service gets GUIDs and dates without quotes, and several keys wit
   session.locale.timeZone = 'Europe/Rome'
   const id = crypto.randomUUID()
   const day = session.locale.moment([2026, 2, 1]).toDate()
-  answers = [{ Id: id, Day: '2026-03-01', Text: 'Alba' }, DONE, { value: [] }]
+  const sentShift = { Id: id, Day: '2026-03-01', Until: '2026-03-01T12:00:00+01:00', Text: 'Alba' }
+  answers = [sentShift, DONE, { value: [] }]
   const shift = (await Shift.loadByKey(session, { Id: id, Day: day }))!
+  expect(shift.Until).toEqual(new Date('2026-03-01T11:00Z'))
   shift.Text = ''
   expect(await shift.save()).toBe(true)
   // Phones send dates as texts.

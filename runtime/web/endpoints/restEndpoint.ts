@@ -56,6 +56,9 @@ export interface Called {
 /** What a value is read and written by. */
 export type ValueForm = Partial<Pick<DocumentProperty, 'datatype' | 'maxlength' | 'valueList'>>
 
+/** Many services leave out what is zero at the end. */
+const SHORTER_MOMENTS = ['YYYY-MM-DDTHH:mm:ssZ', 'YYYY-MM-DDTHH:mmZ']
+
 export class RestEndpoint implements RemoteSide {
   /** New documents are sent with all their children at once. */
   protected readonly sendsTrees: boolean = false
@@ -399,7 +402,8 @@ export class RestEndpoint implements RemoteSide {
   }
 
   protected readValue(value: unknown, { datatype, maxlength }: ValueForm): unknown {
-    const format = datatype && this.formats[datatype]
+    const own = datatype && this.formats[datatype]
+    const format = own && datatype === 'dt' ? [own, ...SHORTER_MOMENTS] : own
     return this.session.locale.convertValue(value, { dstDT: datatype, maxLength: maxlength, format })
   }
 
