@@ -6,7 +6,7 @@ import { safeHtml } from '../../widget'
 import { create } from '../kit/create'
 import type { Wrapped } from '../kit/wrappedWidget'
 import type { TextSettings } from './html'
-import { BUTTONS, USUAL } from './toolbar'
+import { buttonsNow, USUAL } from './toolbar'
 import type { ToolbarButton } from './toolbar'
 import { ownWords } from '../kit/ownWords'
 
@@ -14,10 +14,10 @@ const SOURCE = 'viewHTML'
 /** The code of an emoji: ":pizza:". */
 const EMOJI = /:[a-z][\w+-]*:/
 const SEMANTIC: Readonly<Record<string, string>> = { b: 'strong', i: 'em', s: 'del' }
-const QUESTIONS = {
+const questionsNow = () => ({
   address: ownWords('Indirizzo', 'Address'),
   width: ownWords('Larghezza', 'Width'),
-} as const
+})
 
 export class TextEditor {
   private readonly bar = create('div', 'html-editor__bar')
@@ -176,15 +176,16 @@ export class TextEditor {
   // --- The bar ---
 
   private drawBar(): void {
+    const buttons = buttonsNow()
     const groups = (this.settings.btns || USUAL).split(';').map((group) => {
       const names = group.split(',').map((name) => name.trim())
-      return create('div', 'html-editor__group', ...names.flatMap((name) => this.drawButton(name)))
+      return create('div', 'html-editor__group', ...names.flatMap((name) => this.drawButton(name, buttons)))
     })
     this.bar.replaceChildren(...groups)
   }
 
-  private drawButton(name: string): HTMLElement[] {
-    const kind = Object.hasOwn(BUTTONS, name) ? BUTTONS[name] : undefined
+  private drawButton(name: string, buttons: Readonly<Record<string, ToolbarButton>>): HTMLElement[] {
+    const kind = Object.hasOwn(buttons, name) ? buttons[name] : undefined
     if (!kind && name !== SOURCE) return []
     const { label, sign } = kind ?? { label: 'HTML', sign: '</>' }
     const button = create(
@@ -215,9 +216,10 @@ export class TextEditor {
   private ask(kind: ToolbarButton, asks: NonNullable<ToolbarButton['asks']>): void {
     const names = asks.filter((name) => name !== 'width' || this.settings.imageWidthModalEdit)
     const selection = this.editor.getSelection()
+    const questions = questionsNow()
     const fields = names.map((name) => {
       const field = create('input')
-      field.ariaLabel = field.placeholder = QUESTIONS[name]
+      field.ariaLabel = field.placeholder = questions[name]
       return field
     })
     const ready = create('button', '', 'OK')

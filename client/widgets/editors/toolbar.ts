@@ -37,7 +37,8 @@ const align = (label: string, sign: string, side: string): ToolbarButton => ({
   run: (editor) => editor.setTextAlignment(side),
 })
 
-export const BUTTONS: Readonly<Record<string, ToolbarButton>> = {
+/** Their names follow the language of the page, which may change. */
+export const buttonsNow = (): Readonly<Record<string, ToolbarButton>> => ({
   undo: { label: ownWords('Annulla', 'Undo'), sign: '↶', run: (editor) => editor.undo() },
   redo: { label: ownWords('Ripeti', 'Redo'), sign: '↷', run: (editor) => editor.redo() },
   strong: format(ownWords('Grassetto', 'Bold'), 'B', 'B', 'Bold'),
@@ -95,7 +96,7 @@ export const BUTTONS: Readonly<Record<string, ToolbarButton>> = {
     sign: '⌫',
     run: (editor) => editor.removeAllFormatting(),
   },
-}
+})
 
 /** What stands in the bar when the screen doesn't say. "viewHTML" shows the source. */
 export const USUAL =

@@ -14,7 +14,8 @@ addSheet(css)
 /** Milliseconds between two reports of a zone's progress. */
 const PAUSE = 500
 
-const texts = {
+/** They follow the language of the page, which may change. */
+const textsNow = () => ({
   dictDefaultMessage: ownWords(
     'Trascina qui i file, o tocca per sceglierli',
     'Drop files here, or tap to choose them',
@@ -34,7 +35,7 @@ const texts = {
   dictRemoveFile: ownWords('Togli', 'Remove'),
   dictThumbnailError: ownWords('Questa immagine non si può leggere.', 'This picture can’t be read.'),
   dictMaxFilesExceeded: ownWords('Non si possono caricare altri file.', 'No more files can be uploaded.'),
-}
+})
 
 /** The library's names for the properties that it calls otherwise. */
 const NAMES: Readonly<Partial<Record<keyof ZoneSettings, keyof DropzoneOptions>>> = {
@@ -81,6 +82,7 @@ type List = 'files' | 'accepted' | 'rejected' | 'queued' | 'uploading'
 
 export class Zone {
   private readonly zone: Dropzone
+  private readonly texts = textsNow()
   private readonly ids = new Map<DropzoneFile, number>()
   private count = 0
   private lastProgress = 0
@@ -96,7 +98,7 @@ export class Zone {
     place.className = 'dropzone dropzone__area'
     node.replaceChildren(place)
     // Without taps at first it could never have any.
-    this.zone = new Dropzone(place, { ...texts, url: OWN, ...this.optionsOf(settings), clickable: true })
+    this.zone = new Dropzone(place, { ...this.texts, url: OWN, ...this.optionsOf(settings), clickable: true })
     const upload = this.zone.uploadFiles.bind(this.zone)
     this.zone.uploadFiles = (files) => (this.zone.options.url === OWN ? this.sendOwn(files) : upload(files))
     this.allowTaps(settings.clickable)
@@ -247,7 +249,7 @@ export class Zone {
       (error: unknown) => {
         const { dictResponseError: text } = zone.options
         // The screen's own words come before those of the server.
-        const isUsual = text === texts.dictResponseError
+        const isUsual = text === this.texts.dictResponseError
         return zone._errorProcessing(wanted(), isUsual && error instanceof Error ? error.message : text)
       },
     )

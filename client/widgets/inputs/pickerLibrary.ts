@@ -12,7 +12,8 @@ addSheet(css)
 
 const FIRST = 'rgb(193, 66, 66)'
 
-const texts = {
+/** They follow the language of the page, which may change. */
+const textsNow = () => ({
   'ui:dialog': ownWords('Scelta del colore', 'Choice of a colour'),
   'btn:toggle': ownWords('Scegli un colore', 'Choose a colour'),
   'btn:last-color': ownWords('Colore di prima', 'Colour before'),
@@ -22,7 +23,7 @@ const texts = {
   'aria:palette': ownWords('Tavolozza', 'Palette'),
   'aria:hue': ownWords('Tinta', 'Hue'),
   'aria:opacity': ownWords('Opacità', 'Opacity'),
-}
+})
 
 export class Picker {
   private readonly picker: Pickr
@@ -65,7 +66,7 @@ export class Picker {
       },
       // These texts become markup.
       i18n: {
-        ...texts,
+        ...textsNow(),
         'btn:save': htmlEscape(saveString ?? 'Save'),
         'btn:cancel': htmlEscape(cancelString ?? 'Cancel'),
       },
