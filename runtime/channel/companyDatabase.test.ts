@@ -319,12 +319,17 @@ test.each(['Postgres', 'MySQL'] as const)(
     red.addFilter('Colour', '=blue')
     await red.reload()
     expect(red.length).toBe(0)
-    const [blue, later] = [
+    const [blue, behind] = [
       { column: 'Colour', is: 'eq', value: 'blue' },
       { column: 'Colour', is: 'gt', value: 'red' },
     ] as const
-    const white = await Stock.loadCollection(phone, {}, { where: { any: [blue, later] } })
+    const white = await Stock.loadCollection(phone, {}, { where: { any: [blue, behind] } })
     expect(white).toHaveLength(rows.filter((row) => row[2] === "'white'").length)
+
+    // The database has its last moments with six digits of their second.
+    const last = new Date('2024-10-27T02:30:00.123Z')
+    const later = { column: 'Moved', is: 'gt', value: last } as const
+    expect(await Stock.loadCollection(phone, {}, { where: later })).toHaveLength(0)
 
     const [coded] = await Stock.loadCollection(phone, { Barcode: '9007199254740993' })
     expect(coded?.Barcode).toBe('9007199254740993')

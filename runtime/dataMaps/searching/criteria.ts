@@ -95,8 +95,13 @@ function compare(
   const condition = (): QueryToken => {
     if (is === 'eq') return column.holds(operand, read(value), store)
     if (is === 'in') return op('in', operand, sql(column.toSql((value as unknown[]).map(read), store)))
-    if (is in SIGNS)
-      return op(SIGNS[is as keyof typeof SIGNS], operand, sql(column.toSql(read(value), store)))
+    if (is in SIGNS) {
+      const sought = read(value)
+      // The database may know the moment more exactly than the value does. What comes after it begins a millisecond later.
+      if (column.datatype === 'dt' && sought instanceof Date && (is === 'gt' || is === 'le'))
+        return op(is === 'gt' ? '>=' : '<', operand, sql(column.toSql(new Date(sought.getTime() + 1), store)))
+      return op(SIGNS[is as keyof typeof SIGNS], operand, sql(column.toSql(sought, store)))
+    }
     const pattern = PATTERNS[is as keyof typeof PATTERNS](String(value).replaceAll(/[%_\\]/g, '\\$&'))
     return op('like escaped', operand, sql(store.toSql(pattern)))
   }
