@@ -128,6 +128,28 @@ test('a tap on a button that all rows have does nothing or is for the record tha
   expect(await turns(other)).toEqual([1])
 })
 
+test('whoever has removed two rows one after the other need not wait for the next one', async () => {
+  const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}Drop`, '×')] })
+  const openList = async (): Promise<Page> => {
+    const children = ['first', 'second', 'third'].map(row)
+    const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', position: 0, children }])
+    await page.waitForTimeout(500)
+    return page
+  }
+  const remove = (page: Page, id: string): Promise<void> =>
+    page.evaluate((cnt) => fixture.run([{ obj: 'box', id: 'removeChild', cnt }]), { id })
+  const [, heard] = await quickly(700, openList, async (page) => {
+    await tap(page)
+    await remove(page, 'first')
+    await page.waitForTimeout(300)
+    await tap(page)
+    await remove(page, 'second')
+    await tap(page)
+    return told(page)
+  })
+  expect(heard).toEqual(['firstDrop onClick', 'secondDrop onClick', 'thirdDrop onClick'])
+})
+
 test('a tap on a card counts while a clock runs on it, and so does the next one', async () => {
   const clock = { class: 'Container', id: 'clock', innerText: 'Chiude tra 0:10' }
   const card = { class: 'Container', id: 'card', events: ['onClick'], children: [clock] }

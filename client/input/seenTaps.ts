@@ -71,6 +71,8 @@ interface Look {
 export class SeenTaps {
   private looks: Look[] = []
   private last: Press | undefined
+  /** Those for which the present series of taps has counted. */
+  private readonly tappedRows = new Set<Element>()
   /** When the finger of the next tap has come down. */
   private touchedAt: number | undefined
   /** The last turns in which rows have got other records, with the times when the page showed them. */
@@ -151,7 +153,11 @@ export class SeenTaps {
     const press = { place, time, node: thing, sign }
     const { last } = this
     const goesOn = last !== undefined && time - last.time < PERSISTENCE && isSeries(last.place)
-    const sawRowAt = touchedAt - (goesOn ? EXPECTATION : DECISION)
+    if (!goesOn) this.tappedRows.clear()
+    // Nobody doubles a tap after the second row: he goes on with the next one, and needn't see it first.
+    const isNext = goesOn && this.tappedRows.size > 1 && time - last.time < DECISION
+    const sawRowAt = touchedAt - (isNext ? 0 : goesOn ? EXPECTATION : DECISION)
+    const row = target.closest(ROW)
     if (!this.isSameAsBefore(press, isSeries)) return false
     if (
       !this.isSurprised(event, target) &&
@@ -159,7 +165,8 @@ export class SeenTaps {
       this.hasRead(place, thing, touchedAt - READING)
     ) {
       // His next tap may well be meant for the row that has come.
-      if (!this.hasSeenRow(place, target.closest(ROW), sawRowAt)) return false
+      if (!this.hasSeenRow(place, row, sawRowAt)) return false
+      if (row) this.tappedRows.add(row)
       this.seenTurn = this.turns.findLast((shown) => shown.time < sawRowAt)?.turn
       setTimeout(() => (this.seenTurn = undefined))
       return true
