@@ -38,9 +38,10 @@ export class CurrentRow {
   constructor(private readonly list: Container) {}
 
   follow(position: number | null): void {
-    // A list that is filled makes its first row the current one. Below other lists, that row may be out of sight.
-    const isFilled = this.position === null && position === 0
     const old = this.position ?? 0
+    // A list that is filled makes its first row the current one. Below other lists, that row may be out of sight. A list in the
+    // row of another one is told twice.
+    const isFilled = old === 0 && position === 0
     this.position = position
     this.stop()
     this.timer = setTimeout(() => this.show(old, MOST_RETRIES, !isFilled), 0)

@@ -79,6 +79,7 @@ test('a list that is filled below another one draws nobody down to it', async ()
   const lower = { id: 'lower', c: 'Container', children: [row(3), row(4)] }
   const page = await open(3, { children: [row(0), row(1), row(2), lower] })
   await run(page, 'lower', 'updateElement', { position: 0 })
+  await run(page, 'lower', 'updateElement', { position: 0 })
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)))
   expect(await top(page)).toBe(0)
   await run(page, 'lower', 'updateElement', { position: 1 })
