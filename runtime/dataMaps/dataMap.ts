@@ -71,7 +71,10 @@ export interface DataMapDefinition {
   maxRows?: number
   /** The map loads as soon as its list is visible, and again when a value that its query refers to changes. */
   autoLoad?: boolean
-  /** The list stands again inside each of its own rows. */
+  /**
+   * For a list inside the rows of another one, as a tree needs it: the list stands again inside each of its own rows, at their
+   * end.
+   */
   recursive?: boolean
   optimisticLocking?: boolean
   searchOptions?: SearchOptions
@@ -86,7 +89,6 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   parent: DataRow | undefined = undefined
   /** The map that this one was copied from. */
   templateDataMap: DataMap | undefined = undefined
-  /** The list stands again inside each of its own rows. */
   recursive = false
   /**
    * The screen or row that showed the map has gone, and other maps may use its elements. What still arrives isn't
@@ -111,7 +113,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   /** The element that holds the headers and footers of groups. */
   headerBox: RemElem | undefined = undefined
   footerBox: RemElem | undefined = undefined
-  /** Groups from this level on are collapsed at first. The outermost groups have level 0. */
+  /** Groups above this level are collapsed at first. The outermost ones have level 0, so -1 collapses all. */
   expandedGroupLevels = Infinity
   /** Elements whose rows have gone. New rows take them. */
   uiRecycleBin: CachedElement[] = []
