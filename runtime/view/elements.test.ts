@@ -7,7 +7,7 @@ import { createView } from './createView'
 import { box, input, button, screenOf } from './design'
 import type { TreeNode } from './treeNode'
 import { Container } from './widgets'
-import { tab, tabs } from './widgets/ionic/designs'
+import { dateTime, tab, tabs } from './widgets/ionic/designs'
 import { processAppMessage } from '../entry/messageIntake'
 
 class Shop extends screenOf('Shop', {
@@ -114,6 +114,17 @@ test('changes travel in short names to a renderer on another machine', async () 
   page.title.className = 'x'
   page.title.style['background-color'] = 'red'
   expect(await sent()).toMatchObject([{ id: 'ue', cnt: { cn: 'x', s: { bc: 'red' } } }])
+})
+
+test("a field shows a date as it is in the session's time zone, wherever the device is", async () => {
+  class Booking extends screenOf('Booking', { day: dateTime() }) {}
+  const { session, sent } = openSession()
+  session.locale.timeZone = 'Europe/Rome'
+  const booking = createView(Booking, session)
+  booking.show()
+  await sent()
+  booking.day.value = new Date('2027-03-28T22:00:00Z')
+  expect(await sent()).toEqual([update(booking.day, { value: '2027-03-29T00:00' })])
 })
 
 test('what a new style no longer has leaves the page', async () => {

@@ -54,9 +54,16 @@ export function sentValue(element: RemElem, name: string): unknown {
   // A property that was taken away is cleared on the page.
   if (value === undefined) return null
   if (name === 'value' && element.get('type') === 'password') return maskPassword(element, value)
+  if (value instanceof Date) return shownDate(element, value)
   // In the phone's page both halves share memory. Lists and records are copied, so that neither changes those of the
   // other.
   return Array.isArray(value) || isPlainRecord(value) ? cloneObject(value) : value
+}
+
+/** A field shows the day and the hour of the session's time zone, also on a device in another one. */
+function shownDate(element: RemElem, date: Date): Date | string {
+  const { dateFormat } = (element.constructor as typeof RemElem).showingOf(element)
+  return dateFormat ? element.app.locale.moment(date).format(dateFormat) : date
 }
 
 /** A password is never sent back to the page. The user sees a row of marks, as many as the field takes at most. */
