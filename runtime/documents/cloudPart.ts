@@ -34,7 +34,10 @@ export interface ListOf<D> {
 
 type ResultOf<Result> = [Result] extends [ListOf<infer D extends Document>] ? Collection<D> : Result
 
-/** Declares an operation by its arguments and its result. Its body stands in the class's cloud part. */
+/**
+ * Declares an operation by its arguments and its result. Its body stands in the class's cloud part. Whoever waits longer than 30
+ * seconds for it gets an error, though the cloud goes on: `session.sync.DO.commandTimeout` sets another time.
+ */
 export function onCloud<Args extends unknown[], Result>(): CloudOperation<Args, Result> {
   return {}
 }
