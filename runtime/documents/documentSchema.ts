@@ -32,7 +32,10 @@ export interface SchemaDefinition {
   readonly tableSchema?: string
   /** Columns of the table. */
   readonly properties?: Readonly<Record<string, PropertyDefinition>>
-  /** Properties that are read from the table of a related document, and never written. */
+  /**
+   * Properties that are read from the table of a related document, and never written. Where phones keep copies, they have only
+   * those of related documents that their user may load.
+   */
   readonly derived?: Readonly<Record<string, DerivedDefinition>>
   /** Properties that are never stored. They travel between phone and cloud. */
   readonly memory?: Readonly<Record<string, PropertyDefinition>>
