@@ -40,6 +40,8 @@ function isPress({ key }: KeyboardEvent): boolean {
 }
 
 function press(node: HTMLElement, event: KeyboardEvent): void {
+  // A list asks before the page does.
+  const isPressed = event.defaultPrevented
   event.preventDefault()
-  if (!event.repeat) node.click()
+  if (!event.repeat && !isPressed) node.click()
 }

@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets } from '../../../test/support/widgetsPage'
+import { openWidgets, told } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
@@ -139,4 +139,11 @@ test('keys go through the fields of a row and on to the next one, and out of the
   await page.keyboard.press('Tab')
   expect(await commands()).toEqual([])
   expect(await page.evaluate(() => document.activeElement!.id)).not.toBe('b2')
+})
+
+test('Enter presses a row once', async () => {
+  const children = [{ id: 'row', c: 'Container', v: 'Pane', events: ['onClick'] }]
+  const page = await open(0, { events: ['onNavigate'], children })
+  await page.locator('#row').press('Enter')
+  expect(await told(page)).toEqual(['row onClick'])
 })
