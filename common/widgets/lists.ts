@@ -6,6 +6,7 @@ import type { WidgetRows } from '../widgetTable'
 /** Where a row has been put among the elements of its list. The other clients of the session get the same. */
 export interface Reordered {
   newIndex: number
+  /** Where it has been. A data map has moved it already. */
   originalIndex: number
   /** The row that follows now, or "". */
   nextElementID: string
