@@ -218,3 +218,17 @@ test('a row that is open makes room for other options, and closes without them',
   await remove(page, 'row', 'options')
   await expect.poll(async () => (await edges(page, '#row'))[0]).toBe(0)
 })
+
+test('a handle can be reached in an item that belongs to a checkbox', async () => {
+  const children = [
+    { class: 'IonCheckbox', id: 'done' },
+    { class: 'ListSorter', id: 'handle' },
+  ]
+  const list = { class: 'IonList', id: 'list', children: [{ class: 'IonItem', id: 'task', children }] }
+  const page = await openStyled([list], { fixture: 'client/widgets/others.fixture.ts' })
+  const isOnTop = page.locator('#handle').evaluate((node) => {
+    const { left, top } = node.getBoundingClientRect()
+    return node.contains(document.elementFromPoint(left + 20, top + 20))
+  })
+  expect(await isOnTop).toBe(true)
+})
