@@ -150,6 +150,31 @@ test('whoever has removed two rows one after the other need not wait for the nex
   expect(heard).toEqual(['firstDrop onClick', 'secondDrop onClick', 'thirdDrop onClick'])
 })
 
+test('a key, or an answer in a box, is for the record that was seen when it was pressed or when the box opened', async () => {
+  const select = { class: 'IonSelect', id: 'kind', list: [{ v: 'a', n: 'Pane' }] }
+  const openRow = async (): Promise<Page> => {
+    const page = await openMobileWidgets(browser, [button('next', '×'), select])
+    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 1 }]))
+    await page.waitForTimeout(500)
+    return page
+  }
+  const turns = (page: Page): Promise<unknown[]> =>
+    page.evaluate(() => fixture.sent.splice(0).flatMap(({ obj, recordTurn }) => (obj ? [recordTurn] : [])))
+  const [page, pressed] = await quickly(300, openRow, async (page) => {
+    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 2 }]))
+    await page.getByRole('button', { name: '×' }).press('Enter')
+    return turns(page)
+  })
+  expect(pressed).toEqual([1])
+  await page.locator('#kind-button').click()
+  await page.getByRole('radio').waitFor()
+  await turns(page)
+  await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 3 }]))
+  await page.getByRole('radio').click()
+  await page.getByRole('button', { name: 'Ok' }).click()
+  expect(new Set(await turns(page))).toEqual(new Set([2]))
+})
+
 test('a tap on a card counts while a clock runs on it, and so does the next one', async () => {
   const clock = { class: 'Container', id: 'clock', innerText: 'Chiude tra 0:10' }
   const card = { class: 'Container', id: 'card', events: ['onClick'], children: [clock] }

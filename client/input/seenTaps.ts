@@ -81,6 +81,8 @@ export class SeenTaps {
   private seenTurn: number | undefined
   /** When boxes have opened over the page. */
   private readonly surprises = new WeakMap<Element, number>()
+  /** Those that ask for something, and answer for what is below them. */
+  private readonly questions = new WeakSet<Element>()
 
   constructor(private readonly client: Client) {}
 
@@ -124,14 +126,29 @@ export class SeenTaps {
     return this.seenTurn ?? this.turns.at(-1)?.turn
   }
 
+  /**
+   * For a drag, which takes its time. What the page tells within the function that comes back is for the records that the rows
+   * show now.
+   */
+  keepSight(): (tell: () => void) => void {
+    const turn = this.turns.at(-1)?.turn
+    return (tell) => {
+      const { seenTurn } = this
+      this.seenTurn = turn
+      tell()
+      this.seenTurn = seenTurn
+    }
+  }
+
   /** The rows show other records now. */
   takeTurn(turn: number): void {
     this.turns = [...this.turns.slice(-MOST_TURNS), { time: performance.now(), turn }]
   }
 
-  /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. */
-  noteSurprise(node: HTMLElement, box: HTMLElement): void {
+  /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. `isScreen`: it has rows itself. */
+  noteSurprise(node: HTMLElement, box: HTMLElement, isScreen = false): void {
     this.surprises.set(node, performance.now())
+    if (!isScreen) this.questions.add(node)
     // The pointer shows that nothing can be pressed yet.
     box.style.pointerEvents = 'none'
     setTimeout(() => (box.style.pointerEvents = ''), DECISION)
@@ -139,8 +156,9 @@ export class SeenTaps {
 
   private isTapMeant(event: MouseEvent): boolean {
     const { clientX: x, clientY: y, timeStamp: time, target } = event
-    // Clicks by code have no place, or none at all, and those of keys have been checked already.
-    if ((!x && !y) || !this.isOwn(target)) return true
+    if (!this.isOwn(target)) return true
+    // Those of keys and screen readers have no place, and keys have been checked already.
+    if (!x && !y) return this.isForSeen(target, time - DECISION)
     const [place, thing] = [{ x, y }, target.closest(THING)]
     const isSeries = (earlier: Place | undefined): boolean => {
       if (!earlier) return false
@@ -167,9 +185,7 @@ export class SeenTaps {
       // His next tap may well be meant for the row that has come.
       if (!this.hasSeenRow(place, row, sawRowAt)) return false
       if (row) this.tappedRows.add(row)
-      this.seenTurn = this.turns.findLast((shown) => shown.time < sawRowAt)?.turn
-      setTimeout(() => (this.seenTurn = undefined))
-      return true
+      return this.isForSeen(target, sawRowAt)
     }
     // His next tap still means what he has seen, and that isn't there any more.
     this.last = { ...press, sign: GONE }
@@ -181,10 +197,21 @@ export class SeenTaps {
     if (PRESSES.has(key)) {
       const node = target.closest(THING)
       const press = { place: undefined, time, node, sign: signOf(node) }
-      return this.isSameAsBefore(press, (earlier) => earlier === undefined)
+      const isMeant = this.isSameAsBefore(press, (earlier) => earlier === undefined)
+      return isMeant && this.isForSeen(target, time - DECISION)
     }
     // He has moved on.
     this.last = undefined
+    return true
+  }
+
+  /** What the page tells of it is for the records that its user had seen by then, or when a question about them has opened. */
+  private isForSeen(target: Element, decidedAt: number): true {
+    let seenAt = decidedAt
+    for (let node: Element | null = target; node; node = node.parentElement)
+      if (this.questions.has(node)) seenAt = Math.min(seenAt, this.surprises.get(node)!)
+    this.seenTurn = (this.turns.findLast((shown) => shown.time < seenAt) ?? this.turns[0])?.turn
+    setTimeout(() => (this.seenTurn = undefined))
     return true
   }
 

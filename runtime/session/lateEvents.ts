@@ -45,8 +45,9 @@ export function presentEvent(session: Session, event: ClientEvent): ClientEvent 
 /** Whether it tells of the record. The page tells other things of its element, such as how far that is scrolled. */
 function isOfRecord(element: RemElem, { id, content }: ClientEvent): boolean {
   if (id !== 'chgProp') return id.startsWith('on') && id !== 'onEndAnimation' && !ROW_REQUESTS.has(id)
-  // Fields that show a column name the turn themselves.
-  return isRecord(content) && element.reportOf(content.name) === 'input' && !element.dataTurn
+  if (!isRecord(content) || element.reportOf(content.name) !== 'input') return false
+  // Fields that show a column name the turn themselves, and know nothing of a choice that has begun before it.
+  return !element.dataTurn || element.dataTurn.count === content.dataTurn
 }
 
 /** The fields whose elements show another record by now, with the present ones. */

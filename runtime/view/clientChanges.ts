@@ -50,6 +50,8 @@ export function undoChange(element: RemElem, { clid, ...change }: PropertyChange
   const { name, value, edit } = change
   if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit, isPassedOn: true })
   element.app.elementChanges.add(unwrap(element), name)
+  // It counts the records of this element.
+  delete change.dataTurn
   return change
 }
 

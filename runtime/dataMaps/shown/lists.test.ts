@@ -689,6 +689,21 @@ test.each([
   await view.close()
 })
 
+test('a choice that has begun before its field got another record is for the one that was seen', async () => {
+  await insertShops(2)
+  const view = await open()
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  const { vote } = page.list.elements![0] as typeof page.list.row
+  shops.orderBy = 'Nome desc'
+  await settled(view)
+  receive(0, { obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 1 } })
+  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([3, 7])
+  expect(await settled(view)).toContainEqual(expect.objectContaining({ obj: vote.id, id: 'updateElement' }))
+  await view.close()
+})
+
 test('groups, switches and handles too are for the record that was seen, or are put right on the page', async () => {
   const view = createView(Tasks, store.session)
   const { list, tasks } = view
