@@ -37,8 +37,8 @@ export interface FieldDefinition extends Shared {
   /**
    * The greatest length of a text, or the precision of a number. An "f" keeps only seven digits, and fifteen from a `maxlen` of 8
    * on. A company's text that has none may be an enum: no index helps MySQL to sort it, and PostgreSQL finds a "citext" only in
-   * its own letter case. A company's whole numbers of more than 15 digits are exact as a "vc" with a `maxlen` of 20, and rounded as
-   * an "i".
+   * its own letter case. Both give a company's whole numbers of more than 15 digits exactly as a "vc" with a `maxlen` of 20, and
+   * rounded as an "i".
    */
   readonly maxlen?: number
   readonly scale?: number
