@@ -88,6 +88,17 @@ class Segreto extends documentClass(
   }
 }
 
+/** Who works in a shop writes these, but gets them only with their shop. */
+class Appunto extends documentClass(
+  defineSchema({
+    name: 'Test.Appunto',
+    model: 'DBVyk',
+    table: 'NegozioTag',
+    properties: columnsOf(NegozioTag),
+    remoteMethods: {},
+  }),
+) {}
+
 declare module '../documents/documentSchema' {
   interface DocumentClasses {
     'Test.Segreto': Segreto
@@ -234,7 +245,7 @@ async function stored(code: string): Promise<Record<string, unknown> | undefined
 function register(application: Application): void {
   application.logWriter = () => undefined
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Guardata, Riservata, Etichetta, Segreto])
+  registerDocuments(application, [Bottega, Guardata, Riservata, Etichetta, Segreto, Appunto])
   if (application.isOffline()) {
     return
   }
@@ -255,6 +266,7 @@ function register(application: Application): void {
     }),
     cloudPart(Riservata, { load: own.rows, update: own, delete: own.rows }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
+    cloudPart(Appunto, { load: 'parent', insert: { rows: 'user', columns: 'all' } }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
   application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
@@ -520,6 +532,16 @@ test('children follow the rule of their parent, and nobody takes those of anothe
   expect(await shop.save()).toBe(false)
   expect(shop.rowError).toContain('belongs to somebody else')
   expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
+})
+
+test('a list that its user couldn’t get back isn’t stored, and stays as it is', async () => {
+  const { phone } = await connect(LOGIN)
+  const notes = new Collection(phone, Appunto)
+  const note = notes.insert({ IDNegozio: await insertShop('Forno'), Tag: 'pane' })
+  expect(await notes.save()).toBe(false)
+  expect([...notes]).toEqual([note])
+  expect(note.rowError).toContain('no right to load')
+  expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toEqual([])
 })
 
 test('a parent has the children that belong to it as it is stored, whatever the phone says of it', async () => {

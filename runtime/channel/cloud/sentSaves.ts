@@ -93,7 +93,10 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     }
     if (given) return { result: given, isStored: true }
     const ok = await collection.save(options)
-    const coll = visibleJson(session, collection.intoJSON(DOCUMENT_FORM))
+    const saved = collection.intoJSON(DOCUMENT_FORM) as unknown[]
+    const coll = visibleJson(session, saved) as unknown[]
+    // The phone would take the others out of its list.
+    if (coll.length < saved.length) throw new RefusedError(collection.rowClass!.schema, 'load')
     // When documents are stored one by one, some may be stored although others have failed.
     return { result: { ok, coll }, isStored: ok || options.autoCommit }
   })
