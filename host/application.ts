@@ -7,6 +7,7 @@ import type pg from 'pg'
 import type { Server } from 'socket.io'
 import { readConnectorKeys } from '../common/connectorProtocol'
 import { HOUSEKEEPING, msgTypeMap } from '../common/hostProtocol'
+import type { Say } from './answers'
 import { appMessages } from './appMessages'
 import { Connectors } from './connectors'
 import { FirstPage } from './pages/firstPage'
@@ -38,6 +39,8 @@ export interface Surroundings {
   /** What the build has made. */
   readonly distFolder: string
   readonly pageHeaders: PageHeaders
+  /** The words of the app for what the server itself answers. */
+  readonly say: Say
   /** From where a request comes. */
   readonly addressOf: (request: IncomingMessage) => string
   /** Parameters that were changed while hosts ran. */
@@ -55,7 +58,7 @@ export interface RunningApplication {
 
 export function runApplication(
   settings: HostSettings,
-  { http, io, database, place, distFolder, pageHeaders, addressOf, changedParameters }: Surroundings,
+  { http, io, database, place, distFolder, pageHeaders, say, addressOf, changedParameters }: Surroundings,
 ): RunningApplication {
   const { cipherKey, connectorKeys } = settings.services
   const values = { ...startParameters(settings, place.url), ...changedParameters }
@@ -79,7 +82,7 @@ export function runApplication(
   const serverSessions = new ServerSessions(workers)
   serverSessions.start(HOUSEKEEPING)
   const renderers = new Renderers(workers, (purpose) => (purpose ? TRACE_ADDRESS : ONLINE_ADDRESS), cipherKey)
-  const traceViewer = new TraceViewer(renderers, place.url, cipherKey, pageHeaders)
+  const traceViewer = new TraceViewer(renderers, place.url, cipherKey, pageHeaders, say)
   const temporaryFiles = new TemporaryFiles(join(place.appRoot, 'files/temp'), cipherKey)
   const rest = new RestRequests(
     workers,
@@ -90,6 +93,7 @@ export function runApplication(
       limit: settings.uploadLimit,
     }),
     resolve(place.appRoot),
+    say,
   )
   const firstPage = new FirstPage(
     join(distFolder, 'pages'),

@@ -9,6 +9,7 @@ import { join } from 'node:path'
 import { secretsOf } from '../common/serviceSettings'
 import { answerBy } from './addresses'
 import type { Address } from './addresses'
+import { readAnswers } from './answers'
 import { runApplication } from './application'
 import { connectHosts, connectionLimit } from './broadcast'
 import { mustBeSameKey } from './cipherKey'
@@ -65,6 +66,7 @@ export async function startHost(
   const database = await connectHosts(io, settings.databaseUrl)
   await mustBeSameKey(database, settings.services.cipherKey)
   const changedParameters = await readParameters(database)
+  const say = await readAnswers(distFolder)
   const connections = `Database connections: up to ${mostConnections(settings)} of ${await connectionLimit(database)} are for this host`
   const port = await listen(http, settings)
 
@@ -79,6 +81,7 @@ export async function startHost(
     place: { url, appRoot, publicUrl: url + APP_ADDRESS },
     distFolder,
     pageHeaders,
+    say,
     addressOf,
     changedParameters,
   })

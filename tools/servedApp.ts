@@ -4,6 +4,8 @@
 import { existsSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { ENGLISH_ANSWERS } from '../host/answers'
+import type { HostAnswer } from '../host/answers'
 import type { ServiceLosses } from '../common/serviceSettings'
 import type { DataModelSchema } from '../runtime'
 import type { BuildRecord } from '../runtime/application/application'
@@ -19,6 +21,11 @@ export interface ServedApp {
   readonly icons: Icons
   /** What people read while the server is renewed, where a proxy shows them `client/updating.html`. */
   readonly renewal: { readonly title: string; readonly text: string }
+  /**
+   * What they read when the server itself refuses something, such as a file that is too large. Without it, an app whose page is
+   * Italian says it in Italian, and any other in English.
+   */
+  readonly answers: Readonly<Partial<Record<HostAnswer, string>>>
   /** By these, traces and launchers know the app. `edition` ends the ids of its builds. */
   readonly ids: Omit<BuildRecord, 'buildVersion' | 'buildName' | 'date'> & { readonly edition: string }
   /** The time zone whose hours it shows on phones anywhere. */
@@ -122,6 +129,7 @@ export async function servedApp(folder = DEFAULT_APP): Promise<ServedApp> {
     losses: {},
     trialSettings: {},
     ...served,
+    answers: { ...(served.language?.startsWith('it') ? {} : ENGLISH_ANSWERS), ...served.answers },
   }
 }
 

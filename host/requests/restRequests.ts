@@ -9,6 +9,7 @@ import type { RestAnswer } from '../../common/hostProtocol'
 import type { HostRequest } from '../../common/protocol'
 import { base64ToBuffer } from '../../common/buffers'
 import { generateUID36 } from '../../common/ids'
+import type { HostAnswer, Say } from '../answers'
 import { logOfPhone } from '../log'
 import { TooLargeError } from './temporaryFiles'
 import { cookiesOf } from '../sessions/browserCookie'
@@ -20,7 +21,7 @@ const ANSWER_TIMEOUT = 60_000
 /** Most bytes of documents that a program sends at once. Reading them holds up the process. */
 const MOST_ASKED = 1024 * 1024
 /** Users read the texts of these answers beside the field with which they sent a file. */
-const RESTARTING: RestAnswer = { code: 503, text: 'Il server si sta riavviando. Riprova tra poco.' }
+const RESTARTING = { code: 503, text: 'Il server si sta riavviando. Riprova tra poco.' } as const
 
 /** The answer may repeat what a stranger has sent. A page must not run it as a script. */
 const TEXT = { 'content-type': 'text/plain; charset=utf-8', 'x-content-type-options': 'nosniff' }
@@ -42,6 +43,7 @@ export class RestRequests {
     private readonly uploads: Uploads,
     /** The folder of the files that the application may answer with. */
     private readonly fileRoot: string,
+    private readonly say: Say = (answer) => answer,
   ) {}
 
   async handle(
@@ -54,8 +56,8 @@ export class RestRequests {
     const worker = asked === null ? this.workers.leastBusy() : this.findWorker(asked, request)
     if (!worker) {
       // An upload belongs to a session that runs. Without one the file isn't even received.
-      if (asked === null) answerText(response, RESTARTING.code, RESTARTING.text)
-      else answerText(response, 404, 'La sessione è finita. Ricarica la pagina.')
+      if (asked === null) this.refuse(response, RESTARTING.code, RESTARTING.text)
+      else this.refuse(response, 404, 'La sessione è finita. Ricarica la pagina.')
       return
     }
     await this.pass(response, { sid: asked ?? generateUID36(), worker }, async () => ({
@@ -72,7 +74,7 @@ export class RestRequests {
   async ask(request: IncomingMessage, response: ServerResponse, about: HostRequest): Promise<void> {
     const worker = this.workers.leastBusy()
     if (!worker) {
-      answerText(response, RESTARTING.code, RESTARTING.text)
+      this.refuse(response, RESTARTING.code, RESTARTING.text)
       return
     }
     await this.pass(response, { sid: generateUID36(), worker }, async () => ({
@@ -90,14 +92,14 @@ export class RestRequests {
     try {
       const { cookies, ...request } = await receive()
       this.wait(sid, worker, response)
-      if (!worker.send({ type: 'appmsg', sid, content: [], request, cookies })) this.answer(sid, RESTARTING)
+      if (!worker.send({ type: 'appmsg', sid, content: [], request, cookies })) this.answerLost(sid)
     } catch (error) {
       if (error instanceof TooLargeError) {
-        answerText(response, 413, error.message)
+        this.refuse(response, 413, error.answer)
         return
       }
       logOfPhone(`Request not received: ${String(error)}`)
-      answerText(response, 400, 'I dati non sono arrivati per intero. Riprova.')
+      this.refuse(response, 400, 'I dati non sono arrivati per intero. Riprova.')
     }
   }
 
@@ -112,7 +114,7 @@ export class RestRequests {
     // A file may be gone, and a header may have signs that none can have.
     this.send(next.response, answer).catch((error: unknown) => {
       logOfPhone(`Answer not sent: ${String(error)}`)
-      answerText(next.response, 500, 'La risposta non si può inviare.')
+      this.refuse(next.response, 500, 'La risposta non si può inviare.')
     })
   }
 
@@ -124,15 +126,23 @@ export class RestRequests {
     } else answerText(response, code, text, options?.headers)
   }
 
+  private refuse(response: ServerResponse, code: number, answer: HostAnswer): void {
+    answerText(response, code, this.say(answer))
+  }
+
+  private answerLost(sid: string): void {
+    this.answer(sid, { code: RESTARTING.code, text: this.say(RESTARTING.text) })
+  }
+
   /** The process is gone, so nobody would answer its requests. */
   workerLost(worker: AppWorker): void {
-    for (const [sid, queue] of this.waiting) while (queue[0]?.worker === worker) this.answer(sid, RESTARTING)
+    for (const [sid, queue] of this.waiting) while (queue[0]?.worker === worker) this.answerLost(sid)
   }
 
   private wait(sid: string, worker: AppWorker, response: ServerResponse): void {
     const timer = setTimeout(() => {
       logOfPhone('A REST request got no answer in time')
-      answerText(response, 504, 'Il server non ha risposto in tempo. Riprova.')
+      this.refuse(response, 504, 'Il server non ha risposto in tempo. Riprova.')
     }, ANSWER_TIMEOUT)
     const queue = this.waiting.get(sid)
     if (queue) queue.push({ worker, response, timer })

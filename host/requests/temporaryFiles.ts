@@ -6,6 +6,7 @@ import { mkdir, readdir, rm, stat, statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { generateUID36 } from '../../common/ids'
 import { networkOf } from '../../common/networks'
+import type { HostAnswer } from '../answers'
 import { log } from '../log'
 
 /** Files that may be there at a time from one network. */
@@ -19,7 +20,11 @@ const HOUR = 3_600_000
 const KEPT = 24 * HOUR
 
 /** Users read its text beside the field with which they sent something. */
-export class TooLargeError extends Error {}
+export class TooLargeError extends Error {
+  constructor(readonly answer: HostAnswer) {
+    super(answer)
+  }
+}
 
 export class TemporaryFiles {
   private readonly cleaning: NodeJS.Timeout

@@ -9,6 +9,7 @@ import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { networkOf } from '../../common/networks'
 import type { UploadedFile } from '../../common/protocol'
+import type { HostAnswer } from '../answers'
 import { SpareTime } from '../limits/spareTime'
 import { TooLargeError } from './temporaryFiles'
 import type { TemporaryFiles } from './temporaryFiles'
@@ -23,6 +24,7 @@ const MOST_IN_MEMORY = 32 * 1024 * 1024
 const PACE = 10 * 1024 * 1024
 
 const FORM_TOO_LARGE = 'Il modulo è troppo grande.'
+const TOO_MANY_FILES = `Non più di ${MOST_FILES} file alla volta.` as const
 
 export interface ReceivedBody {
   files: UploadedFile[]
@@ -130,8 +132,8 @@ async function receiveForm(
     limits: { files: MOST_FILES, fileSize: limit, fieldSize: MOST_FIELD_BYTES, fields: MOST_FIELDS },
   })
   // Why the form is refused, if it is. It is still read to its end, or its sender would get no answer.
-  let refusal = ''
-  form.on('filesLimit', () => (refusal = `Non più di ${MOST_FILES} file alla volta.`))
+  let refusal: HostAnswer | undefined
+  form.on('filesLimit', () => (refusal = TOO_MANY_FILES))
   form.on('fieldsLimit', () => (refusal = FORM_TOO_LARGE))
   let fieldsLength = 0
   form.on('field', (name, value, { valueTruncated }) => {

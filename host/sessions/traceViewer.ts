@@ -5,6 +5,7 @@ import { createHmac } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { isSameSecret } from '../../common/sameSecret'
 import type { Address } from '../addresses'
+import type { Say } from '../answers'
 import { log } from '../log'
 import { admit, ONLINE_PAGE } from './onlineSessions'
 import type { PageHeaders } from '../pages/pagePolicy'
@@ -40,6 +41,7 @@ export class TraceViewer {
     /** All hosts behind one balancer know it, since any of them may get the browser's next request. */
     private readonly secret: string,
     private readonly headersOf: PageHeaders,
+    private readonly say: Say,
   ) {}
 
   readonly address: Address = {
@@ -56,7 +58,7 @@ export class TraceViewer {
       const key = await readKey(request)
       if (!this.isValid(key)) {
         this.logLink()
-        response.writeHead(403, headers).end(EXPIRED)
+        response.writeHead(403, headers).end(this.say(EXPIRED))
         return
       }
       const session = query.get('session') ?? ''

@@ -6,6 +6,7 @@ import { build } from 'esbuild'
 import { readdir, rm } from 'node:fs/promises'
 import { basename, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { ANSWERS_FILE } from '../../host/answers'
 import { COMPRESSED } from '../../host/pages/publicFiles'
 import { writeAppCache } from './appCache'
 import { buildConnector } from './buildConnector'
@@ -120,6 +121,7 @@ export async function buildApp(settings: BuildSettings, plugins: readonly Plugin
   const folder = publicFolder(settings)
   const { metafile } = await build({ ...whole, metafile: true, plugins: [...plugins, ...whole.plugins!] })
   await build(cloud)
+  await placeFile(join(settings.folder ?? 'dist', ANSWERS_FILE), JSON.stringify(served.answers))
   await build(workers)
   await writePageFiles(folder)
   await served.writeFiles?.(folder)
