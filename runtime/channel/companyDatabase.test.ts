@@ -118,7 +118,7 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
       registerDatabase(application, kind, company, (opened) => opened.setOptions(theirs.url))
       application.identify = async (session, { user }) => {
         // An app may look for somebody, and find nobody.
-        session.visitor = { user: user === 'ada' ? user : null } as Visitor
+        session.visitor = { user: user ?? null } as Visitor
       }
       registerCloudParts(application, [
         cloudPart(Treasure, { load: [{}, { Name: 'user' }] }),
@@ -153,13 +153,19 @@ test('whoever works there changes all rows from his phone, strangers see none, a
   const { phone, database } = await openCompany('Postgres')
   await database.executeSQL(`create table "Wine" ("Name" varchar primary key, "In stock" int)`, false)
   await database.executeSQL(`insert into "Wine" values ('Barolo', 3), ('Gavi', 5)`, false)
-  for (const closed of [Wine, Treasure])
-    await expect(closed.loadCollection(phone, {})).rejects.toThrow('no right to load')
-
   const sync = phone.sync!
-  sync.connectOptions = { user: 'ada' }
-  await sync.disconnect()
-  await sync.connect()
+  const signIn = async (user?: string): Promise<void> => {
+    sync.connectOptions = { user }
+    await sync.disconnect()
+    await sync.connect()
+  }
+  for (const stranger of [undefined, '']) {
+    await signIn(stranger)
+    for (const closed of [Wine, Treasure])
+      await expect(closed.loadCollection(phone, {})).rejects.toThrow('no right to load')
+  }
+
+  await signIn('ada')
   const [gavi] = await Wine.loadCollection(phone, {}, { orderBy: 'In stock desc' })
   gavi!['In stock'] = 4
   expect(await gavi!.save()).toBe(true)

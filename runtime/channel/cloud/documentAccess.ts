@@ -102,7 +102,12 @@ function isCaller(session: Session, caller: Caller | undefined): boolean {
 /** An app may also note that somebody is no clerk, or has no shop. */
 function hasFact({ visitor }: Session, fact: Fact): boolean {
   const value: unknown = visitor[fact]
-  return !isNull(value) && value !== false
+  return !isNothing(value) && value !== false
+}
+
+/** The name of somebody who hasn't signed in is often an empty text. */
+function isNothing(value: unknown): boolean {
+  return isNull(value) || value === ''
 }
 
 /**
@@ -363,7 +368,7 @@ function isAlternatives(rows: OwnRows | readonly OwnRows[]): rows is readonly Ow
 /** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs, or when it names none. */
 function ownRows({ visitor }: Session, own: OwnRows): RowCondition | undefined {
   const pairs = Object.entries(own).map(([column, fact]) => [column, fact && visitor[fact]] as const)
-  const isKnown = pairs.length > 0 && !pairs.some(([, value]) => isNull(value))
+  const isKnown = pairs.length > 0 && !pairs.some(([, value]) => isNothing(value))
   return isKnown ? new Map(pairs) : undefined
 }
 
