@@ -46,6 +46,19 @@ test('a calendar speaks the language of its page', async () => {
   expect(await page.locator('[data-date]').first().getAttribute('data-date')).toBe('2027-03-01')
 })
 
+// One of them always has another day than the device.
+test.each(['Pacific/Kiritimati', 'Pacific/Pago_Pago'])(
+  'today is the day in %s, where the events are',
+  async (zone) => {
+    const today = (): string => new Date().toLocaleDateString('sv', { timeZone: zone })
+    const page = await openWidgets(browser, [{ ...calendar, calendarOptions: {} }], options)
+    const before = today()
+    await update(page, 'calendar', { data: { columns: ['Codice', 'Titolo', 'Dal', 'Al'], data: [], zone } })
+    const shown = await page.locator('[data-date][aria-current="date"]').getAttribute('data-date')
+    expect([before, today()]).toContain(shown)
+  },
+)
+
 test('an event that is moved while its list gets new rows is moved all the same', async () => {
   const page = await openWidgets(browser, [{ ...calendar, events: ['onEventDrop'] }], options)
   const rows = { columns: ['Codice', 'Titolo', 'Dal', 'Al'], data: [[7, 'Sagra', '2027-03-08', null]] }

@@ -7,7 +7,7 @@ import { nextTurn } from '../../../common/turns'
 import { calendarWidgets } from '../../../common/widgets/calendar'
 import type { DayNotice, EventNotice } from '../../../common/widgets/calendar'
 import { create } from '../kit/create'
-import { eventsOf, fieldsOf, findEvents, local, readEvent, recordOf, tell } from './events'
+import { eventsOf, fieldsOf, findEvents, local, nowIn, readEvent, recordOf, tell } from './events'
 import { readSettings, showTheme } from './settings'
 import { editorMethods, wrappedWidget } from '../kit/wrappedWidget'
 import type { Wrapped } from '../kit/wrappedWidget'
@@ -70,6 +70,7 @@ export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Cal
         node.replaceChildren(place)
         showTheme(place, theme)
         const calendar = createCalendar(place, {
+          now: () => nowIn(element.rows.zone),
           ...inOrder(settings),
           eventChange({ event }) {
             const { id, start, end, allDay } = recordOf(element, event)

@@ -92,5 +92,10 @@ function keyOf({ rows }: Rows, id: unknown): CalendarEvent['id'] {
   return (rows.find(([key]) => String(key) === String(id))?.[0] ?? id) as CalendarEvent['id']
 }
 
+/** The present time of the zone to which the events belong, or of the device. */
+export const nowIn = (timeZone: string | undefined): string =>
+  // Swedish writes "2027-03-03 10:00:00".
+  new Date().toLocaleString('sv', { timeZone })
+
 /** The time as the user's clocks show it: without the difference to that of Greenwich. */
 export const local = (time: string): string => time.replace(/(T.*)([+-]\d\d:\d\d|Z)$/, '$1')

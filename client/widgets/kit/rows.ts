@@ -10,6 +10,8 @@ export class Rows {
   rows: readonly Row[] = []
   /** The kind of each column: "da" is a date. */
   kinds: readonly (string | undefined)[] = []
+  /** The time zone of the rows' times, where these are written without one. */
+  zone: string | undefined
   /** Those that have come one by one. A chart reads a short one from its end. */
   readonly single = new WeakSet<Row>()
 
@@ -17,8 +19,9 @@ export class Rows {
   take(payload: unknown): void {
     if (Array.isArray(payload)) this.take({ columns: payload[0], data: payload.slice(1) })
     if (!isRecord(payload)) return
-    const { columns, data, pos, schema } = payload
+    const { columns, data, pos, schema, zone } = payload
     if (Array.isArray(columns)) {
+      this.zone = zone ? plainText(zone) : undefined
       this.columns = columns.map((name) => plainText(name ?? ''))
       this.kinds = this.columns.map((name) => kindOf(schema, name))
       this.rows = Array.isArray(data) ? data.filter(Array.isArray) : []

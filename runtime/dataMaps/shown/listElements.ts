@@ -27,6 +27,8 @@ export interface ListElementData {
   data?: unknown[]
   events?: string[]
   schema?: Record<string, ColumnJson>
+  /** The time zone of the rows' times, where these come without one. */
+  zone?: string
   pos?: number
 }
 
@@ -126,6 +128,7 @@ function sendTable(map: DataMap, output: OutputElement): void {
     data: map.uiRows.flatMap((row) => (row ? [valuesOf(map, output, row)] : [])),
     events: ['onNavigate'],
     schema,
+    ...(movesRows(output) && { zone: map.app.locale.timeZone }),
   })
 }
 
@@ -140,13 +143,17 @@ function send(map: DataMap, output: OutputElement, data: ListElementData): void 
 
 function valuesOf(map: DataMap, output: OutputElement, row: DataRow): unknown[] {
   const { locale } = map.app
-  // Whoever moves a row there tells times of the app's zone, which need not be that of the device.
-  const isMoved = output.element.reportOf('rows') !== undefined
+  const isMoved = movesRows(output)
   const values = map.selectColumns(output.dcarray).map((name) => {
     const value = row.getColumn(name)
     return isMoved && value instanceof Date ? locale.moment(value).format('YYYY-MM-DDTHH:mm:ss') : value
   })
   return hasLabels(output) ? ['', ...values] : values
+}
+
+/** Whoever moves a row there tells times of the app's zone, which need not be that of the device. */
+function movesRows({ element }: OutputElement): boolean {
+  return element.reportOf('rows') !== undefined
 }
 
 /** The row's place in the table. Rows that aren't loaded yet have none there. */

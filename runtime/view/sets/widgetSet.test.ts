@@ -76,7 +76,7 @@ test('a calendar gets times as the clocks of the app show them', async () => {
   expect(commands).toContainEqual(
     expect.objectContaining({
       obj: days.id,
-      cnt: { data: expect.objectContaining({ data: [row] }) as unknown },
+      cnt: { data: expect.objectContaining({ data: [row], zone: 'Europe/Rome' }) as unknown },
     }),
   )
 })
