@@ -13,6 +13,7 @@ export const cloudSide: CloudSide = {
   acceptedJson,
   visibleJson: (session, json) => visibleJson(session, json),
   withoutSecrets,
-  mustAllowSave: (session, document) => mustAllowSave(session, document, keysOfParent(document)),
+  mustAllowSave: (session, document) =>
+    mustAllowSave(session, document, keysOfParent(document), document.parent !== undefined),
   pageEnd: (collection) => lastRowBefore(collection, 1),
 }

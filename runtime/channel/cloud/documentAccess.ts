@@ -113,7 +113,7 @@ function isNothing(value: unknown): boolean {
 /**
  * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
  * save also runs their hooks. Properties that the phone may not write get the database's values. `isListed`: the document is
- * one of a list that is saved.
+ * one of a list that is saved, or of the children of another one.
  */
 export async function mustAllowSave(
   session: Session,
@@ -126,8 +126,7 @@ export async function mustAllowSave(
   try {
     stored = await mustOwn(session, document, operation, siblings)
   } catch (error) {
-    const isRefused = error instanceof RefusedError && (siblings !== undefined || isListed)
-    if (isRefused && (await leaveAlone(session, document, siblings))) return
+    if (error instanceof RefusedError && isListed && (await leaveAlone(session, document, siblings))) return
     throw error
   }
   if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
@@ -140,7 +139,7 @@ export async function mustAllowSave(
       (operation === 'update' && definition.pks.some((name) => document.originalValues?.has(name)))
     const keys = isMoved ? keysBelow(document, definition) : await keysAsStored(document, definition, stored)
     for (const child of document.getColl(definition.name, true) ?? [])
-      await mustAllowSave(session, child, keys)
+      await mustAllowSave(session, child, keys, true)
   }
   document.intProps.isSent = false
 }
@@ -167,10 +166,8 @@ async function leaveAlone(
   for (const { name } of schema.properties)
     keepValue(document, name, keys.get(name) ?? stored.getColumn(name))
   for (const definition of schema.collections)
-    for (const child of document.getColl(definition.name, true) ?? []) {
-      const below = keysBelow(document, definition)
-      if (!below || !(await leaveAlone(session, child, below))) return false
-    }
+    for (const child of document.getColl(definition.name, true) ?? [])
+      if (!(await leaveAlone(session, child, keysBelow(document, definition)))) return false
   document.clearErrors()
   Object.assign(intProps, { isSent: false, isLeftAlone: true, changed: undefined })
   return true

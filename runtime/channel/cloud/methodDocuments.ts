@@ -4,6 +4,8 @@
 import { isNull } from '../../../common/values'
 import { Collection } from '../../documents/collection'
 import { Document } from '../../documents/document'
+import { ALL_LEVELS } from '../../documents/levels'
+import { withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
 import { findRows, holds, maySave, RefusedError } from './documentAccess'
 
@@ -32,8 +34,9 @@ export async function forMethod(session: Session, value: unknown): Promise<unkno
 async function checked(session: Session, sent: Document): Promise<Document> {
   const { schema } = sent
   // A document without a table can't be saved.
-  if (schema.dmCode === undefined || (await maySave(session, sent))) {
-    for (const document of sent.getAllDocuments()) await document.processChange()
+  if (schema.dmCode === undefined) return sent
+  if (await maySave(session, sent)) {
+    for (const document of withDescendants(sent, ALL_LEVELS)) await document.processChange()
     return sent
   }
   const key = schema.keys.map(({ name }): [string, unknown] => [name, sent.getColumn(name)])

@@ -10,7 +10,7 @@ import { townModel } from '../../../test/support/town'
 import type { Application } from '../../application/application'
 import { PostgresPools } from '../../database/postgres/pools'
 import { postgresClass } from '../../database/postgres/postgres'
-import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
+import { cloudPart, onCloud, registerCloudParts } from '../../documents/cloudPart'
 import { Collection } from '../../documents/collection'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { defineSchema } from '../../documents/documentSchema'
@@ -58,11 +58,27 @@ class Ticket extends documentClass(
     properties: { Code: { ...text, key: true, required: true }, Name: text },
     collections: {
       messages: { of: 'Test.Message', keys: { Owner: 'Code' }, orderBy: 'Name' },
+      all: { of: 'Test.Message' },
       ofNamesake: { of: 'Test.Message', keys: { Name: 'Name' } },
     },
     remoteMethods: {},
   }),
 ) {}
+
+/** It has no table, so nobody needs a right to save it. */
+class Form extends documentClass(
+  defineSchema({
+    name: 'Test.Form',
+    memory: { Count: { type: 'i' }, Price: { type: 'i' } },
+    collections: { messages: { of: 'Test.Message' } },
+    remoteMethods: {},
+  }),
+  { order: onCloud<[form: Form], number>() },
+) {
+  override onChange(): void {
+    this.Price = this.Count! * 10
+  }
+}
 
 declare module '../../documents/documentSchema' {
   interface DocumentClasses {
@@ -132,7 +148,7 @@ const stored = async (): Promise<unknown[]> => [
 
 function register(application: Application): void {
   application.logWriter = () => undefined
-  registerDocuments(application, [Ticket, Message, File])
+  registerDocuments(application, [Ticket, Message, File, Form])
   if (application.isOffline()) return
   application.identify = async (session) => {
     session.visitor = { user: 'ada' }
@@ -154,6 +170,19 @@ function register(application: Application): void {
       update: { rows: { Name: 'user' }, columns: ['Rating'] },
       onValidate: hear,
       onSave: hear,
+    }),
+    cloudPart(Form, {
+      call: {
+        order: {
+          by: 'everybody',
+          async run(_session, form) {
+            if (!(form instanceof Form)) throw new Error('No form')
+            form.Count = 3
+            await new Promise((resolve) => setTimeout(resolve, 50))
+            return form.Price!
+          },
+        },
+      },
     }),
     cloudPart(File, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])
@@ -179,6 +208,7 @@ test('whoever may only read them can save what is above them, and his own beside
   Object.assign(ofAda, { Rating: 2 })
   // Only the phone knows this.
   Object.assign(ofBea, { isChosen: true })
+  await ticket.all.load()
   expect([await ticket.save(), ticket.getDocErrors()]).toEqual([true, ''])
   expect([ticket.messages.length, ofBea.files.length, seen]).toEqual([2, 1, ['ada 2', 'bea 1']])
   const all = new Collection<Message>(phone, Message)
@@ -235,3 +265,10 @@ test.each([{}, { '@o.Name': 'bea' }])(
     expect([await stored(), runs]).toEqual([['Old', 'bea', 'ada 1', 'bea 1', 'bea 1', 'plan'], 0])
   },
 )
+
+test('in what has no table, hooks run for what the cloud changes, but not for children that its sender may only read', async () => {
+  const phone = await connect()
+  const form = new Form(phone, { Count: 1 })
+  form.messages.add({ Code: BEA, Name: 'bea', Rating: 99 })
+  expect([await Form.order(phone, form), runs]).toEqual([30, 0])
+})

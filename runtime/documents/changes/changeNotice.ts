@@ -15,8 +15,10 @@ export function markAsChanged(document: Document): void {
     const notice: ChangeNotice = { isRunning: false }
     intProps.changed = notice
     nextTurn(() => {
-      // A validation may have run the notice already. What a phone has sent isn't checked yet, so it waits for that one.
-      if (intProps.changed === notice && !intProps.isSent)
+      // A validation may have run the notice already. What a phone has sent waits for that one until its right to save it has been
+      // checked, which nobody needs without a table.
+      const isUnchecked = intProps.isSent && document.schema.dmCode !== undefined
+      if (intProps.changed === notice && !isUnchecked)
         inBackground(document.app, () => document.processChange())
     })
   }
