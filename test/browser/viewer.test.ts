@@ -87,6 +87,6 @@ test('an old link, and a changed one, open nothing', async () => {
   for (const key of [`${until}.${seal}`, `${Number(until) + 1}.${seal}`, '']) {
     await page.goto('about:blank')
     await page.goto(`${address}#${key}`)
-    await page.getByText('non vale più').waitFor()
+    await page.getByText('no longer valid').waitFor()
   }
 })
