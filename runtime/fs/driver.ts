@@ -41,6 +41,8 @@ export interface FileDriver {
   readAll(file: File): Promise<string>
   readSync?(file: File): string | Uint8Array
   write(file: File, data: WriteData, offset?: number, size?: number, position?: number | null): Promise<void>
+  /** Writes the whole file at once, where many pieces would take long. */
+  fill?(file: File, content: Blob): Promise<void>
   copyFile(file: File, newFile: File): Promise<void>
   renameObject(object: File | Directory, target: File | Directory): Promise<void>
   fileLength(file: File): Promise<number>

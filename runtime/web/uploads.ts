@@ -92,8 +92,10 @@ async function keepChosen({ fs }: Session, chosen: globalThis.File, isLasting: b
   const file = isLasting ? fs.file(`${PICTURES}/${name}`) : fs.file(name, internalType.temp)
   file.originalName = chosen.name
   await file.create()
-  for (let start = 0; start < chosen.size; start += PIECE)
-    await file.write(await chosen.slice(start, start + PIECE).arrayBuffer())
+  if (fs.driver.fill) await fs.driver.fill(file, chosen)
+  else
+    for (let start = 0; start < chosen.size; start += PIECE)
+      await file.write(await chosen.slice(start, start + PIECE).arrayBuffer())
   await file.close()
   return file
 }

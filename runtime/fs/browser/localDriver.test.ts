@@ -176,3 +176,44 @@ test('the browser opens a file that the app has made', async () => {
   ])
   await opened.getByText('Cena alle otto').waitFor()
 })
+
+test('temporary files go with their pages, and not while another page has some', async () => {
+  const context = await browser.newContext()
+  const [one, other] = [await context.newPage(), await context.newPage()]
+  const filesAtStart = async (opened: Page): Promise<number> => {
+    await opened.goto(server.origin)
+    await addModule(opened, 'runtime/fs/browser/page.fixture.ts', 'kit')
+    return opened.evaluate(async () => {
+      const fs = new kit.FS(new kit.LocalDriver())
+      const { length } = await fs.directory('', 'temp').list()
+      await fs.file(crypto.randomUUID(), 'temp').create()
+      return length
+    })
+  }
+  const found: number[] = []
+  for (const opened of [one, one, other, one]) found.push(await filesAtStart(opened))
+  expect(found).toEqual([0, 0, 1, 2])
+  await context.close()
+})
+
+test('a file that somebody chooses is written at once, however large it is', async () => {
+  const writes = await page.evaluate(async () => {
+    let count = 0
+    const put = Reflect.get(IDBObjectStore.prototype, 'put') as (
+      ...entry: unknown[]
+    ) => IDBRequest<IDBValidKey>
+    IDBObjectStore.prototype.put = function (...entry) {
+      count++
+      return put.apply(this, entry)
+    }
+    const fs = new kit.FS(new kit.LocalDriver(false))
+    const device = { camera: { onUpload: () => {} } }
+    const session = { fs, device, runningSession: {}, application: {} } as never
+    const photo = new File([new Uint8Array(10_000_000)], 'a.jpg')
+    await kit.takeChosenFiles(session, { msgType: 'device-camera' }, [photo])
+    IDBObjectStore.prototype.put = put
+    const [kept] = await fs.directory('uploaded').list()
+    return { isMany: count > 5, length: await fs.file(kept!.path).length() }
+  })
+  expect(writes).toEqual({ isMany: false, length: 10_000_000 })
+})

@@ -14,6 +14,7 @@ import type { Location } from '../location'
 import { OpenFiles } from '../openFiles'
 import type { Url } from '../url'
 import type { EntryStore, StoredEntry } from './entryStore'
+import { forgetEndedPages } from './endedPages'
 import { IndexedStore } from './indexedStore'
 import { httpRequest } from './request'
 import { SandboxedStore } from './sandboxedStore'
@@ -142,6 +143,10 @@ export class LocalDriver implements FileDriver {
     writer.position += blob.size
   }
 
+  async fill(file: File, content: Blob): Promise<void> {
+    await this.writeWhole(await this.store(file), file, content)
+  }
+
   async copyFile(file: File, newFile: File): Promise<void> {
     await (await this.store(file)).copy(storagePath(file), storagePath(newFile))
   }
@@ -221,8 +226,7 @@ export class LocalDriver implements FileDriver {
     const path = storagePath(directory)
     if ((await store.kind(path)) !== 'directory') return
     // The storage itself stays.
-    for (const entry of path === '' ? await store.list(path) : [{ path, isFile: false }])
-      await (entry.isFile ? store.remove(entry.path) : store.removeFolder(entry.path))
+    await (path === '' ? emptyFolder(store, path) : store.removeFolder(path))
   }
 
   httpRequest(
@@ -252,11 +256,17 @@ export class LocalDriver implements FileDriver {
     const name = storageName(type)
     const opened = this.stores.get(name)
     if (opened) return opened
-    const opening = this.openStore(name)
+    const opening = name === 'temporary' ? this.openTemporary() : this.openStore(name)
     this.stores.set(name, opening)
     // When the browser refuses the storage, the next operation asks again.
     opening.catch(() => this.stores.delete(name))
     return opening
+  }
+
+  private async openTemporary(): Promise<EntryStore> {
+    const store = await this.openStore('temporary')
+    await forgetEndedPages(() => emptyFolder(store, ''))
+    return store
   }
 
   private async isThere(object: File | Directory, kind: 'file' | 'directory'): Promise<boolean> {
@@ -285,6 +295,11 @@ export class LocalDriver implements FileDriver {
     const below = await Promise.all(folders.map((folder) => this.walk(store, folder.path, depth - 1)))
     return [...found, ...below.flat()]
   }
+}
+
+async function emptyFolder(store: EntryStore, path: string): Promise<void> {
+  for (const entry of await store.list(path))
+    await (entry.isFile ? store.remove(entry.path) : store.removeFolder(entry.path))
 }
 
 /** All types except the temporary one share a storage and its root. */

@@ -85,7 +85,10 @@ export class Input extends RemElem {
   /** Called for each key press, not only when the user has finished. */
   onInput?(event: PageEvent, element: this): unknown
   onSelectionChange?(event: TextSelection, element: this): unknown
-  /** The user has chosen files; they are on the application side now. */
+  /**
+   * The user has chosen files; they are on the application side now. There they take room until the session ends, so whoever
+   * takes hundreds removes each one after its work.
+   */
   onUpload?(files: readonly File[], element: this): unknown
 
   getSelection(): Promise<TextSelection> {
