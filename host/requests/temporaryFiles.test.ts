@@ -5,11 +5,11 @@ import { expect, onTestFinished, test } from 'vitest'
 import { PATIENCE } from '../../test/support/patience'
 import { TemporaryFiles } from './temporaryFiles'
 
-async function openFolder(): Promise<{ folder: string; files: () => TemporaryFiles }> {
+async function openFolder(): Promise<{ folder: string; files: (patience?: number) => TemporaryFiles }> {
   const folder = await mkdtemp(join(tmpdir(), 'temporary-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  const files = (): TemporaryFiles => {
-    const opened = new TemporaryFiles(folder, 'secret')
+  const files = (patience = 0): TemporaryFiles => {
+    const opened = new TemporaryFiles(folder, 'secret', patience)
     onTestFinished(() => opened.stop())
     return opened
   }
@@ -39,6 +39,17 @@ test('a file that nobody uses any more makes room for the next one of its networ
   await utimes(join(folder, first), earlier, earlier)
   await create()
   expect(await readdir(folder)).not.toContain(first)
+})
+
+test('whoever sends hundreds of files waits while the application works on the first ones', async () => {
+  const { files } = await openFolder()
+  const host = files(PATIENCE)
+  const names: string[] = []
+  for (let i = 0; i < 100; i++) names.push(await host.create('10.0.0.1', '.jpg'))
+  const next = host.create('10.0.0.1', '.jpg')
+  await expect(files().create('10.0.0.1', '.jpg')).rejects.toThrow('Troppi file')
+  await host.remove(names[0]!)
+  expect(await next).toMatch(/\.jpg$/)
 })
 
 test('files that a killed process has left go after a day', async () => {

@@ -4,6 +4,7 @@
 import { createHmac } from 'node:crypto'
 import { mkdir, readdir, rm, stat, statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { generateUID36 } from '../../common/ids'
 import { networkOf } from '../../common/networks'
 import type { HostAnswer } from '../answers'
@@ -11,6 +12,9 @@ import { log } from '../log'
 
 /** Files that may be there at a time from one network. */
 const MOST_OF_NETWORK = 100
+/** Milliseconds for which the next one waits until the application has done its work with those before it. */
+const PATIENCE = 30_000
+const PAUSE = 200
 /** Bytes that must stay free. The database often lies on the same disk. */
 const SPARE = 1024 ** 3
 /** Milliseconds for which the application needs a file at most, if others want its place. */
@@ -33,6 +37,7 @@ export class TemporaryFiles {
     readonly folder: string,
     /** Keeps the senders' addresses out of the files' names, which others can read. */
     private readonly secret: string,
+    private readonly patience = PATIENCE,
   ) {
     const clean = (): void =>
       void this.removeOld().catch((error: unknown) => log('WARN', `Old files stay: ${String(error)}`))
@@ -53,13 +58,21 @@ export class TemporaryFiles {
       .update(networkOf(remoteAddress))
       .digest('hex')
       .slice(0, 16)
+    for (const end = Date.now() + this.patience; ; await pause(PAUSE)) {
+      const name = await this.findPlace(network, extension)
+      if (name) return name
+      if (Date.now() >= end) throw new TooLargeError('Troppi file in una volta. Riprova tra poco.')
+    }
+  }
+
+  private async findPlace(network: string, extension: string): Promise<string | undefined> {
     const name = `${network}-${generateUID36()}${extension}`
     // It stands there before the others are counted. Otherwise any number could come at once.
     await writeFile(join(this.folder, name), '')
     const ofNetwork = (await readdir(this.folder)).filter((other) => other.startsWith(network))
     if (ofNetwork.length <= MOST_OF_NETWORK || (await this.removeForgotten(ofNetwork))) return name
     await this.remove(name)
-    throw new TooLargeError('Troppi file in una volta. Riprova tra poco.')
+    return undefined
   }
 
   remove(name: string): Promise<void> {
