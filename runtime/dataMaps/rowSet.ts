@@ -425,8 +425,9 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   // --- Filters ---
 
   /**
-   * Narrows the following loads to rows whose column fits. `or`: rows that fit any of these filters are enough. `qbe`:
-   * false for a value without operators. Gives nothing for an unknown column.
+   * Narrows the following loads to rows whose column fits. A text finds all that begin with it, also with `qbe: false`, which takes
+   * operators as signs like others. `['Nord']` finds no "Nordend". `or`: rows that fit any of these filters are enough. Gives
+   * nothing for an unknown column.
    */
   addFilter(column: string, value: FilterValue, or?: boolean, qbe?: boolean): Filter | undefined {
     return filters.addFilter(this, column, value, or, qbe)
