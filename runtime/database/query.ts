@@ -108,9 +108,9 @@ export function op(name: string, ...operands: QueryToken[]): QueryToken {
 
 /**
  * A function by its name in the function table: "count", "lower", "now". "hour", "getDate" and the like read a moment in the app's
- * own time zone, which its sessions have as `locale = new Locale('Europe/Rome')`. Without one they follow the database's server,
- * or the phone. A company's PostgreSQL only follows `compiler.timeZone`. Databases of other kinds tell the time that their columns
- * hold, which is in UTC or that of the place.
+ * own time zone, which its sessions have as `locale = new Locale('Europe/Rome')`, or in that of the database's server. A phone's
+ * database follows the phone, and a company's PostgreSQL only `compiler.timeZone`. Databases of other kinds tell the time that
+ * their columns hold, which is in UTC or that of the place.
  */
 export function fn(name: string, ...operands: QueryToken[]): QueryToken {
   return { expr: name, funct: true, p: operands }

@@ -47,6 +47,8 @@ test.each<[string, ConvertOptions, string | null]>([
   ['1.7.2026 9.30', { dstDT: 'dt' }, '2026-07-01T07:30:00Z'],
   ['2026-07-01T10:00:00', { dstDT: 'dt', format: 'YYYY-MM-DDTHH:mm' }, '2026-07-01T08:00:00Z'],
   ['2026-07-01T10:00:00.1234567Z', { dstDT: 'dt' }, '2026-07-01T10:00:00.123Z'],
+  ['2026-07-01T10:00:00+02:00[Europe/Rome]', { dstDT: 'dt' }, '2026-07-01T08:00:00Z'],
+  ['20260701T100000', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
   ['10h30', { dstDT: 'ti' }, '1970-01-01T09:30:00Z'],
   ['10:30:00+02', { dstDT: 'ti' }, '1970-01-01T09:30:00Z'],
   ['<2026-07-01', { dstDT: 'da' }, null],
@@ -58,6 +60,11 @@ test.each<[string, ConvertOptions, string | null]>([
   ['>10:30', { dstDT: 'ti' }, null],
 ])('a text is only a date if all of it is one: %s with %j', (text, options, iso) => {
   expect(rome.convertValue(text, options)).toEqual(iso && date(iso))
+})
+
+test('a day may lack its year, in the way of each language', () => {
+  const christmas = new Date(rome.moment('12-24', 'MM-DD').valueOf())
+  for (const text of ['24/12', '24.12.']) expect(rome.convertValue(text, { dstDT: 'da' })).toEqual(christmas)
 })
 
 test.each([
