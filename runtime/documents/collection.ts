@@ -43,7 +43,10 @@ import * as linking from './tree/linkedMaps'
 import * as ownership from './tree/ownership'
 import type { ValidationOptions } from './saving/validation'
 
-/** Asked before a load brings a child collection along: false leaves it out. It may narrow it by filters. */
+/**
+ * Asked before a load brings a child collection along: false leaves it out. It may narrow it by filters. Only code of the cloud can
+ * say that. Screens load the parents alone, and then what they want of each: `await order.lines.load()`.
+ */
 export type ChildChoice = (children: Collection) => boolean
 
 export interface CollectionLoadOptions extends LoadOptions {
