@@ -24,6 +24,8 @@ export class Clip {
   recording: Blob | undefined
   private recorder: MediaRecorder | undefined
   private recorded: Promise<void> | undefined
+  /** Whoever has ended a recording may ask for it at once. This resolves when it is there. */
+  stopped: Promise<void> | undefined
   private meter: AnalyserNode | undefined
   /** Ends when the user has lent the microphone, or refused it. */
   private opening: Promise<void> | undefined
@@ -56,6 +58,7 @@ export class Clip {
 
   /** The length in seconds. Not a number if the browser can't read the sound. */
   async duration(): Promise<number> {
+    await this.stopped
     this.prepare()
     if (this.audio.readyState === 0 && !this.audio.error)
       await new Promise((resolve) => {
@@ -119,8 +122,13 @@ export class Clip {
     return samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
   }
 
-  /** Resolves when the recording can be played. */
-  async stopRecord(): Promise<void> {
+  /** Resolves when the recording can be played, and when `keep` has it. */
+  stopRecord(keep?: (recording: Blob) => Promise<void>): Promise<void> {
+    this.stopped = this.endRecord().then(() => (this.recording ? keep?.(this.recording) : undefined))
+    return this.stopped
+  }
+
+  private async endRecord(): Promise<void> {
     // Otherwise the microphone would open afterwards, and stay so. Whoever has started hears of a refusal.
     await this.opening?.catch(() => undefined)
     if (this.recorder && this.recorder.state !== 'inactive') this.recorder.stop()

@@ -283,8 +283,9 @@ test('a recording is among the files of the app, and can be played', async () =>
   // The played microphone hears a sound now and then.
   const level = async (): Promise<number> => ((await ask('getRecordLevels')) as { result: number }).result
   await expect.poll(level, { interval: 10, timeout: PATIENCE }).toBeGreaterThan(0)
-  await ask('stopRecord')
-  expect(await ask('exists')).toEqual({ result: true })
+  // Apps don't wait for its end.
+  const [, isThere] = await Promise.all([ask('stopRecord'), ask('exists')])
+  expect(isThere).toEqual({ result: true })
   const { result: size } = (await ask('size')) as { result: number }
   expect(size).toBeGreaterThan(100)
   await ask('release')

@@ -35,6 +35,15 @@ export function media(): AdapterOf<'media'> {
     if (clip) inBackground(clip.then((each) => each.release()))
   }
 
+  /** The name of a sound whose last recording is among the app's files. */
+  const storedName = async (parameters: Parameters, app: LauncherApp): Promise<string> => {
+    const name = nameIn(parameters)
+    await (
+      await clips.get(app)?.get(name)
+    )?.stopped
+    return name
+  }
+
   return {
     operations: {
       play: withClip((clip) => clip.play()),
@@ -53,21 +62,22 @@ export function media(): AdapterOf<'media'> {
       async stopRecord(parameters, call) {
         const name = nameIn(parameters)
         const clip = await clipOf(name, call)
-        await clip.stopRecord()
-        if (!clip.recording) return
-        const content = new Uint8Array(await clip.recording.arrayBuffer())
-        await new AppFiles(call.app).store({ path: name }, content)
+        await clip.stopRecord(async (recording) => {
+          await new AppFiles(call.app).store({ path: name }, new Uint8Array(await recording.arrayBuffer()))
+        })
       },
       release: (parameters, { app }) => forget(app, nameIn(parameters)),
 
-      exists: (parameters, { app }) => new AppFiles(app).fileExists({ path: nameIn(parameters) }),
+      exists: async (parameters, { app }) =>
+        new AppFiles(app).fileExists({ path: await storedName(parameters, app) }),
       async size(parameters, { app }) {
         const files = new AppFiles(app)
-        const file = { path: nameIn(parameters) }
+        const file = { path: await storedName(parameters, app) }
         if (!(await files.fileExists(file))) throw new Error('FILE_NOT_FOUND')
         return files.fileLength(file)
       },
-      url: (parameters, { app }) => new AppFiles(app).getFilePublicUrl({ path: nameIn(parameters) }),
+      url: async (parameters, { app }) =>
+        new AppFiles(app).getFilePublicUrl({ path: await storedName(parameters, app) }),
       async remove(parameters, { app }) {
         const name = nameIn(parameters)
         forget(app, name)
@@ -83,7 +93,7 @@ export function media(): AdapterOf<'media'> {
         ),
 
       async upload(parameters, { app }) {
-        const name = nameIn(parameters)
+        const name = await storedName(parameters, app)
         const files = new AppFiles(app)
         const clip = await clips.get(app)?.get(name)
         const { url, fileName = name, cmd = 'audio' } = asRecord(parameters.options)

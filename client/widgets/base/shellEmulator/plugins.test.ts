@@ -165,6 +165,22 @@ test('a sound is recorded and played', async () => {
   expect(await page.evaluate(() => kit.sent.filter(({ id }) => id === 'onError'))).toEqual([])
 })
 
+test('a recording has its address as soon as somebody has ended it', async () => {
+  const page = await openDevice()
+  const address = await page.evaluate(async () => {
+    const call = { obj: 'device-media', cnt: { src: 'note' }, cbId: 'c' }
+    kit.device.processRequest({ ...call, id: 'startRecord' })
+    kit.device.processRequest({ ...call, id: 'stopRecord' })
+    kit.device.processRequest({ ...call, id: 'url' })
+    for (;;) {
+      const answer = kit.sent.find(({ id }) => id === 'urlCB')
+      if (answer) return (answer.content as { result: string }).result
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+  })
+  expect(address).toMatch(/^blob:/)
+})
+
 test('who changes his mind while he is asked for the microphone is not heard afterwards', async () => {
   const page = await openDevice()
   await page.evaluate(async () => {

@@ -53,12 +53,16 @@ export class Media {
     request.setResult(await this.clip(request).duration())
   }
 
-  size(request: PluginRequest): void {
-    request.setResult(this.clip(request).recording?.size ?? 0)
+  async size(request: PluginRequest): Promise<void> {
+    const clip = this.clip(request)
+    await clip.stopped
+    request.setResult(clip.recording?.size ?? 0)
   }
 
-  url(request: PluginRequest): void {
-    request.setResult(this.clip(request).audio.src)
+  async url(request: PluginRequest): Promise<void> {
+    const clip = this.clip(request)
+    await clip.stopped
+    request.setResult(clip.audio.src)
   }
 
   exists(request: PluginRequest): void {
