@@ -14,7 +14,7 @@ import type { Application } from '../application/application'
 import { defineDBVyk } from '../../app/tables/dbVyk'
 import { secretColumns } from '../../app/tables/secretColumns'
 import { dataMapLists, documentLists } from '../values/runtime'
-import { Negozio as NegozioTable, NegozioTag } from '../../app/tables/shopTables'
+import { ChiusuraNegozio, Negozio as NegozioTable, NegozioTag } from '../../app/tables/shopTables'
 import { Appl } from '../../app/data/tenants/appl'
 import { appl } from '../../app/data/tenants/appl.cloud'
 import { Negozio } from '../../app/data/shops/negozio'
@@ -98,6 +98,23 @@ class Appunto extends documentClass(
     remoteMethods: {},
   }),
 ) {}
+
+/** A shop's closures. Who works there sees those that begin today. */
+class ChiusuraDiOggi extends documentClass(
+  defineSchema({
+    name: 'Test.ChiusuraDiOggi',
+    model: 'DBVyk',
+    table: 'ChiusuraNegozio',
+    properties: columnsOf(ChiusuraNegozio),
+    remoteMethods: {},
+  }),
+) {}
+
+declare module '../session/visitor' {
+  interface VisitorFacts {
+    today: Date
+  }
+}
 
 declare module '../documents/documentSchema' {
   interface DocumentClasses {
@@ -245,13 +262,14 @@ async function stored(code: string): Promise<Record<string, unknown> | undefined
 function register(application: Application): void {
   application.logWriter = () => undefined
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Guardata, Riservata, Etichetta, Segreto, Appunto])
+  registerDocuments(application, [Bottega, Guardata, Riservata, Etichetta, Segreto, Appunto, ChiusuraDiOggi])
   if (application.isOffline()) {
     return
   }
   application.secretColumns = secretColumns
   application.identify = async (session, { user, password }) => {
-    if (user === 'ada' && password === PASSWORD) session.visitor = { user, app: TOWN }
+    if (user === 'ada' && password === PASSWORD)
+      session.visitor = { user, app: TOWN, today: session.locale.today().toDate() }
   }
   const own = { rows: { IDApp: 'app' }, columns: 'all' } as const
   const withParent = { rows: 'parent', columns: 'all' } as const
@@ -266,6 +284,7 @@ function register(application: Application): void {
     }),
     cloudPart(Riservata, { load: own.rows, update: own, delete: own.rows }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
+    cloudPart(ChiusuraDiOggi, { load: { DataDal: 'today' } }),
     cloudPart(Appunto, { load: 'parent', insert: { rows: 'user', columns: 'all' } }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
@@ -925,6 +944,17 @@ test('who may load the rows of his town learns nothing of a town whose code cont
         preCount: true,
       }),
     ).toMatchObject({ length: 1 })
+})
+
+test('a right may compare a day', async () => {
+  const { phone } = await connect(LOGIN)
+  const today = phone.locale.today()
+  for (const day of [today, today.clone().add(1, 'day')])
+    await sql.query(
+      'insert into "ChiusuraNegozio" ("Codice", "IDNegozio", "DataDal", "DataAl") values ($1, $1, $2, $2)',
+      [crypto.randomUUID(), day.format('YYYY-MM-DD')],
+    )
+  expect(await ChiusuraDiOggi.loadCollection(phone, {})).toHaveLength(1)
 })
 
 function newShop(phone: Session): Bottega {

@@ -2,6 +2,7 @@
 
 import { sameKey } from '../../../common/ids'
 import { compareValues, isNull } from '../../../common/values'
+import { isText, readValue } from '../../dataMaps/rows/rowJson'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
@@ -271,6 +272,19 @@ export function holds(conditions: RowConditions, valueOf: (column: string) => un
   return conditions.some((condition) => {
     for (const [column, value] of condition) if (!sameKey(valueOf(column), value)) return false
     return true
+  })
+}
+
+/** The same for a record in JSON, where dates are texts. */
+export function holdsInJson(
+  session: Session,
+  schema: DocumentSchema,
+  conditions: RowConditions,
+  json: Readonly<Json>,
+): boolean {
+  return holds(conditions, (name) => {
+    const property = schema.getPropDefinition(name)
+    return property && isText(property) ? readValue(property, json[name], session) : json[name]
   })
 }
 

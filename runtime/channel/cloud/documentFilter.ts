@@ -10,7 +10,7 @@ import type { DocumentProperty } from '../../documents/documentProperty'
 import type { DocumentSchema } from '../../documents/documentSchema'
 import { isSecret } from '../../documents/secretColumns'
 import type { Session } from '../../session/session'
-import { ANY_ROW, findRows, holds, mayWrite } from './documentAccess'
+import { ANY_ROW, findRows, holdsInJson, mayWrite } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 import { mustBeShort } from './sentCriteria'
 
@@ -95,7 +95,7 @@ function prune(
   if (!schema) return undefined
   if (byRule) {
     const conditions = findRows(session, schema, 'load', children)
-    if (!conditions || !holds(conditions, (name) => json[name])) return undefined
+    if (!conditions || !holdsInJson(session, schema, conditions, json)) return undefined
   }
   const { secret, held } = specialProperties(application, schema)
   for (const key of secret) if (key in json) delete json[key]

@@ -8,7 +8,7 @@ import { parseDNA } from '../../documents/dna'
 import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { Session } from '../../session/session'
-import { findRows, holds } from '../cloud/documentAccess'
+import { findRows, holdsInJson } from '../cloud/documentAccess'
 import {
   BOOKKEEPING_ROW,
   deleteExpiredMessages,
@@ -190,7 +190,7 @@ function changedByHooks(notes: readonly SyncMessage[]): string[] {
 function couldLoad(session: Session, dna: string, values: Values): boolean {
   const schema = findDocumentClass(session.application, parseDNA(dna).className)?.schema
   const conditions = schema && findRows(session, schema, 'load')
-  return conditions ? holds(conditions, (name) => values[name]) : false
+  return conditions ? holdsInJson(session, schema, conditions, values) : false
 }
 
 function owningColumns({ application }: Session, { schema }: DocumentClass): string[] {
