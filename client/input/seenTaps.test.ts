@@ -128,7 +128,10 @@ test('a tap on a button that all rows have does nothing or is for the record tha
   expect(await turns(other)).toEqual([1])
 })
 
-test('whoever has removed two rows one after the other need not wait for the next one', async () => {
+test.each([
+  [300, 'removed two rows one after the other need not wait for the next one', ['third']],
+  [600, 'paused before he doubles his tap removes one row with it', []],
+])('after %i ms, whoever has %s', async (pause, _what, more) => {
   const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}Drop`, '×')] })
   const openList = async (): Promise<Page> => {
     const children = ['first', 'second', 'third'].map(row)
@@ -138,16 +141,16 @@ test('whoever has removed two rows one after the other need not wait for the nex
   }
   const remove = (page: Page, id: string): Promise<void> =>
     page.evaluate((cnt) => fixture.run([{ obj: 'box', id: 'removeChild', cnt }]), { id })
-  const [, heard] = await quickly(700, openList, async (page) => {
+  const [, heard] = await quickly(pause + 400, openList, async (page) => {
     await tap(page)
     await remove(page, 'first')
-    await page.waitForTimeout(300)
+    await page.waitForTimeout(pause)
     await tap(page)
     await remove(page, 'second')
     await tap(page)
     return told(page)
   })
-  expect(heard).toEqual(['firstDrop onClick', 'secondDrop onClick', 'thirdDrop onClick'])
+  expect(heard).toEqual(['first', 'second', ...more].map((id) => `${id}Drop onClick`))
 })
 
 test('a key, or an answer in a box, is for the record that was seen when it was pressed or when the box opened', async () => {

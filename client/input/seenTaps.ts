@@ -71,7 +71,7 @@ interface Look {
 export class SeenTaps {
   private looks: Look[] = []
   private last: Press | undefined
-  /** Those for which the present series of taps has counted. */
+  /** Those for which the present series of taps has counted since its last pause. */
   private readonly tappedRows = new Set<Element>()
   /** When the finger of the next tap has come down. */
   private touchedAt: number | undefined
@@ -171,9 +171,10 @@ export class SeenTaps {
     const press = { place, time, node: thing, sign }
     const { last } = this
     const goesOn = last !== undefined && time - last.time < PERSISTENCE && isSeries(last.place)
-    if (!goesOn) this.tappedRows.clear()
-    // Nobody doubles a tap after the second row: he goes on with the next one, and needn't see it first.
-    const isNext = goesOn && this.tappedRows.size > 1 && time - last.time < DECISION
+    // Some double all their taps, but then they pause.
+    if (!goesOn || time - last.time > DECISION) this.tappedRows.clear()
+    // After the second row without a pause he goes on with the next one, and needn't see it first.
+    const isNext = this.tappedRows.size > 1
     const sawRowAt = touchedAt - (isNext ? 0 : goesOn ? EXPECTATION : DECISION)
     const row = target.closest(ROW)
     if (!this.isSameAsBefore(press, isSeries)) return false
