@@ -43,6 +43,16 @@ test('a whole page in a box can be seen', async () => {
   await page.getByText('Dentro').click({ trial: true })
 })
 
+test('a button can be pressed that stands in an item before its switch', async () => {
+  const children = [
+    { class: 'IonLabel', innerText: 'Do' },
+    { class: 'IonButton', label: 'Ascolta' },
+    { class: 'IonCheckbox' },
+  ]
+  const page = await openStyled([{ class: 'IonList', children: [{ class: 'IonItem', children }] }])
+  await page.getByText('Ascolta').click({ trial: true, timeout: 3000 })
+})
+
 test('the button of a toast and the choice that keys have reached can be seen', async () => {
   const page = await openStyled([])
   await run(page, 'popup', { options: { type: 'toast', message: 'Salvato', showCloseButton: true } })
