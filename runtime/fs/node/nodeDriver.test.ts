@@ -90,6 +90,11 @@ test('no path leaves its place, and resources are only read', async () => {
   expect(await fs.file('x.txt', 'private').readAll()).toBe('secret')
 })
 
+test('an archive takes pictures as they are, since compressing them again takes long', async () => {
+  await written('photo.JPG', new Uint8Array(300_000))
+  expect(await (await fs.file('photo.JPG').zip()).length()).toBeGreaterThan(300_000)
+})
+
 test('a folder travels through an archive whole, and hostile archives change nothing outside it', async () => {
   await fs.directory('docs/sub/empty').create()
   await written('docs/sub/a.txt', 'a')

@@ -14,6 +14,9 @@ export interface ZipEntry {
   path: string
 }
 
+/** Files that are compressed already. To compress them again takes long and gains nothing. */
+const COMPRESSED = /\.(7z|avif|docx|gif|gz|heic|jpe?g|m4a|mov|mp[34]|pdf|png|web[mp]|xlsx|zip)$/i
+
 export async function zipInto(archivePath: string, entries: readonly ZipEntry[]): Promise<void> {
   const archive = await open(archivePath, 'w')
   const chunks: Uint8Array[] = []
@@ -26,7 +29,8 @@ export async function zipInto(archivePath: string, entries: readonly ZipEntry[])
   }
   try {
     for (const { name, path } of entries) {
-      const entry = name.endsWith('/') ? new ZipPassThrough(name) : new ZipDeflate(name)
+      const isPlain = name.endsWith('/') || COMPRESSED.test(name)
+      const entry = isPlain ? new ZipPassThrough(name) : new ZipDeflate(name)
       zip.add(entry)
       if (!name.endsWith('/')) {
         for await (const piece of createReadStream(path)) {
