@@ -51,6 +51,7 @@ test.each<[string, ConvertOptions, string | null]>([
   ['20260701T100000', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
   ['10h30', { dstDT: 'ti' }, '1970-01-01T09:30:00Z'],
   ['10:30:00+02', { dstDT: 'ti' }, '1970-01-01T09:30:00Z'],
+  ['2026-12-28T11:15:00-05:00', { dstDT: 'ti', format: 'YYYY-MM-DDTHH:mm' }, '1970-01-01T10:15:00Z'],
   ['<2026-07-01', { dstDT: 'da' }, null],
   ['<2026-07-01', { dstDT: 'dt' }, null],
   ['2026-07-01:2026-07-02', { dstDT: 'dt' }, null],

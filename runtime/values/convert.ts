@@ -251,7 +251,7 @@ function textToPoint(
     if (point) return point
   }
   const time = dstDT === 'ti'
-  const own = time ? withoutDay(text, factory) : text
+  const own = time ? withoutDay(text, options.format === undefined ? factory : undefined) : text
   // With the day that is written before it, any text would be a time.
   if (time && !/\d/.test(own)) return null
   let formats =
@@ -304,13 +304,16 @@ function readForgivingly(
   return unusedInput.every((part) => BETWEEN_PARTS[dstDT]?.test(part)) ? value : undefined
 }
 
-/** The time of day in a text that may also have a day. With a zone it tells a moment, which is another time elsewhere. */
-function withoutDay(text: string, factory: MomentFactory): string {
+/**
+ * The time of day in a text that may also have a day. With a zone it tells a moment, which is another time elsewhere. That of a
+ * field, which has a format, is what its user has read there: without `factory`.
+ */
+function withoutDay(text: string, factory?: MomentFactory): string {
   const [, time, zone] = /^\d{4}-\d\d-\d\d(?:[T ](.*?)(Z|[+-]\d\d(?::?\d\d)?)?)?$/.exec(text) ?? [
     text,
     text.replace(/(:\d\d(?:\.\d+)?)(?:Z|[+-]\d\d(?::?\d\d)?)$/, '$1'),
   ]
-  return zone ? factory(text).format('HH:mm:ss.SSS') : (time ?? '')
+  return zone && factory ? factory(text).format('HH:mm:ss.SSS') : (time ?? '')
 }
 
 /**

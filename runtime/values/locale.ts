@@ -25,7 +25,7 @@ export class Locale {
   private deviceZone = ''
   private firstMidnight: { readonly zone: string; readonly time: number } | undefined
 
-  /** `ownZone`: the time zone of all the app's dates, whatever the device says. */
+  /** `ownZone`: the time zone of all the app's dates, whatever the device says. Phones only know it if `served.ts` names it, too. */
   constructor(readonly ownZone = '') {}
 
   /** Name of a zone of the tz database; empty for none. */
