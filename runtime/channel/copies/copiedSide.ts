@@ -16,6 +16,7 @@ import { childDocuments, withDescendants } from '../../documents/tree/childColle
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
+import { onlyReads } from '../phone/remoteCall'
 import type { SyncDO } from '../syncDO'
 import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
 import type { CopyKeeper } from './copyKeeper'
@@ -125,7 +126,11 @@ class CopiedSide implements RemoteSide {
       (await this.copies.keeps(target.schema.className))
     )
       return target.onSearch?.(String(text), {})
-    return this.plugin.remoteCall(...call)
+    const answer = await this.plugin.remoteCall(...call)
+    // Whoever loads documents afterwards reads what the operation has made of them.
+    if (!onlyReads(target, method) && (await this.copies.keeps(target.schema.className)))
+      await this.copies.catchUp()
+    return answer
   }
 
   /** `onCloud`: saves them there alone. */

@@ -21,7 +21,7 @@ import { TurnQueue } from '../../database/transactions/turnQueue'
 import { SqlJsEngine } from '../../../common/sqlite/sqlJsEngine'
 import type { DatabaseStorage, StoredDatabase } from '../../../common/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../database/sqlite/sqlite'
-import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
+import { cloudPart, onCloud, registerCloudParts } from '../../documents/cloudPart'
 import { Collection } from '../../documents/collection'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { documentsOf } from '../../documents/documents'
@@ -53,6 +53,7 @@ class Copied extends documentClass(
     services: ['synchronization'],
     apart: ['Rating'],
   }),
+  { rename: onCloud<[code: string, name: string], boolean>() },
 ) {
   override onSave(phase: SavePhase): unknown {
     return this.isSynchronizing() ? hook?.(this, phase) : undefined
@@ -205,6 +206,15 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
         insert: { rows: own, columns: ['Name'] },
         update: { rows: own, columns: ['Name'] },
         delete: own,
+        call: {
+          rename: {
+            by: 'user',
+            async run(session, code, name) {
+              const copied = await Copied.loadByKey(session, String(code))
+              return copied !== null && Object.assign(copied, { Name: name }).save()
+            },
+          },
+        },
         onValidate(copied) {
           if (copied.Name === TAKEN) copied.setError(`There is «${copied.Name}» already`, 'Name')
         },
@@ -1737,4 +1747,22 @@ test('phones whose hooks make something new each time don’t answer each other 
   expect(last).toMatch(/^Uno, \d$/)
   for (let i = 0; i < 3; i++) expect(await names()).toEqual([last, last, last])
   for (const phone of phones) switchOff(phone)
+})
+
+test('who has had the cloud change his documents reads them as they are now', async () => {
+  const phone = await openPhone('the renamer', randomNumbers(1))
+  const session = phone.link.phone
+  copiesOf(session).patience = PATIENCE
+  session.sync!.DO.commandTimeout = PATIENCE
+  const shop = new Copied(session, {
+    Code: crypto.randomUUID().toUpperCase(),
+    Name: 'Da Pia',
+    Owner: phone.user,
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  expect(await Copied.rename(session, shop.Code!, 'Da Nino')).toBe(true)
+  expect(values(await copiesOn(phone))).toEqual([`${shop.Code} Da Nino`])
+  switchOff(phone)
 })

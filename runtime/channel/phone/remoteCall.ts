@@ -35,7 +35,11 @@ async function send(
   if (!(target instanceof Document)) command.class = target.schema.className
   else if (loadRemotely) command.dna = target.getDNA()
   else command.doc = target.intoJSON({ skipStatus: false, skipOriginals: false, childLevel })
+  return plugin.sendCommand(command, { onlyReads: onlyReads(target, method) })
+}
+
+/** Whether the class has declared the operation so. */
+export function onlyReads(target: Document | DocumentClass, method: string): boolean {
   const { cloud = {} } = target as { readonly cloud?: CloudOperations }
-  const onlyReads = Object.hasOwn(cloud, method) && cloud[method]!.onlyReads
-  return plugin.sendCommand(command, { onlyReads })
+  return Object.hasOwn(cloud, method) && cloud[method]!.onlyReads === true
 }
