@@ -101,7 +101,7 @@ export interface PropertyChange {
   isEcho?: boolean
   /** How often the element had passed from one record to another when its user changed it. */
   dataTurn?: number
-  /** The field has just got another record, and its user was still typing. */
+  /** The field has just got another record, and its user was still in it. As an echo, he hasn't typed anything. */
   isTyping?: boolean
 }
 

@@ -294,6 +294,11 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   )
   expect(changes).toMatchObject([{ value: '17', dataTurn: 0, isTyping: true }])
   expect(await page.locator('#a').inputValue()).toBe('17')
+  // Before he types, only the focus belongs to the record.
+  await page.locator('#a').focus()
+  await update(page, 'a', { dataTurn: 2, value: '18' })
+  const last = await page.evaluate(() => fixture.sent.at(-1)!.content)
+  expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, isTyping: true })
 })
 
 test('a text area of height "auto" grows with its text, until it gets a height', async () => {

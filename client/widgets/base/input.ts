@@ -71,7 +71,7 @@ export class Input extends Element {
   }
 
   override updateElement(props: PropertySet): void {
-    if (this.isEditing && props.dataTurn !== undefined && props.dataTurn !== this.dataTurn) this.handBack()
+    if (props.dataTurn !== undefined && props.dataTurn !== this.dataTurn) this.leaveRecord()
     this.purgeMyProp(props)
     takeCommandKey(this, props)
     // What browsers call otherwise.
@@ -207,16 +207,25 @@ export class Input extends Element {
   }
 
   /** What has been typed belongs to the record that the field has shown until now. Its user goes on there. */
-  private handBack(): void {
+  private leaveRecord(): void {
+    if (!this.isEditing) {
+      if (document.activeElement === this.domObj)
+        this.sendPassed([this.changeEvent('value', this.value, true)])
+      return
+    }
     const events = this.changeValueEvent()
-    Object.assign(events.at(-1)?.content ?? {}, { isTyping: true })
-    this.client.mainFrame.sendEvents(events)
+    this.sendPassed(events)
     const { domObj } = this
     const { onchange } = domObj
     // Otherwise the browser would report the text again, as that of the next record.
     domObj.onchange = null
     domObj.blur()
     domObj.onchange = onchange
+  }
+
+  private sendPassed(events: ClientEvent[]): void {
+    Object.assign(events.at(-1)?.content ?? {}, { isTyping: true })
+    this.client.mainFrame.sendEvents(events)
   }
 
   private applyConstraints(props: PropertySet): void {

@@ -4,6 +4,7 @@ import { compareValues } from '../../../common/values'
 import type { RemElem } from '../../view/remElem'
 import type { DataColumn } from '../dataColumn'
 import type { DataRow } from '../dataRow'
+import { changeRecord } from '../shown/passedElements'
 
 /** Users can't write into these properties, but anybody can send what a renderer sends. */
 const ONLY_SHOWN: ReadonlySet<string> = new Set(['innerText', 'innerHTML', 'src'])
@@ -26,6 +27,10 @@ export function takeEdit(
       .get(column.name)
       ?.elements.find((known) => !known.style && known.prop === property && ids.has(known.element.id))
     if (!link) continue
+    if (datamap.loadingData) {
+      if (!isEcho) changeRecord(row, link.element, { name: property, value })
+      return undefined
+    }
     const { name } = column
     const oldValue = row.getColumn(name)
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })

@@ -106,7 +106,8 @@ export class ListWindow {
 
   private place(): void {
     const { map, shown } = this
-    if (map.loadingData || map.isClosed || !map.listBox) return
+    // Until rows come in their new order, their user goes on in those that he sees.
+    if (map.loadingData || map.isClosed || !map.listBox || this.mustLoadSorted()) return
     const rows = this.rows()
     this.shown = rows
     const { uiRecycleBin: free } = map
@@ -174,14 +175,18 @@ export class ListWindow {
     // The app may be about to load by itself.
     if (this.isToSort) await turnEnded()
     if (map.loadingData) return true
-    // What somebody has changed stays until it is saved.
-    if (this.isToSort && !map.isModified()) {
+    if (this.mustLoadSorted()) {
       await map.reload({ isSearch: true })
       return true
     }
     const page = this.missingPage()
     if (page !== undefined) await loadPage(map, page)
     return page !== undefined
+  }
+
+  /** What somebody has changed stays until it is saved. */
+  private mustLoadSorted(): boolean {
+    return this.isToSort && !this.map.isModified()
   }
 
   /** The first page that the window needs, or that the user would need next. */

@@ -519,6 +519,30 @@ test('so does what is typed into a row to which its user has scrolled when the l
   await view.close()
 })
 
+test('what is typed while the list is being loaded stays in its row, too', async () => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  const { vote } = page.list.elements![0] as typeof page.list.row
+  const loaded = shops.reload({ orderBy: 'Nome desc' })
+  vote.chgProp({ name: 'value', value: '7', dataTurn: 0 })
+  await loaded
+  await settled(view)
+  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([3, 3, 7])
+  // Whoever hasn't typed yet goes on in his row, too.
+  vote.chgProp({ name: 'value', value: 3, dataTurn: 0, isEcho: true, isTyping: true })
+  const { vote: present } = page.list.elements![2] as typeof page.list.row
+  expect(await settled(view)).toContainEqual(expect.objectContaining({ obj: present.id, id: 'focus' }))
+  const reloaded = shops.reload()
+  page.current.chgProp({ name: 'value', value: '5', dataTurn: page.current.dataTurn!.count })
+  await reloaded
+  await settled(view)
+  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([5, 3, 3])
+  await view.close()
+})
+
 test('the error of a value goes when the user chooses another one', async () => {
   const view = await open()
   const { shops, page } = view

@@ -2,6 +2,8 @@
 // somebody has typed for a record must not reach the next one.
 
 import { compareValues, isNull } from '../../../common/values'
+import type { PropertyChange } from '../../../common/protocol'
+import { inBackground } from '../../errors/inBackground'
 import { unwrap } from '../../view/elementWrapper'
 import { RemElem } from '../../view/remElem'
 import type { DataTurn } from '../../view/remElem'
@@ -23,18 +25,47 @@ export function passElement(element: RemElem, property: string, former: DataRow,
   const turn = turnOf(element)
   // Nobody has seen the former one.
   if (!turn.isShown) return
-  turn.earlier.set(turn.count, ({ name, value, isTyping }) => {
+  turn.earlier.set(turn.count, (change) => {
+    if (!change.isEcho) changeRecord(former, link, change)
+    // A form stays where it is.
+    else if (link !== element) passFocus(element, former, link)
+  })
+  turn.earlier.delete(turn.count - REMEMBERED)
+  turn.count++
+  turn.isShown = false
+}
+
+/** Gives the record what its user has entered where it stood before. */
+export function changeRecord(former: DataRow, link: RemElem, change: PropertyChange): void {
+  const { name, value, isTyping } = change
+  const { cid, queue } = former.app
+  whenLoaded(former, () => {
     const present = presentRow(former)
     const column = present?.chgProp(link, name, value)
     const place = present?.map?.get(link.id)
     if (!present || !column || !(place instanceof RemElem)) return
     writeValue(present, column, { element: place, property: name, style: false })
-    const { cid, queue } = place.app
     if (isTyping) queue.forOne(cid, () => place.focus())
   })
-  turn.earlier.delete(turn.count - REMEMBERED)
-  turn.count++
-  turn.isShown = false
+}
+
+/** Its user is about to type for the record that he has chosen. */
+function passFocus(element: RemElem, former: DataRow, link: RemElem): void {
+  const { cid, queue } = former.app
+  whenLoaded(former, () => {
+    const place = presentRow(former)?.map?.get(link.id)
+    queue.forOne(cid, () => (place instanceof RemElem ? place.focus() : element.blur()))
+  })
+}
+
+/** While a list is being loaded, nobody knows which row stands for the record. */
+function whenLoaded({ app, datamap }: DataRow, work: () => void): void {
+  if (!datamap?.loadingData) work()
+  else
+    inBackground(app, async () => {
+      await datamap.pages.fullLoadEnded()
+      work()
+    })
 }
 
 /** Must be called when the element gets the value of its present row. Until then the page shows the one before. */

@@ -78,9 +78,12 @@ export function detachElement(row: DataRow): CachedElement | undefined {
     row.removeElement()
     return undefined
   }
-  element.setDataRow(null)
   row.element = undefined
-  row.map = undefined
+  // Until other rows have come, the page shows this one, and its user goes on there.
+  if (!row.datamap?.loadingData) {
+    element.setDataRow(null)
+    row.map = undefined
+  }
   removeSubElements(row)
   return { element, map, row, place: row.group?.place ?? '' }
 }
