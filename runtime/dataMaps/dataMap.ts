@@ -57,6 +57,7 @@ export interface DataMapDefinition {
   name?: string
   query?: QueryObject
   schema?: SchemaDefinition | DataSchema
+  /** Loads bring the rows in this order. Those that code adds stay where it puts them until `sort()`. */
   orderBy?: GivenCriteria
   groupBy?: GivenCriteria
   expandedGroupLevels?: number
