@@ -34,7 +34,7 @@ export function launcherOf(session: Session): string | undefined {
 
 /**
  * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it
- * there.
+ * there. Whoever signs out has made none: `sync.enabled = false` before this, and `true` after it, or a guest still sees his copies.
  */
 export function claimIdentity({ sync }: Session, claim: object): void {
   if (!sync) return
