@@ -32,6 +32,8 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number', step: 0.01 }, '1.234.567'.split(''), 'value', 1_234_567],
   [{ type: 'number', step: 0.01 }, '1.234.567,89'.split(''), 'value', 1_234_567.89],
   [{ type: 'number', step: 0.01 }, '12.345,5'.split(''), 'value', 12345.5],
+  [{ type: 'number' }, '45.120'.split(''), 'value', 45_120],
+  [{ type: 'number' }, '12,50'.split(''), 'value', 12],
   [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],
   [{ type: 'number', min: 10, max: 20 }, ['5'], 'value', 10],
   [{ type: 'date' }, ['1', '2', '2', '4', '2', '0', '2', '6'], 'value', '2026-12-24'],

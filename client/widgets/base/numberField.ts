@@ -25,6 +25,8 @@ const accepted = new WeakMap<HTMLInputElement, string>()
 const shortened = new WeakMap<HTMLInputElement, { shown: string; typed: string }>()
 /** The separator that was typed last. */
 const separators = new WeakMap<HTMLInputElement, string>()
+/** What was typed behind a separator in a field for whole numbers. Only thousands have three digits there. */
+const behind = new WeakMap<HTMLInputElement, string>()
 /** Fields in which that one came again after thousands. It parts further thousands if three digits follow. */
 const grouped = new WeakSet<HTMLInputElement>()
 
@@ -56,9 +58,15 @@ export function acceptNumber(field: HTMLInputElement): void {
  * 1,75 would become 175. Of several separators the last one counts.
  */
 export function takeSeparators(field: HTMLInputElement): void {
+  field.addEventListener('blur', () => behind.delete(field))
   field.addEventListener('beforeinput', (event) => {
     const { data } = event
-    if (field.type !== 'number' || !data || !/[.,]/.test(data)) return
+    if (field.type !== 'number') return
+    if (event.cancelable && decimalsOf(field.step) === 0 && holdBack(field, data)) {
+      event.preventDefault()
+      return
+    }
+    if (!data || !/[.,]/.test(data)) return
     const whole = data.length === 1 ? typedThousands(field) : undefined
     if (whole !== undefined && separators.get(field) === data) grouped.add(field)
     else grouped.delete(field)
@@ -72,6 +80,21 @@ export function takeSeparators(field: HTMLInputElement): void {
       insertText(field, withPoint(data))
     }
   })
+}
+
+/** In a field for whole numbers, "45.120" becomes 45120, and "12.50" stays 12. True when the field mustn't take the text now. */
+function holdBack(field: HTMLInputElement, data: string | null): boolean {
+  const held = behind.get(field)
+  behind.delete(field)
+  if (data === '.' || data === ',') {
+    behind.set(field, '')
+    return true
+  }
+  if (held === undefined || !data || !/^\d$/.test(data)) return false
+  const digits = held + data
+  if (digits.length < 3) behind.set(field, digits)
+  else insertText(field, digits)
+  return true
 }
 
 /**
