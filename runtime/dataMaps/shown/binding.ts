@@ -6,6 +6,7 @@ import { setFromDesign } from '../../view/buildElement'
 import { RemElem, showingOf } from '../../view/remElem'
 import type { TreeNode } from '../../view/treeNode'
 import type { DataGroup } from '../groups/dataGroup'
+import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import type { MissingRecordEvent, NavigateEvent } from '../../view/widgets/container'
@@ -102,6 +103,14 @@ export function linkElementToColumn(map: DataMap, column: string, element: RemEl
     header: isPartOf(element, map.headerTemplate),
     footer: isPartOf(element, map.footerTemplate),
   })
+  letTypeDecimals(element, map.schema?.columns.get(column))
+}
+
+/** A number field without a step takes whole numbers only, and 12.50 would become 12. */
+function letTypeDecimals(element: RemElem, { datatype, scale }: Partial<DataColumn> = {}): void {
+  if (element.get('type') !== 'number' || element.get('step') !== undefined) return
+  if (datatype === 'f' || datatype === 'd')
+    element.set('step', datatype === 'd' && scale !== undefined ? 10 ** -scale : 'any')
 }
 
 /** The elements that show the row. `row`: null when there is no current row, and the elements have to be cleared. */

@@ -613,6 +613,26 @@ test('rows come, go and change places without new elements for the others', asyn
   expect(store.session.eleMap.size).toBe(known)
 })
 
+test('a number field takes the decimals of its column', () => {
+  const number = input({ type: 'number' })
+  class Prices extends screenOf('Prices', {
+    box: box({
+      children: { price: number, weight: number, pieces: number, tip: input({ type: 'number', step: 5 }) },
+    }),
+  }) {
+    override onBuild(): void {
+      const column = (name: string, datatype: 'd' | 'f' | 'i', scale?: number) => ({ name, datatype, scale })
+      const p = [column('price', 'd', 2), column('weight', 'f'), column('pieces', 'i'), column('tip', 'd', 2)]
+      const map = this.addPart(new DataMap(this, { schema: { p } }))
+      map.onBind = () => {
+        for (const { name } of p) map.linkElementToColumn(name, this.box[name as 'price'])
+      }
+    }
+  }
+  const { price, weight, pieces, tip } = createView(Prices, store.session).box
+  expect([price, weight, pieces, tip].map(({ step }) => step)).toEqual([0.01, 'any', undefined, 5])
+})
+
 const TASKS = [
   ['bake', 'Fri', 'b'],
   ['clean', 'Fri', 'c'],

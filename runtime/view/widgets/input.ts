@@ -71,7 +71,7 @@ export class Input extends RemElem {
   required?: boolean
   min?: string | number
   max?: string | number
-  /** Without it a number field only takes whole numbers. "any" takes all. */
+  /** Without it a number field only takes whole numbers, unless it shows a column with decimals. "any" takes all. */
   step?: string | number
   maxLength?: number
   pattern?: string
