@@ -71,7 +71,7 @@ const company = { id: 'c', name: 'Company', type: '', cs: true, tables }
 
 const schema = { model: 'Company', table: 'Wine', properties: columnsOf(table), remoteMethods: {} }
 class Wine extends documentClass(defineSchema({ name: 'Company.Wine', ...schema })) {}
-/** One of its rights names nobody, and the other one a fact that strangers lack. */
+/** Of its rights, one names nobody, and the others facts that strangers lack. */
 class Treasure extends documentClass(defineSchema({ name: 'Company.Treasure', ...schema })) {}
 class Stock extends documentClass(
   defineSchema({ ...schema, name: 'Company.Stock', table: 'Old stock', properties: columnsOf(old) }),
@@ -88,6 +88,12 @@ class Invoice extends documentClass(
     collections: { lines: { of: 'Company.Line', keys: { Number: 'Number' } } },
   }),
 ) {}
+
+declare module '../session/visitor' {
+  interface VisitorFacts {
+    hasCellarKey: boolean
+  }
+}
 
 interface Company {
   phone: Session
@@ -118,10 +124,10 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
       registerDatabase(application, kind, company, (opened) => opened.setOptions(theirs.url))
       application.identify = async (session, { user }) => {
         // An app may look for somebody, and find nobody.
-        session.visitor = { user: user ?? null } as Visitor
+        session.visitor = { user: user ?? null, hasCellarKey: user === 'ada' } as Visitor
       }
       registerCloudParts(application, [
-        cloudPart(Treasure, { load: [{}, { Name: 'user' }] }),
+        cloudPart(Treasure, { load: [{}, 'hasCellarKey', { Name: 'user' }] }),
         cloudPart(Wine, { load: 'user', update: { rows: 'user', columns: ['In stock'] } }),
         cloudPart(Stock, { load: 'everybody' }),
         cloudPart(Line, { load: 'everybody', insert: { rows: 'parent', columns: 'all' } }),
@@ -165,7 +171,11 @@ test('whoever works there changes all rows from his phone, strangers see none, a
       await expect(closed.loadCollection(phone, {})).rejects.toThrow('no right to load')
   }
 
+  await signIn('Barolo')
+  expect(await Treasure.loadCollection(phone, {})).toHaveLength(1)
+
   await signIn('ada')
+  expect(await Treasure.loadCollection(phone, {})).toHaveLength(2)
   const [gavi] = await Wine.loadCollection(phone, {}, { orderBy: 'In stock desc' })
   gavi!['In stock'] = 4
   expect(await gavi!.save()).toBe(true)

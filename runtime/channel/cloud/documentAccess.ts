@@ -10,7 +10,7 @@ import { lockRow } from '../../documents/saving/statements'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import type { Fact } from '../../session/visitor'
-import type { AllowedRows, Caller, OwnRows, Rights } from '../../documents/rights'
+import type { AllowedRows, Caller, OwnRows, Rights, SomeRows } from '../../documents/rights'
 
 type Json = Record<string, unknown>
 export type Operation = 'load' | 'insert' | 'update' | 'delete'
@@ -64,12 +64,11 @@ export function findRows(
 ): RowConditions | null {
   const rows = rowsFor(findPart(session, schema), operation)
   if (!rows) return null
-  if (rows === 'everybody') return ALL_ROWS
-  if (rows === 'parent') return children ? [children] : null
-  if (typeof rows === 'string') return hasFact(session, rows) ? ALL_ROWS : null
-  const [first, ...others] = (isAlternatives(rows) ? rows : [rows]).flatMap(
-    (own) => ownRows(session, own) ?? [],
+  const conditions = (isAlternatives(rows) ? rows : [rows]).flatMap(
+    (some) => conditionOf(session, some, children) ?? [],
   )
+  if (conditions.includes(ANY_ROW)) return ALL_ROWS
+  const [first, ...others] = conditions
   return first ? [first, ...others] : null
 }
 
@@ -372,8 +371,18 @@ function rowsFor(part: Omit<Rights, 'methods'> | undefined, operation: Operation
   return operation === 'insert' || operation === 'update' ? part?.[operation]?.rows : part?.[operation]
 }
 
-function isAlternatives(rows: OwnRows | readonly OwnRows[]): rows is readonly OwnRows[] {
+function isAlternatives(rows: AllowedRows): rows is readonly SomeRows[] {
   return Array.isArray(rows)
+}
+
+function conditionOf(
+  session: Session,
+  rows: SomeRows,
+  children: RowCondition | undefined,
+): RowCondition | undefined {
+  if (typeof rows === 'object') return ownRows(session, rows)
+  if (rows === 'parent') return children
+  return isCaller(session, rows) ? ANY_ROW : undefined
 }
 
 /** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs, or when it names none. */

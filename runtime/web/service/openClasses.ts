@@ -62,7 +62,7 @@ export class OpenClass {
     const { rows, columns = [] } = this.rights[when] ?? {}
     if (!dmCode || relatedDoc) return false
     // These columns make a new document the visitor's own.
-    const isOwning = typeof rows === 'object' && [rows].flat().some((own) => name in own)
+    const isOwning = [rows].flat().some((own) => typeof own === 'object' && name in own)
     return columns === 'all' || columns.includes(name) || (when === 'insert' && isOwning)
   }
 
