@@ -1,8 +1,9 @@
 import { once } from 'node:events'
 import type { IncomingMessage } from 'node:http'
-import { PassThrough } from 'node:stream'
+import { PassThrough, Readable } from 'node:stream'
 import { setImmediate as turn } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { TooLargeError } from './temporaryFiles'
 import type { TemporaryFiles } from './temporaryFiles'
 import { Uploads } from './uploads'
 
@@ -42,4 +43,20 @@ test('a form that breaks off before its file has a place ends nothing else', asy
   await turn()
   body.destroy()
   await expect(received).rejects.toThrow()
+})
+
+test('a form whose first file finds no place is refused without a wait for each of the others', async () => {
+  const create = vi.fn(() => Promise.reject(new TooLargeError('Il file è troppo grande.')))
+  const uploads = new Uploads({
+    files: { create } as unknown as TemporaryFiles,
+    publicUrl: '',
+    limit: MEGABYTE,
+  })
+  const part = '--b\r\nContent-Disposition: form-data; name="f"; filename="a.txt"\r\n\r\nhello\r\n'
+  const headers = { 'content-type': 'multipart/form-data; boundary=b' }
+  const request = Object.assign(Readable.from([part, part, '--b--'].map((text) => Buffer.from(text))), {
+    headers,
+  })
+  await expect(uploads.receive(request as unknown as IncomingMessage, '10.0.0.1')).rejects.toThrow('troppo')
+  expect(create).toHaveBeenCalledOnce()
 })

@@ -157,9 +157,16 @@ async function receiveForm(
   form.on('file', (_field, content, { filename = '' }) => {
     // It can break off before it has a place, or after it was refused. Nobody else takes its error then.
     content.on('error', () => undefined)
+    if (refusal) {
+      // Each file would wait for a place by itself.
+      content.resume()
+      return
+    }
     const stored = store(content, filename)
     // The result is looked at when the whole form has come. Until then a failure must not count as unhandled.
-    stored.catch(() => {})
+    stored.catch((error: unknown) => {
+      if (error instanceof TooLargeError) refusal = error.answer
+    })
     storing.push(stored)
   })
   try {
