@@ -2,7 +2,7 @@
 
 export { FairPlaces } from './application/fairPlaces'
 export { inOwnSession } from './application/serverSessions'
-export { NamedPlaces } from './application/workPlaces'
+export { NamedPlaces } from '../common/workPlaces'
 export { keepCopies } from './channel/copies/cloudCopies'
 export { callPass } from './channel/cloud/callLines'
 export type { CallRights } from './channel/cloud/callLines'

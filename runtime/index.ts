@@ -6,7 +6,7 @@ export type { Application } from './application/application'
 export { EndedError, NotSupportedError, toError } from './errors/exceptions'
 export { isTooMuch } from './errors/statusError'
 export { inBackground } from './errors/inBackground'
-export { WorkPlaces } from './application/workPlaces'
+export { WorkPlaces } from '../common/workPlaces'
 export { createTheme, STYLE_MAP } from './device/theme'
 export {
   computeHash,

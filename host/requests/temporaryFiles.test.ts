@@ -44,12 +44,10 @@ test('a file that nobody uses any more makes room for the next one of its networ
 test('whoever sends hundreds of files waits while the application works on the first ones', async () => {
   const { files } = await openFolder()
   const host = files(PATIENCE)
-  const names: string[] = []
-  for (let i = 0; i < 100; i++) names.push(await host.create('10.0.0.1', '.jpg'))
-  const next = host.create('10.0.0.1', '.jpg')
+  const sent = Array.from({ length: 300 }, () => host.create('10.0.0.1', '.jpg'))
+  await Promise.all(sent.slice(0, 100))
   await expect(files().create('10.0.0.1', '.jpg')).rejects.toThrow('Troppi file')
-  await host.remove(names[0]!)
-  expect(await next).toMatch(/\.jpg$/)
+  for (const file of sent) await host.remove(await file)
 })
 
 test('files that a killed process has left go after a day', async () => {

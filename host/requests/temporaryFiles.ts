@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { generateUID36 } from '../../common/ids'
 import { networkOf } from '../../common/networks'
+import { NamedPlaces } from '../../common/workPlaces'
 import type { HostAnswer } from '../answers'
 import { log } from '../log'
 
@@ -32,6 +33,8 @@ export class TooLargeError extends Error {
 
 export class TemporaryFiles {
   private readonly cleaning: NodeJS.Timeout
+  /** The files of a network look for a place one after the other. At once they would take each other for too many. */
+  private readonly turns = new NamedPlaces()
 
   constructor(
     readonly folder: string,
@@ -50,19 +53,24 @@ export class TemporaryFiles {
   }
 
   /** Makes an empty file and gives its name. */
-  async create(remoteAddress: string, extension: string): Promise<string> {
-    await mkdir(this.folder, { recursive: true })
-    const { bavail, bsize } = await statfs(this.folder)
-    if (bavail * bsize < SPARE) throw new TooLargeError('Ora non possiamo ricevere file. Riprova più tardi.')
+  create(remoteAddress: string, extension: string): Promise<string> {
     const network = createHmac('sha256', this.secret)
       .update(networkOf(remoteAddress))
       .digest('hex')
       .slice(0, 16)
-    for (const end = Date.now() + this.patience; ; await pause(PAUSE)) {
-      const name = await this.findPlace(network, extension)
-      if (name) return name
-      if (Date.now() >= end) throw new TooLargeError('Troppi file in una volta. Riprova tra poco.')
-    }
+    const end = Date.now() + this.patience
+    return this.turns.run(network, async () => {
+      await mkdir(this.folder, { recursive: true })
+      for (;;) {
+        const { bavail, bsize } = await statfs(this.folder)
+        if (bavail * bsize < SPARE)
+          throw new TooLargeError('Ora non possiamo ricevere file. Riprova più tardi.')
+        const name = await this.findPlace(network, extension)
+        if (name) return name
+        if (Date.now() >= end) throw new TooLargeError('Troppi file in una volta. Riprova tra poco.')
+        await pause(PAUSE)
+      }
+    })
   }
 
   private async findPlace(network: string, extension: string): Promise<string | undefined> {

@@ -2,7 +2,7 @@
 // loop, so that nobody with a small wish waits for long. Sessions take turns.
 
 import { nextTurn } from '../../common/turns'
-import { WorkPlaces } from './workPlaces'
+import { WorkPlaces } from '../../common/workPlaces'
 
 /** Milliseconds for the pieces of one turn. */
 const LONGEST_TURN = 3

@@ -2,7 +2,7 @@
 // (`cloud/documentCommands.ts`).
 
 import { plainText } from '../../common/texts'
-import { WorkPlaces } from '../application/workPlaces'
+import { WorkPlaces } from '../../common/workPlaces'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../documents/collection'
 import type { Document } from '../documents/document'
 import type { DocumentClass } from '../documents/documentClass'

@@ -2,7 +2,7 @@
 
 import { blockOf } from '../../common/networks'
 import type { Application } from '../application/application'
-import { NamedPlaces } from '../application/workPlaces'
+import { NamedPlaces } from '../../common/workPlaces'
 import { inTime } from './clientPools'
 import { Database } from './database'
 import type { DriverConnection } from './driver'

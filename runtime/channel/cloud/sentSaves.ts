@@ -1,7 +1,7 @@
 // Does the saves that phones send, and answers with the documents as they are afterwards.
 
 import { asRecord, isRecord, wholeNumber } from '../../../common/values'
-import { NamedPlaces } from '../../application/workPlaces'
+import { NamedPlaces } from '../../../common/workPlaces'
 import type { Database } from '../../database/database'
 import { databaseForNotes } from '../../database/otherDatabases'
 import { Collection } from '../../documents/collection'
