@@ -75,7 +75,8 @@ export class IonItem extends Container {
     node.toggleAttribute('item-right', isRight)
     node.toggleAttribute('item-left', !isRight)
     const box = this.boxFor(sideOf(child))
-    if (box) box[isRight ? 'append' : 'prepend'](node)
+    if (box && isRight) box.append(node)
+    else if (box) box.insertBefore(node, [...box.childNodes].find((other) => !isLeft(other)) ?? null)
     else if (node.matches('ion-label')) this.middle.append(node)
     else if (isRight || this.inner === this.domObj) this.inner.append(node)
     else this.inner.before(node)
@@ -158,6 +159,10 @@ function joinText(node: HTMLElement): void {
   const end = parts.findIndex((part) => part instanceof HTMLElement && !part.matches(PHRASES))
   const text = end < 0 ? parts : parts.slice(0, end)
   if (text.length > 1 && text.some((part) => part instanceof Text)) node.prepend(create('span', '', ...text))
+}
+
+function isLeft(node: Node): boolean {
+  return node instanceof HTMLElement && node.hasAttribute('item-left')
 }
 
 function sideOf(child: TreeNode): string {

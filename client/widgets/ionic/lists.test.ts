@@ -16,6 +16,7 @@ afterAll(() => browser.close())
 
 const label = { class: 'IonLabel', id: 'label', innerText: 'testo' }
 const icon = (side?: string): object => ({ class: 'IonIcon', icon: 'home', itemSide: side })
+const badge = { class: 'IonBadge', itemSide: 'left wrapper' }
 const input = { class: 'Container', tag: 'ion-input' }
 
 /** The children of an item, and the text of its boxes: [before the text] (item-inner: (input-wrapper) [behind]). */
@@ -25,6 +26,7 @@ const PLACES: [string, object[], string][] = [
   ['an icon behind a field', [icon(), input, icon()], 'icon((input)icon)'],
   ['the side that a child asks for', [label, icon('left'), icon('right inner')], 'icon((label)icon)'],
   ['a child beside the text', [label, icon('wrapper')], '((labelicon))'],
+  ['several beside a text', [icon('left wrapper'), badge, label], '((iconbadgelabel))'],
   ['a child around all', [icon('outer'), label, icon('outer')], 'icon((label))icon'],
 ]
 
