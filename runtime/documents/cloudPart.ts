@@ -71,6 +71,7 @@ type BodiesOf<O> = {
 export interface CloudHooks<D> {
   /** These hooks run after those of the class. */
   onValidate?(document: D, reason: ValidationReason): unknown
+  /** Called in every phase for every document: also in "inserting" for one that is only updated. `document.inserted` tells it. */
   onSave?(document: D, phase: SavePhase, step: SaveStep): unknown
 }
 

@@ -129,7 +129,10 @@ export class Document extends DataRow {
   afterLoad?(alreadyLoaded: boolean): unknown
   /** Finds what is wrong and says so with `setError`. */
   onValidate?(reason: ValidationReason, validation: Validation): unknown
-  /** Called once in each phase of a save, inside its transaction. */
+  /**
+   * Called once in each phase of a save, inside its transaction: also in "inserting" for a document that is only updated.
+   * `inserted`, `updated` and `deleted` tell what is done with it.
+   */
   onSave?(phase: SavePhase, step: SaveStep): unknown
   /** Called whenever `inserted` changes. Nobody waits for its work. */
   onInserting?(): unknown
