@@ -456,7 +456,10 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
 
   // --- Order ---
 
-  /** "Nome, Prezzo desc", or a list of such items. */
+  /**
+   * "Nome, Prezzo desc", or a list of such items. A new order sorts the loaded rows at once, but "Èlite" after "Zeta" and empty
+   * values first. Where people see that, `reload()` brings the order of a dictionary, with empty values last.
+   */
   get orderBy(): GivenCriteria | null {
     return this.order?.given ?? null
   }

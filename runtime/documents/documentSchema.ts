@@ -57,6 +57,7 @@ export interface SchemaDefinition {
 }
 
 export interface DerivedDefinition extends PropertyDefinition {
+  readonly type: DataType
   /** Name of the relation that leads to the other table. */
   readonly relation: string
   readonly column: string
