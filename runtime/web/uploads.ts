@@ -42,7 +42,7 @@ const RECEIVERS: ReadonlyMap<string, ReceiverFinder> = new Map([
 const REFUSAL = 'Qui non si può caricare un file in questo momento.'
 const PIECE = 1024 * 1024
 /** So many files may a phone send ahead of its calls. */
-const MOST_WAITING = 50
+const MOST_WAITING = 100
 
 /** Files that the hosting process has received. */
 export function handleUpload(application: Application, sid: string, request: HostRequest): void {
