@@ -157,7 +157,7 @@ async function leaveAlone(
   const isChanged = schema.properties.some(({ name, dmCode }) => dmCode && originalValues?.has(name))
   const rows = findRows(session, schema, 'load', siblings)
   if (inserted || deleted || isChanged || !rows) return false
-  const stored = await findStored(document, namedKeys(document).at(-1))
+  const stored = await findStored(document, namedKeys(document).at(-1), false)
   if (!stored) return false
   // The save gives it the keys that the parent has as it was sent. They may be written in another way, but must be the same.
   const keys = keysOfParent(document) ?? ANY_ROW
@@ -349,11 +349,15 @@ function owningColumns(session: Session, document: Document): string[] {
     .flatMap((condition) => [...condition.keys()])
 }
 
-async function findStored(document: Document, key: Json | undefined): Promise<Document | undefined> {
+async function findStored(
+  document: Document,
+  key: Json | undefined,
+  isWritten = true,
+): Promise<Document | undefined> {
   if (!key) return undefined
   const stored = new document.class(document.app, key)
   // Phones with copies hear whose the document was. Nobody may give it to somebody else before that is stored.
-  if (document.schema.services.includes('synchronization')) await lockRow(stored)
+  if (isWritten && document.schema.services.includes('synchronization')) await lockRow(stored)
   return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 

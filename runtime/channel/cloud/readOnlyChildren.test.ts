@@ -41,6 +41,7 @@ class Message extends documentClass(
       Rating: { type: 'd' },
     },
     memory: { isChosen: { type: 'b' } },
+    services: ['synchronization'],
     collections: { files: { of: 'Test.File', keys: { Shop: 'Code' } } },
     remoteMethods: {},
   }),
@@ -214,7 +215,10 @@ test('whoever may only read them can save what is above them, and his own beside
   const all = new Collection<Message>(phone, Message)
   await all.load()
   all.rows.find((message) => message!.Name === 'ada')!.Rating = 3
+  // Bea is just changing hers. Two people who waited for each other's would both wait.
+  await sql.query(`begin; select from "Shop" where "Name" = 'bea' for update`)
   expect([await all.save(), all.length]).toEqual([true, 3])
+  await sql.query('commit')
   expect([await stored(), runs]).toEqual([['New', 'bea', 'ada 3', 'bea 1', 'bea 1', 'plan'], 0])
 
   ofBea.Rating = 4
