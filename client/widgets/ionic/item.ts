@@ -12,7 +12,8 @@ import { makePressable } from '../kit/press'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const FIELDS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-range'
-const INPUTS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-toggle, ion-radio, ion-checkbox'
+const INPUTS =
+  'ion-input, ion-textarea, ion-select, ion-datetime, ion-toggle, ion-radio, ion-checkbox, .switch-row'
 const SIDES = '[item-left], [item-right]'
 const HEADINGS = 'ion-list-header, ion-item-divider'
 /** Markup within a text. Authors may have given other elements a place of their own in the row. */
