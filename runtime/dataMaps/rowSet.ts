@@ -346,6 +346,7 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     return this
   }
 
+  /** Loads the rows anew. What isn't saved is lost, so a list that renews itself asks `isModified()` before. */
   reload(options: LoadOptions = {}): Promise<this> {
     return this.load({ ...options, reload: true })
   }

@@ -286,7 +286,10 @@ test('an answer to a change leaves alone what is typed into the field before the
 })
 
 test('what is typed belongs to the record that the field has shown, whatever it shows next', async () => {
-  const page = await open([{ id: 'a', c: 'Input', v: '1' }])
+  const page = await open([
+    { id: 'a', c: 'Input', v: '1' },
+    { id: 'b', c: 'Input', v: '17' },
+  ])
   await page.locator('#a').focus()
   await page.keyboard.type('7')
   await update(page, 'a', { dataTurn: 1, value: '17' })
@@ -296,6 +299,10 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   )
   expect(changes).toMatchObject([{ value: '17', dataTurn: 0, isTyping: true }])
   expect(await page.locator('#a').inputValue()).toBe('17')
+  // The app gives the focus to the field that shows the record now.
+  await page.locator('#b').focus()
+  await page.keyboard.type('0')
+  expect(await page.locator('#b').inputValue()).toBe('1750')
   // Before he types, only the focus belongs to the record.
   await page.locator('#a').focus()
   await update(page, 'a', { dataTurn: 2, value: '18' })

@@ -10,6 +10,7 @@ import type { ElementDescription, PropertySet } from '../../element/description'
 import { Element, elementCommands } from '../../element/element'
 import type { PropertyChangeOptions } from '../../element/attributes'
 import { holdCaret } from '../../input/caret'
+import { keepKeys } from '../../input/keptKeys'
 import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
@@ -221,6 +222,7 @@ export class Input extends Element {
     domObj.onchange = null
     domObj.blur()
     domObj.onchange = onchange
+    keepKeys()
   }
 
   private sendPassed(events: ClientEvent[]): void {
