@@ -44,7 +44,7 @@ export class CurrentRow {
     const isFilled = old === 0 && position === 0
     this.position = position
     this.stop()
-    this.timer = setTimeout(() => this.show(old, MOST_RETRIES, !isFilled), 0)
+    this.timer = setTimeout(() => this.show(old, MOST_RETRIES, isFilled), 0)
   }
 
   stop(): void {
@@ -57,7 +57,7 @@ export class CurrentRow {
     this.list.domObj.addEventListener('keydown', (event) => this.onKey(event), true)
   }
 
-  private show(old: number, retries: number, mayScrollDown: boolean): void {
+  private show(old: number, retries: number, isFilled: boolean): void {
     const { position } = this
     const { window } = this.list
     window?.show(position ?? 0)
@@ -65,14 +65,14 @@ export class CurrentRow {
     if (row && !isShown(row)) {
       this.appearance = new ResizeObserver(() => {
         this.stop()
-        this.show(old, retries, mayScrollDown)
+        this.show(old, retries, isFilled)
       })
       this.appearance.observe(row)
     } else if (row) {
-      if (!window) scrollIntoSight(this.list, row, mayScrollDown)
+      if (!window) scrollIntoSight(this.list, row, isFilled)
       if (this.takesFocus) enter(row, this.position! - old === -1)
     } else if (retries > 0) {
-      this.timer = setTimeout(() => this.show(old, retries - 1, mayScrollDown), RETRY_DELAY)
+      this.timer = setTimeout(() => this.show(old, retries - 1, isFilled), RETRY_DELAY)
     }
   }
 
@@ -140,14 +140,19 @@ function nameOf(child: TreeNode): string | undefined {
   return 'name' in child ? child.name : undefined
 }
 
-/** Scrolls as little as needed: the row ends up at the upper or the lower edge. */
-function scrollIntoSight(list: Container, row: HTMLElement, mayScrollDown: boolean): void {
+/**
+ * Scrolls as little as needed: the row ends up at the upper or the lower edge. `isFilled`: nobody is drawn to the list from what
+ * stands above or below it.
+ */
+function scrollIntoSight(list: Container, row: HTMLElement, isFilled: boolean): void {
   const scroller = findScroller(list.domObj, list.client.root)
+  const edge = scroller.getBoundingClientRect().top + scroller.clientTop
   const { top, height } = row.getBoundingClientRect()
-  const from = top - scroller.getBoundingClientRect().top - scroller.clientTop
+  const from = top - edge
   const beyond = from + height - scroller.clientHeight
-  if (beyond > 0 && mayScrollDown) list.scrolling.to(scroller, scroller.scrollTop + beyond)
-  else if (from < 0) list.scrolling.to(scroller, scroller.scrollTop + from)
+  const isAbove = list.domObj.getBoundingClientRect().bottom <= edge
+  if (beyond > 0 && !isFilled) list.scrolling.to(scroller, scroller.scrollTop + beyond)
+  else if (from < 0 && !(isFilled && isAbove)) list.scrolling.to(scroller, scroller.scrollTop + from)
 }
 
 function fieldsOf(row: HTMLElement, kinds = FIELDS): HTMLElement[] {

@@ -75,15 +75,19 @@ test('the current row is scrolled into sight, as little as needed, once it is th
   await expect.poll(() => top(page)).toBe(500)
 })
 
-test('a list that is filled below another one draws nobody down to it', async () => {
+test('a list that is filled below or above another one draws nobody to it', async () => {
+  const upper = { id: 'upper', c: 'Container', children: [row(0), row(1)] }
   const lower = { id: 'lower', c: 'Container', children: [row(3), row(4)] }
-  const page = await open(3, { children: [row(0), row(1), row(2), lower] })
+  const page = await open(3, { children: [upper, row(2), lower] })
   await run(page, 'lower', 'updateElement', { position: 0 })
   await run(page, 'lower', 'updateElement', { position: 0 })
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)))
   expect(await top(page)).toBe(0)
   await run(page, 'lower', 'updateElement', { position: 1 })
   await expect.poll(() => top(page)).toBe(150)
+  await run(page, 'upper', 'updateElement', { position: 0 })
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  expect(await top(page)).toBe(150)
 })
 
 /** From now on the page's time only passes when the test lets it. */
