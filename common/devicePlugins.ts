@@ -37,6 +37,10 @@ export const PLUGINS = {
       prompt: ['message', 'title', 'buttonLabels', 'defaultText'],
       hasPermission: [],
       getMaxActions: [],
+      /**
+       * Gives the token to which `push` sends. Only Android needs the sender's id. A browser has no token unless `options` are
+       * `{ keys: await notification.generateKeys() }`.
+       */
       register: ['senderID', 'options'],
       getBadge: [],
     },

@@ -9,6 +9,11 @@ export interface PushMessage {
   badge?: number
   sound?: string
   priority?: string | number
+  /**
+   * Until when an iPhone or a browser that is off may still get it, in seconds since 1970. Without it, a browser only gets it
+   * within a minute.
+   */
+  expiry?: number
   /** What the app reads when the user opens the notification. */
   payload?: Record<string, unknown>
   [field: string]: unknown

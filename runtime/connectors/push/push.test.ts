@@ -121,6 +121,14 @@ test.each(['high', 10])(
   },
 )
 
+test('a browser that is off still gets what has not expired', async () => {
+  const now = Math.round(Date.now() / 1000)
+  for (const expiry of [undefined, now + 600, now - 5])
+    await outcomes(browserToken(), {}, { title: 'T', ...(expiry && { expiry }) })
+  const times = browsers.requests.slice(-3).map(({ headers }) => Number(headers.ttl))
+  expect(times).toEqual([60, expect.closeTo(600, -2), 0])
+})
+
 test.each(['body', 'alert', 'message'])('phones show the text, which may be called "%s"', async (name) => {
   await outcomes(['gcm-a:1', `apn-${IPHONE}`], {}, { topic: 'app.town', [name]: 'Hai un ordine' })
   expect(toAndroid[0]!.notification).toEqual({ title: '', body: 'Hai un ordine' })

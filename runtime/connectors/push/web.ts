@@ -11,6 +11,7 @@ import type { PushMessage } from './message'
 const TIME_LIMIT = 10_000
 /** In seconds. */
 const TIME_TO_LIVE = 60
+const SECOND = 1000
 
 /** Hosts of the services. A host may have further names before it. */
 const PUSH_SERVICES = [
@@ -53,7 +54,7 @@ async function failureOf(cloud: Cloud, message: PushMessage, { token, keys }: We
   try {
     request = generateRequestDetails(token, JSON.stringify(message), {
       vapidDetails: { subject: keys.mailTo, publicKey: keys.publicKey, privateKey: keys.privateKey },
-      TTL: TIME_TO_LIVE,
+      TTL: timeToLive(message),
     })
   } catch (error) {
     return `Error: ${error instanceof Error ? error.message : String(error)}`
@@ -67,6 +68,10 @@ async function failureOf(cloud: Cloud, message: PushMessage, { token, keys }: We
   })
   if (status === 0) return 'Error: no answer'
   return status >= 200 && status <= 299 ? '' : `Error: status code:${status} body: ${JSON.stringify(text)}`
+}
+
+function timeToLive({ expiry }: PushMessage): number {
+  return expiry === undefined ? TIME_TO_LIVE : Math.max(0, Math.round(expiry - Date.now() / SECOND))
 }
 
 /** Whether the address belongs to the service of a known browser, or to one that the cloud's settings add. */
