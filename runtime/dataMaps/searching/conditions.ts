@@ -104,9 +104,10 @@ class CriterionReader {
 
   private different(text: string): QueryToken {
     if (this.isText) return this.like('not like', text)
-    const start = this.partialDate(text)
-    if (!start) return this.compare('<>', this.value(text))
-    return op('or', this.compare('<', start), this.compare('>=', this.partialDate(text, 1)))
+    const next = this.endOfPeriod(text)
+    if (!next) return this.compare('<>', this.value(text))
+    const start = this.partialDate(text) ?? this.value(text)
+    return op('or', this.compare('<', start), this.compare('>=', next))
   }
 
   private exactly(text: string): QueryToken {

@@ -81,6 +81,7 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     ['Giorno', '05/03/2021', 'noon'],
     ['Giorno', '0', ''],
     ['Aperto', '05/03/2021', 'early noon'],
+    ['Aperto', '#05/03/2021', 'late'],
     ['Aperto', '>05/03/2021', 'late'],
     ['Aperto', '>=05/03/2021', 'early noon late'],
     ['Aperto', '<=05/03/2021', 'early noon'],
