@@ -185,11 +185,15 @@ test.each(seeds(8))('a phone finds what the cloud finds: %i', async (seed) => {
     const pages = new Collection<Visit>(phone, Visit)
     Object.assign(pages, { dataPagingMode: dataMapLists.dataPagingModes.keyset, dataPageSize: 7 })
     const orderBy = `${column}${some(['', ' desc'])}, Number`
-    await pages.load({ orderBy })
+    const where = { not: { column: 'Guests', is: 'eq', value: roll(7) } } as const
+    await pages.load({ orderBy, where })
     while ((await pages.loadNextPage()) > 0);
     const whole = await new Collection<Visit>(phone, Visit).load({ orderBy })
+    const ofCloud = await new Collection<Visit>(cloud, Visit).load({ orderBy, where })
     const numbers = (list: Iterable<Visit>) => Array.from(list, (visit) => visit.Number)
-    expect.soft(numbers(pages), `${timeZone} ${orderBy}`).toEqual(numbers(whole))
+    const wanted = numbers([...whole].filter(({ Guests }) => Guests !== where.not.value))
+    expect.soft(numbers(pages), `${timeZone} ${orderBy}`).toEqual(wanted)
+    expect.soft(numbers(ofCloud), `${timeZone} ${orderBy}`).toEqual(wanted)
   }
 
   // Both could be wrong alike.

@@ -63,7 +63,7 @@ export interface CollectionLoadOptions extends LoadOptions {
   mayBring?: ChildChoice
   /** Properties of a template that count even when they are null. */
   filterBy?: readonly string[]
-  /** What documents must be like, besides the filters. Only loads that ask the cloud look at it. */
+  /** What documents must be like, besides the filters. */
   where?: Criteria | undefined
   /** Goes on after a page that another session has loaded; see `pageEnd` of the cloud's side. */
   after?: string | undefined
@@ -98,8 +98,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   linkedDataMaps = new Set<Collection<D>>()
   /** What the user has done to the list since it went to the cloud to be saved. */
   edits: Edits | undefined = undefined
-  /** Levels of children that the first page has brought. The others bring as many. */
-  loadedLevel: number | undefined = undefined
+  /** What the first page was asked for. The others are asked for the same. */
+  firstPage: Pick<CollectionLoadOptions, 'childLevel' | 'where'> = {}
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
@@ -216,13 +216,15 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   override async fireBeforeLoad(query: QueryObject, options: CollectionLoadOptions): Promise<boolean> {
     // When a screen's hook cancels, the load goes on: only the class may stop it.
     await super.fireBeforeLoad(query, options)
+    loading.addCriteria(this, query, options)
     return loading.askClass(this, options)
   }
 
   override async fireAfterLoad(options: CollectionLoadOptions): Promise<void> {
     if (!options.skip) await loading.completeDocuments(this, options)
     if (!options.page) {
-      this.loadedLevel = options.childLevel
+      const { childLevel, where } = options
+      this.firstPage = { childLevel, where }
       linking.sortOthers(this)
     }
     await super.fireAfterLoad(options)

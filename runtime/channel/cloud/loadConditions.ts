@@ -70,22 +70,17 @@ export function filtersOf({ columnsData }: Collection): unknown[] {
   return [...columnsData.values()].flatMap(({ filters }) => filters.map(({ v }) => v))
 }
 
-export function addCriteria(collection: Collection, query: QueryObject, sent: unknown): void {
-  const { app, rowClass, dataStore } = collection
-  if (isNull(sent) || !rowClass || !dataStore) return
-  const criteria = readCriteria(sent, (name) => isSearchable(app, rowClass.schema, name))
-  query.where = [...(query.where ?? []), toCondition(collection, criteria, dataStore)]
-}
-
 /**
  * An order can contain SQL, so a phone may only name columns of the class. Each counts once: the condition for the next page
  * grows with the square of their number, and thousands of names would hold up everybody.
  */
-export function checkedOrder(
+export function checkedOptions(
   session: Session,
   { schema }: DocumentClass,
-  { orderBy, groupBy, ...options }: CollectionLoadOptions,
+  { orderBy, groupBy, where: sent, ...others }: CollectionLoadOptions,
 ): CollectionLoadOptions {
+  const where = isNull(sent) ? undefined : readCriteria(sent, (name) => isSearchable(session, schema, name))
+  const options = { ...others, where }
   const items = [groupBy, orderBy].flatMap((criteria): readonly unknown[] =>
     typeof criteria === 'string'
       ? criteria.split(',', MOST_SORTED)

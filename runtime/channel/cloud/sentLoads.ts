@@ -19,14 +19,7 @@ import { notText } from '../taggedValues'
 import { allowedRows, ANY_ROW, findRows, holds, rowsBelow } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 import { answerRows, answerValues, answerWith } from './loadAnswers'
-import {
-  addConditions,
-  addCriteria,
-  checkedOrder,
-  filtersOf,
-  sortedValues,
-  takeFilters,
-} from './loadConditions'
+import { addConditions, checkedOptions, filtersOf, sortedValues, takeFilters } from './loadConditions'
 import { measureFor, tooMany } from './loadMeasure'
 import type { Measure } from './loadMeasure'
 import { turnToPage } from './loadPages'
@@ -153,9 +146,12 @@ async function loadChildren(
   children.beforeLoad = (query) => {
     takeSearch(children, command)
     addConditions(children, query, conditions)
-    addCriteria(children, query, options.where)
   }
-  const checked = checkedOrder(session, ChildClass, page === undefined ? limited(options, measure) : options)
+  const checked = checkedOptions(
+    session,
+    ChildClass,
+    page === undefined ? limited(options, measure) : options,
+  )
   if (options.lastRow) mustBeShort(sortedValues(checked.orderBy, options.lastRow))
   await children.load(checked)
   return answerPage(children, page, await answerRows(children, { measure, children: ANY_ROW, page }))
@@ -217,9 +213,8 @@ async function loadByExample(
     // These filters replace those of the template, which can express neither alternatives nor ranges.
     takeSearch(collection, command)
     addConditions(collection, query, conditions)
-    addCriteria(collection, query, options.where)
   }
-  const checked = checkedOrder(
+  const checked = checkedOptions(
     session,
     ContentClass,
     page === undefined ? limited(options, measure) : options,

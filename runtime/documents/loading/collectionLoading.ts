@@ -8,6 +8,7 @@ import type { DataSchema } from '../../dataMaps/dataSchema'
 import * as dataLoading from '../../dataMaps/loading/loading'
 import type { RowValues } from '../../dataMaps/dataRow'
 import type { LoadResult } from '../../dataMaps/loading/loading'
+import { toCondition, writeDates } from '../../dataMaps/searching/criteria'
 import { isSameOrder } from '../../dataMaps/searching/sorting'
 import type { Database } from '../../database/database'
 import type { StatementResult } from '../../database/driver'
@@ -32,8 +33,9 @@ export function completeOptions(
   given: CollectionLoadOptions,
 ): CollectionLoadOptions & { loadType: number } {
   const { loadType = loadTypes.loadCollection, remote = collection.remote, useQBE = true } = given
-  const { childLevel = given.page ? collection.loadedLevel : undefined } = given
-  return { ...given, loadType, remote, useQBE, ...(childLevel !== undefined && { childLevel }) }
+  const asked = given.page ? collection.firstPage : {}
+  const { childLevel = asked.childLevel, where = asked.where } = given
+  return { ...given, loadType, remote, useQBE, where, ...(childLevel !== undefined && { childLevel }) }
 }
 
 // --- Children ---
@@ -108,6 +110,16 @@ export function warnOfMissingColumns(collection: Collection, { loadType }: Colle
 }
 
 // --- One load ---
+
+/** Copies on a phone are found by the query, too. */
+export function addCriteria(
+  collection: Collection,
+  query: QueryObject,
+  { where, dataStore: store }: CollectionLoadOptions,
+): void {
+  if (!where || !store) return
+  query.where = [...(query.where ?? []), toCondition(collection, writeDates(collection, where), store)]
+}
 
 /** The class may narrow the load by setting properties of a template that holds the filters, or refuse it: then true. */
 export async function askClass(collection: Collection, options: CollectionLoadOptions): Promise<boolean> {
