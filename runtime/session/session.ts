@@ -191,7 +191,7 @@ export class Session {
     return (this.counter++).toString(36)
   }
 
-  /** Opens a new screen. */
+  /** Opens a new screen. `Shell.of(session)` doesn't find it, and opens a second one: `Shell.show(session)` opens the only one. */
   show<V extends View>(viewClass: ViewClass<V>, options?: OpenOptions): V {
     this.defineStyle()
     const view = createView(viewClass, this, undefined, options)

@@ -21,7 +21,7 @@ export class SampleSession extends Session {
   override onStart(): void {
     // Some tests serve the pages alone. There is no cloud then.
     if (!this.runsLocally() || this.getParameter('syncServerUrl')) joinCloud(this, identityOf(this))
-    this.show(Shell)
+    Shell.show(this)
   }
 
   /** Somebody comes back from the page on which he has agreed to something, or a page asks for a script. */

@@ -70,7 +70,7 @@ class NotebookSession extends Session {
 
   override onStart(): void {
     joinCloud(this, {})
-    this.show(Notes)
+    Notes.show(this)
   }
 }
 
