@@ -82,7 +82,10 @@ export class Locale {
   plainNumber(text: string): string {
     const sample = new Intl.NumberFormat(this.language, { useGrouping: 'always' }).formatToParts(1234.5)
     const [, group = '', , decimal = ''] = sample.map(({ value }) => value)
-    const [whole = '', ...fraction] = text.trim().split(decimal)
+    const typed = text.trim()
+    // Somebody may just be about to type what follows.
+    const isBegun = typed.endsWith(group) || typed.endsWith(decimal)
+    const [whole = '', ...fraction] = typed.slice(0, isBegun ? -1 : undefined).split(decimal)
     const [first = '', ...others] = whole.split(group)
     const isGrouped = others.every((digits) => digits.length === 3)
     return isGrouped ? [first + others.join(''), ...fraction].join('.') : text

@@ -419,6 +419,28 @@ test('a counted list asks for more when most of its rows are hidden', async () =
   await view.close()
 })
 
+test('whoever types a number with decimals keeps his text at each letter', async () => {
+  await insertShops(1)
+  const view = await open()
+  await view.shops.load()
+  view.app.locale.setLanguage('it')
+  await settled(view)
+  const { current } = view.page
+  for (const [edit, text, vote] of [
+    [1, '12,', 12],
+    [2, '12,0', 12],
+    [3, '12,05', 12.05],
+  ] as const) {
+    current.chgProp({ name: 'value', value: text, clid: 'me', edit })
+    const sent = await settled(view)
+    expect(view.shops.row?.getColumn('Voto')).toBe(vote)
+    // The page leaves out what has its own name.
+    for (const { obj, cnt } of sent)
+      if (obj === current.id) expect(asRecord(cnt)['clid']).toEqual({ value: 'me' })
+  }
+  await view.close()
+})
+
 test('a value that is edited in one place follows in all others and into the database', async () => {
   await insertShops(3)
   const view = await open()

@@ -11,8 +11,15 @@ export function writeValue(
   { element, property, style }: ElementToUpdate,
 ): void {
   const value = shownValue(row, column, row.getColumn(column.name), element)
-  if (style) element.style[property] = value as string
-  else element.set(property, value)
+  if (style) {
+    element.style[property] = value as string
+    return
+  }
+  const typed = element.clid?.get(property)
+  // Whoever types "12,50" must not find "12" in the place of his "12,". Only others get the number.
+  if (typed?.v && typeof typed.v === 'string' && Number(row.app.locale.plainNumber(typed.v)) === value)
+    Object.assign(typed, { v: value, isPassedOn: false })
+  element.set(property, value)
 }
 
 /** Fields take dates, bytes and JSON as texts, each in its own format. */
