@@ -34,6 +34,7 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number', step: 0.01 }, '12.345,5'.split(''), 'value', 12345.5],
   [{ type: 'number' }, '45.120'.split(''), 'value', 45_120],
   [{ type: 'number' }, '12,50'.split(''), 'value', 12],
+  [{ type: 'number' }, ['1', '2', ',', '5', '0', 'Control+a', '1', '3'], 'value', 13],
   [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],
   [{ type: 'number', min: 10, max: 20 }, ['5'], 'value', 10],
   [{ type: 'date' }, ['1', '2', '2', '4', '2', '0', '2', '6'], 'value', '2026-12-24'],

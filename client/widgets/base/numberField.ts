@@ -58,7 +58,11 @@ export function acceptNumber(field: HTMLInputElement): void {
  * 1,75 would become 175. Of several separators the last one counts.
  */
 export function takeSeparators(field: HTMLInputElement): void {
-  field.addEventListener('blur', () => behind.delete(field))
+  // Whoever goes elsewhere or selects the number begins anew.
+  for (const type of ['blur', 'pointerdown']) field.addEventListener(type, () => behind.delete(field))
+  field.addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
+    if (ctrlKey || metaKey || /^(?:Arrow|Home|End)/.test(key)) behind.delete(field)
+  })
   field.addEventListener('beforeinput', (event) => {
     const { data } = event
     if (field.type !== 'number') return
