@@ -31,6 +31,7 @@ import { cloudPart, registerCloudParts } from '../documents/cloudPart'
 import { documentClass, registerDocuments } from '../documents/documentClass'
 import { columnsOf, defineSchema } from '../documents/documentSchema'
 import type { Session } from '../session/session'
+import { claimIdentity } from './joinCloud'
 import type { Command } from './syncCmd'
 import { autoConnectTypes } from './types'
 
@@ -944,6 +945,14 @@ test('who may load the rows of his town learns nothing of a town whose code cont
         preCount: true,
       }),
     ).toMatchObject({ length: 1 })
+})
+
+test('whoever has signed out has no rights any more, though the phone stays connected', async () => {
+  const { phone } = await connect(LOGIN)
+  await insertShop('Forno')
+  expect(await Riservata.loadCollection(phone, {})).toHaveLength(1)
+  claimIdentity(phone, {})
+  await expect(Riservata.loadCollection(phone, {})).rejects.toThrow('no right to load')
 })
 
 test('a right may compare a day', async () => {

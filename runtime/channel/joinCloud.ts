@@ -33,12 +33,16 @@ export function launcherOf(session: Session): string | undefined {
 }
 
 /**
- * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it
- * there. Whoever signs out has made none: `sync.enabled = false` before this, and `true` after it, or a guest still sees his copies.
+ * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it there.
+ * Only a user who leaves, and claims nothing any more, gets a new one at once.
  */
 export function claimIdentity({ sync }: Session, claim: object): void {
   if (!sync) return
+  const isLeaving = sync.enabled && !Object.values(claim).some(Boolean)
+  // The cloud knows the present connection as his.
+  if (isLeaving) sync.enabled = false
   sync.connectOptions = { ...claim }
+  if (isLeaving) sync.enabled = true
   // Copies of documents are those of one user.
   sync.DO.startSynchronization()
 }

@@ -153,11 +153,7 @@ export class Pocket extends screenOf('Pocket', {
 
   private async leave(): Promise<void> {
     const { waiting } = await copiesOf(this.app).state()
-    const sync = this.app.sync!
-    // The cloud knows the present connection as his.
-    sync.enabled = false
     remember(this.app, {})
-    sync.enabled = true
     this.showSignIn()
     this.card.answer.innerText = waiting > 0 ? 'Arrivederci! Le tue modifiche ti aspettano.' : 'Arrivederci!'
     await this.renew()
