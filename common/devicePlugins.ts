@@ -16,7 +16,11 @@ export const PLUGINS = {
   vibration: { answered: {}, sent: { vibrate: ['time'] } },
   camera: {
     answered: { saveImageToGallery: ['path'] },
-    sent: { getPicture: ['options'], getScreenshot: ['options'] },
+    sent: {
+      /** The picture arrives as the file of the plugin's `onUpload`. */
+      getPicture: ['options'],
+      getScreenshot: ['options'],
+    },
   },
   accelerometer: {
     answered: { getCurrentAcceleration: [] },

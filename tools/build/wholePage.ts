@@ -97,7 +97,7 @@ async function writePage(
     app: [script],
     parts: bySize,
     others: later(scriptsOf([otherScreens], outputs)),
-    kept: later([...scriptsOf(WIDGETS, outputs), ...databaseEngine(start, outputs)]),
+    kept: later([...scriptsOf(WIDGETS, outputs), ...neededByCopies(start, outputs)]),
   }
   const addresses = Object.entries(lists).map(
     ([name, paths]) => `data-${name}="${paths.map(address).join(' ')}"`,
@@ -124,13 +124,18 @@ function scriptsOf(modules: readonly string[], outputs: Metafile['outputs']): st
   return Object.keys(outputs).filter((path) => entries.includes(outputs[path]!.entryPoint ?? ''))
 }
 
-/** An app that keeps copies of documents needs its database also without a network. */
-function databaseEngine(start: readonly string[], outputs: Metafile['outputs']): string[] {
+/** An app that keeps copies of documents needs its database also without a network, and what takes the pictures for them. */
+function neededByCopies(start: readonly string[], outputs: Metafile['outputs']): string[] {
   const has = (path: string, module: RegExp): boolean =>
     Object.keys(outputs[path]!.inputs).some((name) => module.test(name))
   if (!start.some((path) => has(path, /^runtime\/channel\/copies\/phoneCopies\.ts$/))) return []
   return Object.keys(outputs).filter(
-    (path) => /\.(js|wasm)$/.test(path) && has(path, /sqlite\/storedEngine\.ts$|\/sql\.js\/.*\.wasm$/),
+    (path) =>
+      /\.(js|wasm)$/.test(path) &&
+      has(
+        path,
+        /sqlite\/storedEngine\.ts$|\/sql\.js\/.*\.wasm$|\/shellEmulator\/(laterPlugins|plugins\/\w+)\.ts$/,
+      ),
   )
 }
 
