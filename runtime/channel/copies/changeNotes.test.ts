@@ -2,7 +2,7 @@
 
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineDBVyk } from '../../../app/tables/dbVyk'
-import { Negozio as table, Scaglione as costTable } from '../../../app/tables/shopTables'
+import { ChiusuraNegozio, Negozio as table, Scaglione as costTable } from '../../../app/tables/shopTables'
 import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { PATIENCE } from '../../../test/support/patience'
@@ -50,6 +50,18 @@ class Costo extends documentClass(
   }),
 ) {}
 
+/** Phones have those that begin today. */
+class Chiusura extends documentClass(
+  defineSchema({
+    name: 'Test.Chiusura',
+    model: 'DBVyk',
+    table: 'ChiusuraNegozio',
+    properties: columnsOf(ChiusuraNegozio),
+    remoteMethods: {},
+    services: ['synchronization'],
+  }),
+) {}
+
 const CATEGORY = crypto.randomUUID()
 
 let database: TestDatabase
@@ -72,7 +84,7 @@ beforeEach(async () => {
   link = linkPhoneAndCloud({
     register(application: Application) {
       application.logWriter = () => undefined
-      registerDocuments(application, [Bottega, Costo])
+      registerDocuments(application, [Bottega, Costo, Chiusura])
       const { createSync } = application
       application.createSync = (session) => {
         const channel = createSync!(session)
@@ -81,11 +93,12 @@ beforeEach(async () => {
       }
       if (application.isOffline()) return
       application.identify = async (session, { town }) => {
-        session.visitor = { app: String(town) }
+        session.visitor = { app: String(town), today: session.locale.today().toDate() }
       }
       registerCloudParts(application, [
         cloudPart(Bottega, { load: { IDApp: 'app' } }),
         cloudPart(Costo, { load: 'everybody' }),
+        cloudPart(Chiusura, { load: { DataDal: 'today' } }),
       ])
       application.remoteDBurls = { DBVyk: database.url }
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
@@ -150,6 +163,19 @@ test('a phone gets what has changed as it is now, and only what it may load', as
   const pisa = await phoneIn('Pisa')
   expect((await pisa(start.position)).documents).toEqual([expect.objectContaining({ Nome: 'Lontano' })])
   expect((await pisa(news.position)).gone).toEqual([vini.getDNA()])
+})
+
+test('a phone hears that a document of today is gone', async () => {
+  const { Codice: IDNegozio } = await open('Forno')
+  const today = office.locale.today().toDate()
+  const closure = new Chiusura(office, { IDNegozio, DataDal: today, DataAl: today })
+  closure.inserted = true
+  expect([await closure.save(), closure.getDocErrors()]).toEqual([true, ''])
+  const siena = await phoneIn('Siena')
+  const { position } = await siena()
+  closure.deleted = true
+  expect(await closure.save()).toBe(true)
+  expect((await siena(position)).gone).toEqual([closure.getDNA()])
 })
 
 test('phones hear of all that the database deletes below a document, and of each once', async () => {

@@ -8,6 +8,8 @@ import { parseDNA } from '../../documents/dna'
 import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { Session } from '../../session/session'
+import { isNull } from '../../../common/values'
+import { isText } from '../../dataMaps/rows/rowJson'
 import { findRows, holdsInJson } from '../cloud/documentAccess'
 import {
   BOOKKEEPING_ROW,
@@ -78,8 +80,13 @@ function notesOf(document: Document, copied: DocumentClass): Note[] {
   if (isUpdate && apart.size > 0 && [...(originalValues?.keys() ?? [])].every((name) => apart.has(name)))
     return []
   const columns = owningColumns(app, copied)
+  // As documents have them in JSON: a day must not become a moment.
+  const written = (name: string, value: unknown): unknown => {
+    const property = copied.schema.getPropDefinition(name)
+    return property && isText(property) && !isNull(value) ? property.valueToString(value, app) : value
+  }
   const valuesOf = (read: (name: string) => unknown): Values =>
-    Object.fromEntries(columns.map((name) => [name, read(name)]))
+    Object.fromEntries(columns.map((name) => [name, written(name, read(name))]))
   const nameOf = (read: (name: string) => unknown): string =>
     new copied(app, Object.fromEntries(copied.schema.keys.map(({ name }) => [name, read(name)]))).getDNA()
   const was = valuesOf((name) => document.getOriginalValue(name))
