@@ -13,7 +13,10 @@ export { sessionFlags, syncByHttp } from './channel/copies/http/httpSync'
 export type { HttpSync, HttpSyncSettings } from './channel/copies/http/httpSync'
 export type { CopyState, Notice, PhoneCopies } from './channel/copies/phoneCopies'
 
-/** The kind of database that phones have. Must be called once, because all sessions share its connections. */
+/**
+ * The kind of database that phones have. Must be called once, because all sessions share its connections. Its `schema` must lack
+ * columns that are never null and that the copied class leaves out, or no copies come.
+ */
 export function phoneDatabase(): ReturnType<typeof sqliteClass> {
   return sqliteClass(new SqlitePools(createPageEngine()))
 }
