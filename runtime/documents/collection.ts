@@ -180,9 +180,9 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   /**
-   * Loads only documents whose column has this value. With `property` it is the value that the object has there at the
-   * time of the load. Without a value there are none, and further calls add conditions. For what a user chooses or leaves open,
-   * take `addFilter` and `clearFilters`.
+   * Loads only documents whose column has this value. With `property` it is the value that the object, or the current row of a
+   * list, has there at the time of the load. Without a value there are none, and further calls add conditions. For what a user
+   * chooses or leaves open, take `addFilter` and `clearFilters`.
    */
   addDOFilter(column: string, object: unknown, property?: string): void {
     filters.addDOFilter(this, column, object, property)
