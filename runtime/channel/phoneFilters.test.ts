@@ -194,6 +194,8 @@ test.each(seeds(8))('a phone finds what the cloud finds: %i', async (seed) => {
     const wanted = numbers([...whole].filter(({ Guests }) => Guests !== where.not.value))
     expect.soft(numbers(pages), `${timeZone} ${orderBy}`).toEqual(wanted)
     expect.soft(numbers(ofCloud), `${timeZone} ${orderBy}`).toEqual(wanted)
+    await pages.search('Ann')
+    expect.soft(wanted, `${timeZone} ${orderBy}`).toEqual(expect.arrayContaining(numbers(pages)))
   }
 
   // Both could be wrong alike.

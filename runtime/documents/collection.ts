@@ -98,8 +98,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   linkedDataMaps = new Set<Collection<D>>()
   /** What the user has done to the list since it went to the cloud to be saved. */
   edits: Edits | undefined = undefined
-  /** What the first page was asked for. The others are asked for the same. */
-  firstPage: Pick<CollectionLoadOptions, 'childLevel' | 'where'> = {}
+  /** What the app has asked for. Further pages, and what users sort and search, are asked for the same. */
+  asked: Pick<CollectionLoadOptions, 'childLevel' | 'where'> = {}
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
@@ -224,7 +224,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     if (!options.skip) await loading.completeDocuments(this, options)
     if (!options.page) {
       const { childLevel, where } = options
-      this.firstPage = { childLevel, where }
+      this.asked = { childLevel, where }
       linking.sortOthers(this)
     }
     await super.fireAfterLoad(options)
