@@ -280,7 +280,7 @@ function register(application: Application): void {
     cloudPart(Bottega, { load: 'everybody', insert: own, update: own, delete: own.rows, methods: RIGHTS }),
     cloudPart(Guardata, {
       load: 'everybody',
-      insert: { rows: own.rows, columns: ['Nome'] },
+      insert: { rows: ['user', own.rows], columns: ['Nome'] },
       update: { rows: own.rows, columns: ['Nome'] },
     }),
     cloudPart(Riservata, { load: own.rows, update: own, delete: own.rows }),

@@ -62,11 +62,7 @@ export function findRows(
   operation: Operation,
   children?: RowCondition,
 ): RowConditions | null {
-  const rows = rowsFor(findPart(session, schema), operation)
-  if (!rows) return null
-  const conditions = (isAlternatives(rows) ? rows : [rows]).flatMap(
-    (some) => conditionOf(session, some, children) ?? [],
-  )
+  const conditions = conditionsFor(session, schema, operation, children)
   if (conditions.includes(ANY_ROW)) return ALL_ROWS
   const [first, ...others] = conditions
   return first ? [first, ...others] : null
@@ -344,7 +340,7 @@ export function explainMissing(session: Session, document: Document): void {
 
 /** The columns that make a new document the visitor's own. Their values were checked already. */
 function owningColumns(session: Session, document: Document): string[] {
-  return (findRows(session, document.schema, 'insert') ?? [])
+  return conditionsFor(session, document.schema, 'insert')
     .filter((condition) => holds([condition], (name) => document.getColumn(name)))
     .flatMap((condition) => [...condition.keys()])
 }
@@ -377,6 +373,18 @@ function rowsFor(part: Omit<Rights, 'methods'> | undefined, operation: Operation
 
 function isAlternatives(rows: AllowedRows): rows is readonly SomeRows[] {
   return Array.isArray(rows)
+}
+
+/** One for each alternative that is open to the visitor. */
+function conditionsFor(
+  session: Session,
+  schema: DocumentSchema,
+  operation: Operation,
+  children?: RowCondition,
+): RowCondition[] {
+  const rows = rowsFor(findPart(session, schema), operation)
+  if (!rows) return []
+  return (isAlternatives(rows) ? rows : [rows]).flatMap((some) => conditionOf(session, some, children) ?? [])
 }
 
 function conditionOf(
