@@ -953,6 +953,9 @@ test('whoever has signed out has no rights any more, though the phone stays conn
   expect(await Riservata.loadCollection(phone, {})).toHaveLength(1)
   claimIdentity(phone, {})
   await expect(Riservata.loadCollection(phone, {})).rejects.toThrow('no right to load')
+  // A hook may say so at each connection.
+  claimIdentity(phone, {})
+  expect(phone.sync!.connectionStatus).toBe('connected')
 })
 
 test('a right may compare a day', async () => {

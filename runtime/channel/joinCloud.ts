@@ -38,11 +38,16 @@ export function launcherOf(session: Session): string | undefined {
  */
 export function claimIdentity({ sync }: Session, claim: object): void {
   if (!sync) return
-  const isLeaving = sync.enabled && !Object.values(claim).some(Boolean)
+  const isLeaving = sync.enabled && isSomebody(sync.connectOptions) && !isSomebody(claim)
   // The cloud knows the present connection as his.
   if (isLeaving) sync.enabled = false
   sync.connectOptions = { ...claim }
   if (isLeaving) sync.enabled = true
   // Copies of documents are those of one user.
   sync.DO.startSynchronization()
+}
+
+/** The channel itself adds the hash of its tables. */
+function isSomebody(claim: object): boolean {
+  return Object.entries(claim).some(([name, value]) => name !== 'DOHash' && Boolean(value))
 }
