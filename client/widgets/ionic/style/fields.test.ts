@@ -246,3 +246,17 @@ test.each(['IonToggle', 'IonCheckbox'])(
     }
   },
 )
+
+test.each(['IonCheckbox', 'IonRadio', 'IonInput'])(
+  'a tap on %s reaches it in a row with a checkbox',
+  async (kind) => {
+    const children = [
+      { class: kind, id: 'first' },
+      { class: 'IonCheckbox', id: 'other' },
+    ]
+    const page = await openStyled([{ class: 'IonList', children: [{ class: 'IonItem', children }] }])
+    const { x, y, width, height } = (await page.locator('#first').boundingBox())!
+    await page.mouse.click(x + width / 2, y + height / 2)
+    expect(await page.locator('#other button').getAttribute('aria-checked')).toBe('false')
+  },
+)
