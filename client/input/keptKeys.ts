@@ -5,21 +5,26 @@ const LONGEST_WAIT = 1000
 
 /** Keeps the letters until a field has the focus, and enters them there. */
 export function keepKeys(): void {
-  let typed = ''
+  const keys: string[] = []
   const wait = new AbortController()
   const { signal } = wait
-  const timer = setTimeout(() => wait.abort(), LONGEST_WAIT)
+  const stop = (): void => wait.abort()
+  const timer = setTimeout(stop, LONGEST_WAIT)
   const keep = (event: KeyboardEvent): void => {
-    if (event.key.length > 1 || event.ctrlKey || event.metaKey) return
+    const { key, ctrlKey, metaKey } = event
+    if (ctrlKey || metaKey || (key.length > 1 && key !== 'Backspace' && key !== 'Tab')) return
     event.preventDefault()
-    typed += event.key
+    // It would bring the letters into the next field, which may show another record.
+    if (key !== 'Tab') keys.push(key)
   }
   const enter = (): void => {
     clearTimeout(timer)
-    wait.abort()
+    stop()
     // The only way that the field also takes for typing.
-    if (typed) document.execCommand('insertText', false, typed)
+    for (const key of keys) document.execCommand(key === 'Backspace' ? 'delete' : 'insertText', false, key)
   }
   window.addEventListener('keydown', keep, { capture: true, signal })
   window.addEventListener('focusin', enter, { signal })
+  // Whoever taps another field means that one.
+  window.addEventListener('pointerdown', stop, { capture: true, signal })
 }

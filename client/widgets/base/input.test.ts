@@ -294,7 +294,7 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   await page.locator('#a').focus()
   await page.keyboard.type('7')
   await update(page, 'a', { dataTurn: 1, value: '17' })
-  await page.keyboard.type('5')
+  for (const key of ['5', '6', 'Backspace', 'Tab']) await page.keyboard.press(key)
   const changes = await page.evaluate(() =>
     fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
   )
