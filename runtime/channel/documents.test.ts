@@ -948,10 +948,13 @@ test('who may load the rows of his town learns nothing of a town whose code cont
 })
 
 test('whoever has signed out has no rights any more, though the phone stays connected', async () => {
-  const { phone } = await connect(LOGIN)
+  const { phone, cloudSession } = await connect(LOGIN)
   await insertShop('Forno')
   expect(await Riservata.loadCollection(phone, {})).toHaveLength(1)
-  claimIdentity(phone, {})
+  // He leaves while the cloud saves something of his.
+  cloudSession().sync!.DO.onRemoteCall = () => claimIdentity(phone, {})
+  const last = newShop(phone)
+  expect([await last.save(), last.getDocErrors()]).toEqual([true, ''])
   await expect(Riservata.loadCollection(phone, {})).rejects.toThrow('no right to load')
   // A hook may say so at each connection.
   claimIdentity(phone, {})

@@ -39,10 +39,9 @@ export function launcherOf(session: Session): string | undefined {
 export function claimIdentity({ sync }: Session, claim: object): void {
   if (!sync) return
   const isLeaving = sync.enabled && isSomebody(sync.connectOptions) && !isSomebody(claim)
-  // The cloud knows the present connection as his.
-  if (isLeaving) sync.enabled = false
   sync.connectOptions = { ...claim }
-  if (isLeaving) sync.enabled = true
+  // The cloud knows the present connection as his.
+  if (isLeaving) sync.run(() => sync.connection.renew())
   // Copies of documents are those of one user.
   sync.DO.startSynchronization()
 }

@@ -26,6 +26,7 @@ interface PendingCommand {
 
 export class AskedCommands {
   private readonly pending = new Map<string, PendingCommand>()
+  private readonly answers = new Set<Promise<unknown>>()
 
   constructor(private readonly plugin: SyncCmd) {}
 
@@ -45,12 +46,21 @@ export class AskedCommands {
       const timer = plugin.commandTimeout > 0 ? this.startTimer(uid) : undefined
       this.pending.set(uid, { command, resolve, reject, timer })
     })
+    this.answers.add(answer)
     const tellAnswered = sync.app.dttobj.enter(`Cloud: ${describe(command)}`, '')
     await sync.sendMessage({ type: 'cmd', cmd: command, class: plugin.id, uid })
     // Without a network nobody tries to connect, and the next connection doesn't bring what wasn't sent.
     if (sync.connectionStatus === 'disconnected') this.connectionClosed()
     else sync.connection.line.expectAnswer()
-    return answer.finally(tellAnswered)
+    return answer.finally(() => {
+      this.answers.delete(answer)
+      tellAnswered()
+    })
+  }
+
+  /** Waits for the answers that are due now. */
+  async allEnded(): Promise<void> {
+    await Promise.allSettled(this.answers)
   }
 
   answered({ cmdId, error, result }: SyncMessage): void {

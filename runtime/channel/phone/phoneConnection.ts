@@ -131,6 +131,17 @@ export class PhoneConnection {
     return closed
   }
 
+  /** Whatever is asked from now on goes over a new connection. The present one only brings the answers that are due. */
+  async renew(): Promise<void> {
+    const { sync, socket } = this
+    if (sync.connectionStatus === 'connected') {
+      sync.changeStatus('disconnecting')
+      await Promise.all([sync.cmd, sync.cmdDO].map(({ asked }) => asked.allEnded()))
+      socket?.close()
+    } else await this.disconnect()
+    this.check()
+  }
+
   send(id: string, params: unknown): boolean {
     const { sync } = this
     const goesAhead = HANDSHAKE.has(id) || (this.isIntroduced && isCommand(params))
