@@ -20,8 +20,13 @@ export function keepKeys(): void {
   const enter = (): void => {
     clearTimeout(timer)
     stop()
-    // The only way that the field also takes for typing.
-    for (const key of keys) document.execCommand(key === 'Backspace' ? 'delete' : 'insertText', false, key)
+    const isNumber = document.activeElement?.matches('[type=number]')
+    for (const key of keys) {
+      // A number field can't replace a comma itself while it takes a command.
+      const text = isNumber && key === ',' ? '.' : key
+      // The only way that the field also takes for typing.
+      document.execCommand(key === 'Backspace' ? 'delete' : 'insertText', false, text)
+    }
   }
   window.addEventListener('keydown', keep, { capture: true, signal })
   window.addEventListener('focusin', enter, { signal })
