@@ -98,8 +98,9 @@ export class DataColumn {
   stringToValue(text: unknown, app: Session, link?: FormattedLink): unknown {
     const { datatype: dstDT, maxlength: maxLength } = this
     const options = { dstDT, maxLength, format: link && showingOf(link.element).dateFormat }
-    const value = app.locale.convertValue(text, options)
     const isTyped = link && typeof text === 'string' && dstDT && DATA_TYPE_CLASSES[dstDT] === 'number'
+    // Only thousands have a point in a whole number: "45.120".
+    const value = isTyped && dstDT === 'i' ? null : app.locale.convertValue(text, options)
     return value === null && isTyped ? app.locale.convertValue(app.locale.plainNumber(text), options) : value
   }
 

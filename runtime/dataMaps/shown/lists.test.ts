@@ -441,6 +441,16 @@ test('whoever types a number with decimals keeps his text at each letter', async
   await view.close()
 })
 
+test('whoever types a whole number may group its thousands', async () => {
+  const view = await open()
+  view.app.locale.setLanguage('it')
+  const { schema } = new DataMap(view, { schema: { p: [{ name: 'pieces', datatype: 'i' }] } })
+  const link = { element: view.page.current }
+  const read = (text: string): unknown => schema?.columns.get('pieces')?.stringToValue(text, view.app, link)
+  expect(['45.120', '-1.234,5', '12.5', '7'].map(read)).toEqual([45_120, -1234, 12, 7])
+  await view.close()
+})
+
 test('a value that is edited in one place follows in all others and into the database', async () => {
   await insertShops(3)
   const view = await open()
