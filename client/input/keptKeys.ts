@@ -3,9 +3,9 @@
 /** Milliseconds after which nobody expects the focus any more. */
 const LONGEST_WAIT = 1000
 
-/** Keeps the letters until a field has the focus, and enters them there. */
-export function keepKeys(): void {
-  const keys: string[] = []
+/** Keeps the letters until a field has the focus, and enters them there. `begun`: what comes before them. */
+export function keepKeys(begun: string): void {
+  const keys = begun ? [begun] : []
   const wait = new AbortController()
   const { signal } = wait
   const stop = (): void => wait.abort()

@@ -311,16 +311,19 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, isTyping: true })
 })
 
-test('a number with decimals goes on in the field that shows its record now', async () => {
+test.each([
+  ['7', ',5'],
+  ['7,', '5'],
+])('a number goes on in the field that shows its record now: %s, then %s', async (before, after) => {
   const price = { c: 'Input', type: 'number', step: 0.01 }
   const page = await open([
     { ...price, id: 'a', v: 1 },
     { ...price, id: 'b', v: 17 },
   ])
   await page.locator('#a').focus()
-  await page.keyboard.type('7')
+  await page.keyboard.type(before)
   await update(page, 'a', { dataTurn: 1, value: 18 })
-  await page.keyboard.type(',5')
+  await page.keyboard.type(after)
   await page.locator('#b').focus()
   expect(await page.locator('#b').inputValue()).toBe('17.5')
 })

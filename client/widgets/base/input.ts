@@ -15,7 +15,7 @@ import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
 import { editedProperty, errorText, fieldText, isField } from './inputValue'
-import { acceptNumber, tidyNumber } from './numberField'
+import { acceptNumber, tidyNumber, openPoint } from './numberField'
 
 const inputCommands = declareCommands<Input>(
   ['getSelection', 'setSelection', 'copySelection'],
@@ -220,9 +220,10 @@ export class Input extends Element {
     const { onchange } = domObj
     // Otherwise the browser would report the text again, as that of the next record.
     domObj.onchange = null
+    const begun = domObj instanceof HTMLInputElement ? openPoint(domObj) : ''
     domObj.blur()
     domObj.onchange = onchange
-    keepKeys()
+    keepKeys(begun)
   }
 
   private sendPassed(events: ClientEvent[]): void {

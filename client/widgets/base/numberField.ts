@@ -86,6 +86,11 @@ export function takeSeparators(field: HTMLInputElement): void {
   })
 }
 
+/** The point after which the next digits belong. Until they come, the browser's value lacks it. */
+export function openPoint(field: HTMLInputElement): string {
+  return field.type === 'number' && /[.,]$/.test(readText(field)?.before ?? '') ? '.' : ''
+}
+
 /** In a field for whole numbers, "45.120" becomes 45120, and "12.50" stays 12. True when the field mustn't take the text now. */
 function holdBack(field: HTMLInputElement, data: string | null): boolean {
   const held = behind.get(field)
