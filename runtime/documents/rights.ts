@@ -13,9 +13,12 @@ export type OwnRows<Column extends string = string> = { readonly [C in Column]?:
  * The rows that a visitor may reach. A fact: all of them, if he has it. "parent": only children of a document that he may load
  * or save, such as the lines of an order. A list holds alternatives, of which one is enough: `['office', { Family: 'family' }]`.
  */
-export type AllowedRows<Column extends string = string> = SomeRows<Column> | readonly SomeRows<Column>[]
+export type AllowedRows<Column extends string = string> =
+  | 'parent'
+  | SomeRows<Column>
+  | readonly SomeRows<Column>[]
 
-export type SomeRows<Column extends string = string> = Caller | 'parent' | OwnRows<Column>
+export type SomeRows<Column extends string = string> = Caller | OwnRows<Column>
 
 /**
  * What a phone may write. Stored properties that aren't named keep the database's values. Those in memory stay empty.

@@ -384,16 +384,12 @@ function conditionsFor(
 ): RowCondition[] {
   const rows = rowsFor(findPart(session, schema), operation)
   if (!rows) return []
-  return (isAlternatives(rows) ? rows : [rows]).flatMap((some) => conditionOf(session, some, children) ?? [])
+  if (rows === 'parent') return children ? [children] : []
+  return (isAlternatives(rows) ? rows : [rows]).flatMap((some) => conditionOf(session, some) ?? [])
 }
 
-function conditionOf(
-  session: Session,
-  rows: SomeRows,
-  children: RowCondition | undefined,
-): RowCondition | undefined {
+function conditionOf(session: Session, rows: SomeRows): RowCondition | undefined {
   if (typeof rows === 'object') return ownRows(session, rows)
-  if (rows === 'parent') return children
   return isCaller(session, rows) ? ANY_ROW : undefined
 }
 
