@@ -1,6 +1,7 @@
 // The cloud's notes of changed documents, for phones that keep copies. A note names the document and holds no new values.
 // Each phone gets the document as it is when the phone asks, if it may load it then.
 
+import { jsonValue } from '../../dataMaps/rows/rowJson'
 import type { Database } from '../../database/database'
 import type { Document } from '../../documents/document'
 import { documentsOf } from '../../documents/documents'
@@ -8,8 +9,6 @@ import { parseDNA } from '../../documents/dna'
 import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
 import type { Session } from '../../session/session'
-import { isNull } from '../../../common/values'
-import { isText } from '../../dataMaps/rows/rowJson'
 import { findRows, holdsInJson } from '../cloud/documentAccess'
 import {
   BOOKKEEPING_ROW,
@@ -83,7 +82,7 @@ function notesOf(document: Document, copied: DocumentClass): Note[] {
   // As documents have them in JSON: a day must not become a moment.
   const written = (name: string, value: unknown): unknown => {
     const property = copied.schema.getPropDefinition(name)
-    return property && isText(property) && !isNull(value) ? property.valueToString(value, app) : value
+    return property ? jsonValue(property, value, app) : value
   }
   const valuesOf = (read: (name: string) => unknown): Values =>
     Object.fromEntries(columns.map((name) => [name, written(name, read(name))]))

@@ -15,13 +15,17 @@ export interface RowJsonOptions {
 
 export function toArray(row: DataRow, options: RowJsonOptions = {}): unknown[] {
   const columns = row.getSchema()?.getColumns() ?? []
-  return columns.map((column) => (isWritten(row, column, options) ? valueToJson(row, column) : null))
+  return columns.map((column) =>
+    isWritten(row, column, options) ? jsonValue(column, row.getColumn(column.name), row.app) : null,
+  )
 }
 
 export function toRecord(row: DataRow, options: RowJsonOptions = {}): RowValues {
   const columns = row.getSchema()?.getColumns() ?? []
   const written = columns.filter((column) => isWritten(row, column, options))
-  return Object.fromEntries(written.map((column) => [column.name, valueToJson(row, column)]))
+  return Object.fromEntries(
+    written.map((column) => [column.name, jsonValue(column, row.getColumn(column.name), row.app)]),
+  )
 }
 
 export function loadFromArray(row: DataRow, read: unknown): void {
@@ -37,6 +41,11 @@ export function loadFromArray(row: DataRow, read: unknown): void {
 export function isText({ datatype }: DataColumn): boolean {
   const kind = datatype && DATA_TYPE_CLASSES[datatype]
   return kind === 'dateTime' || kind === 'bytes'
+}
+
+/** The value as JSON has it. */
+export function jsonValue(column: DataColumn, value: unknown, session: Session): unknown {
+  return !isNull(value) && isText(column) ? column.valueToString(value, session) : value
 }
 
 /** Reads what has been written here. Phones can send anything, and get null for what they have written otherwise. */
@@ -88,9 +97,4 @@ export function getDebugInfo(row: DataRow): object {
 
 function isWritten(row: DataRow, column: DataColumn, { skipUnbounds }: RowJsonOptions): boolean {
   return !skipUnbounds || (row.datamap !== undefined && column.isMaster(row.datamap))
-}
-
-function valueToJson(row: DataRow, column: DataColumn): unknown {
-  const value = row.getColumn(column.name)
-  return !isNull(value) && isText(column) ? column.valueToString(value, row.app) : value
 }

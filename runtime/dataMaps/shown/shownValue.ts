@@ -15,11 +15,15 @@ export function writeValue(
     element.style[property] = value as string
     return
   }
-  const typed = element.clid?.get(property)
-  // Whoever types "12,50" must not find "12" in the place of his "12,". Only others get the number.
-  if (typed?.v && typeof typed.v === 'string' && Number(row.app.locale.plainNumber(typed.v)) === value)
-    Object.assign(typed, { v: value, isPassedOn: false })
+  if (typeof value === 'number') keepTypedNumber(element, property, value)
   element.set(property, value)
+}
+
+/** Whoever types "12,50" must not find "12" in the place of his "12,". Only others get the number. */
+function keepTypedNumber({ app, clid }: RemElem, property: string, value: number): void {
+  const typed = clid?.get(property)
+  if (typed?.v && typeof typed.v === 'string' && Number(app.locale.plainNumber(typed.v)) === value)
+    Object.assign(typed, { v: value, isPassedOn: false })
 }
 
 /** Fields take dates, bytes and JSON as texts, each in its own format. */

@@ -5,7 +5,7 @@ import { isNull, isRecord } from '../../../common/values'
 import { plainText } from '../../../common/texts'
 import { DataRow } from '../../dataMaps/dataRow'
 import type { RowValues } from '../../dataMaps/dataRow'
-import { isText, readValue } from '../../dataMaps/rows/rowJson'
+import { isText, jsonValue, readValue } from '../../dataMaps/rows/rowJson'
 import type { Session } from '../../session/session'
 import type { Document } from '../document'
 import type { DocumentClass } from '../documentClass'
@@ -151,7 +151,7 @@ function written(
 ): unknown {
   if (isNull(value)) return null
   if (value instanceof DataRow) return (value as Document).intoJSON(options)
-  return isText(property) ? property.valueToString(value, document.app) : value
+  return jsonValue(property, value, document.app)
 }
 
 function writeChildren(document: Document, json: DocumentJson, options: JsonOptions): void {
