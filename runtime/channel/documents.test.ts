@@ -541,6 +541,11 @@ test('children follow the rule of their parent, and nobody takes those of anothe
   shop.collTag.insert({ Tag: 'dolci' })
   expect(await shop.save()).toBe(true)
   expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
+  const copy = shop.duplicate()
+  expect([await copy.save(), copy.getDocErrors()]).toEqual([true, ''])
+  expect(await tags()).toEqual(['dolci', 'dolci', 'pane', 'pane', 'vino'])
+  copy.deleted = true
+  expect(await copy.save()).toBe(true)
 
   // Children are refused without a parent, and below an own parent, too.
   await expect(Etichetta.loadCollection(phone, {})).rejects.toThrow(

@@ -117,6 +117,8 @@ function makeNew(copy: Document, source: Document, { childLevel, given, copied }
     if (key || datatype === 'ai') copy.setValue(name, key)
   }
   copy.reconnectFK(0)
+  // With the source's key, a save would count as one of the source's record.
+  copy.originalValues = undefined
   if (copy.onDuplicate) inBackground(copy.app, () => copy.onDuplicate?.(source))
   if (!originals) return
   for (const [collection, definition] of childCollections(copy)) {
