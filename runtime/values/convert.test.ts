@@ -160,10 +160,12 @@ test('whoever writes times in halves of the day means the right half', () => {
 test.each([
   ['it', '1.234,56', '1234.56'],
   ['it', '-12,5', '-12.5'],
+  ['it', ',5', '0.5'],
   ['it', '1.234,', '1234'],
   ['it', '1.', '1'],
   ['it', '1.234.567', '1234567'],
   ['en', '1,234.56', '1234.56'],
+  ['en', '-.5', '-0.5'],
   ['en', '12,5', '12,5'],
 ])('in %s somebody types %s and means %s', (language, text, plain) => {
   rome.setLanguage(language)

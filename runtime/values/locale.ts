@@ -88,7 +88,8 @@ export class Locale {
     const [whole = '', ...fraction] = typed.slice(0, isBegun ? -1 : undefined).split(decimal)
     const [first = '', ...others] = whole.split(group)
     const isGrouped = others.every((digits) => digits.length === 3)
-    return isGrouped ? [first + others.join(''), ...fraction].join('.') : text
+    const plain = [first + others.join(''), ...fraction].join('.')
+    return isGrouped ? plain.replace(/^(-?)\./, '$10.') : text
   }
 
   convertValue(value: unknown, options: ConvertOptions): unknown {

@@ -31,6 +31,7 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number', step: 0.01 }, '1.000,50'.split(''), 'value', 1000.5],
   [{ type: 'number', step: 0.01 }, '1.234.567'.split(''), 'value', 1_234_567],
   [{ type: 'number', step: 0.01 }, '1.234.567,89'.split(''), 'value', 1_234_567.89],
+  [{ type: 'number', step: 0.001 }, '1.234.567,891'.split(''), 'value', 1_234_567.891],
   [{ type: 'number', step: 0.01 }, '12.345,5'.split(''), 'value', 12345.5],
   [{ type: 'number' }, '45.120'.split(''), 'value', 45_120],
   [{ type: 'number' }, '12,50'.split(''), 'value', 12],

@@ -32,7 +32,8 @@ const grouped = new WeakSet<HTMLInputElement>()
 
 /** False when the text needs another digit to be a number. */
 export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
-  if (field.validationMessage === '' && field.maxLength <= 0) return true
+  // With three decimals, "1234.567" looks right also where "1.234.567" was typed.
+  if (field.validationMessage === '' && field.maxLength <= 0 && !grouped.has(field)) return true
   const around = document.activeElement === field ? readText(field) : undefined
   const entered = field.value || `${around?.before ?? ''}${around?.after ?? ''}`
   const typed = grouped.has(field) ? entered.replace(/\.(?=\d{3}$)/, '') : entered
