@@ -22,6 +22,7 @@ import { findCurrent, loadPackage } from './copyPackages'
 import { tableEntry } from './dataStoreHash'
 import { findDeletedBelow } from './deletedBelow'
 import { minimizeNotes } from './minimizedNotes'
+import { isSame } from './ownJson'
 
 const OTHER_USER = 'Somebody else has signed in'
 /** Milliseconds in which all phones that a change concerns hear of it. They don't all ask at once. */
@@ -54,7 +55,8 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     const model = modelOf(asked)
     const standing = await findStanding(app, await findUser(app), ofModel(model))
     const found = { ...standing, ...(await find(model)) }
-    if (app.visitor !== visitor) throw new StatusError(OTHER_USER, CONFLICT)
+    // Whatever else the phone asks meanwhile has its user confirmed anew.
+    if (!isSame(app.visitor, visitor)) throw new StatusError(OTHER_USER, CONFLICT)
     return found
   }
   const told = { own: new WeakSet<SyncDO>(), others: new WeakSet<SyncDO>() }

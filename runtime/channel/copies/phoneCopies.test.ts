@@ -970,6 +970,19 @@ test.each<[string, (session: Session, cloud: Application) => () => void]>([
   },
 )
 
+test('copies arrive while the cloud confirms who asks', async () => {
+  const phone = await openPhone('uma', () => 1)
+  const { phone: session, cloud } = phone.link
+  await exchangeAtLast(phone)
+  cloud.confirmIdentity = async (asking) => {
+    // Another question reads the same facts anew while the database answers this one.
+    setImmediate(() => (asking.visitor = { ...asking.visitor }))
+  }
+  session.sync!.DO.commandTimeout = PATIENCE
+  await copiesOf(session).exchange()
+  switchOff(phone)
+})
+
 test('what somebody changes while an older change of his waits comes after that one, also while a class is loaded', async () => {
   const phone = await openPhone('eli', () => 1)
   const { phone: session, cloud } = phone.link
