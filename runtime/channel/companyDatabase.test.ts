@@ -1,6 +1,7 @@
 // A database that a company has already. An application uses it as it is.
 
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { plainText } from '../../common/texts'
 import { createMariadbDatabase } from '../../test/support/otherDatabases/mariadb'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
@@ -17,7 +18,6 @@ import { Collection } from '../documents/collection'
 import { documentClass, registerDocuments } from '../documents/documentClass'
 import { columnsOf, defineSchema } from '../documents/documentSchema'
 import type { Session } from '../session/session'
-import type { Visitor } from '../session/visitor'
 import { dataMapLists } from '../values/runtime'
 import { autoConnectTypes } from './types'
 
@@ -92,6 +92,7 @@ class Invoice extends documentClass(
 declare module '../session/visitor' {
   interface VisitorFacts {
     hasCellarKey: boolean
+    wines: readonly string[]
   }
 }
 
@@ -124,10 +125,11 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
       registerDatabase(application, kind, company, (opened) => opened.setOptions(theirs.url))
       application.identify = async (session, { user }) => {
         // An app may look for somebody, and find nobody.
-        session.visitor = { user: user ?? null, hasCellarKey: user === 'ada' } as Visitor
+        const wines = plainText(user ?? '').match(/\w+/g) ?? []
+        session.visitor = { user: (user ?? null) as string, hasCellarKey: user === 'ada', wines }
       }
       registerCloudParts(application, [
-        cloudPart(Treasure, { load: [{}, 'hasCellarKey', { Name: 'user' }] }),
+        cloudPart(Treasure, { load: [{}, 'hasCellarKey', { Name: 'wines' }] }),
         cloudPart(Wine, { load: 'user', update: { rows: 'user', columns: ['In stock'] } }),
         cloudPart(Stock, { load: 'everybody' }),
         cloudPart(Line, { load: 'everybody', insert: { rows: 'parent', columns: 'all' } }),
@@ -171,11 +173,14 @@ test('whoever works there changes all rows from his phone, strangers see none, a
       await expect(closed.loadCollection(phone, {})).rejects.toThrow('no right to load')
   }
 
-  await signIn('Barolo')
-  expect(await Treasure.loadCollection(phone, {})).toHaveLength(1)
-
-  await signIn('ada')
-  expect(await Treasure.loadCollection(phone, {})).toHaveLength(2)
+  for (const [user, count] of [
+    ['Barolo', 1],
+    ['Barolo, Gavi', 2],
+    ['ada', 2],
+  ] as const) {
+    await signIn(user)
+    expect(await Treasure.loadCollection(phone, {})).toHaveLength(count)
+  }
   const [gavi] = await Wine.loadCollection(phone, {}, { orderBy: 'In stock desc' })
   gavi!['In stock'] = 4
   expect(await gavi!.save()).toBe(true)

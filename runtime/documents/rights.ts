@@ -6,7 +6,7 @@ import type { Session } from '../session/session'
 import type { Fact } from '../session/visitor'
 import type { CallDescription } from './callDescription'
 
-/** Rows in which each of these columns has the visitor's own value of that fact. */
+/** Rows in which each of these columns has the visitor's own value of that fact, or one of its values where it is a list. */
 export type OwnRows<Column extends string = string> = { readonly [C in Column]?: Fact }
 
 /**

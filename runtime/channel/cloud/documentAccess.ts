@@ -1,6 +1,7 @@
 // Decides what a phone or a program may load, save and call of the cloud's documents.
 
 import { sameKey } from '../../../common/ids'
+import { plainText } from '../../../common/texts'
 import { compareValues, isNull } from '../../../common/values'
 import { isText, readValue } from '../../dataMaps/rows/rowJson'
 import type { Document } from '../../documents/document'
@@ -103,7 +104,7 @@ function hasFact({ visitor }: Session, fact: Fact): boolean {
 
 /** The name of somebody who hasn't signed in is often an empty text. */
 function isNothing(value: unknown): boolean {
-  return isNull(value) || value === ''
+  return isNull(value) || value === '' || (Array.isArray(value) && value.length === 0)
 }
 
 /**
@@ -385,19 +386,30 @@ function conditionsFor(
   const rows = rowsFor(findPart(session, schema), operation)
   if (!rows) return []
   if (rows === 'parent') return children ? [children] : []
-  return (isAlternatives(rows) ? rows : [rows]).flatMap((some) => conditionOf(session, some) ?? [])
+  return (isAlternatives(rows) ? rows : [rows]).flatMap((some) => conditionsOf(session, some))
 }
 
-function conditionOf(session: Session, rows: SomeRows): RowCondition | undefined {
+function conditionsOf(session: Session, rows: SomeRows): RowCondition[] {
   if (typeof rows === 'object') return ownRows(session, rows)
-  return isCaller(session, rows) ? ANY_ROW : undefined
+  return isCaller(session, rows) ? [ANY_ROW] : []
 }
 
-/** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs, or when it names none. */
-function ownRows({ visitor }: Session, own: OwnRows): RowCondition | undefined {
-  const pairs = Object.entries(own).map(([column, fact]) => [column, fact && visitor[fact]] as const)
-  const isKnown = pairs.length > 0 && !pairs.some(([, value]) => isNothing(value))
-  return isKnown ? new Map(pairs) : undefined
+/**
+ * The conditions on a visitor's own rows, one for each value of a fact that is a list. None when he lacks one of the facts that
+ * they need, or when they name none.
+ */
+function ownRows({ visitor }: Session, own: OwnRows): RowCondition[] {
+  const columns = Object.entries(own)
+  if (columns.length === 0) return []
+  return columns.reduce<RowCondition[]>(
+    (conditions, [column, fact]) => {
+      const values: unknown[] = [fact && visitor[fact]].flat().filter((value) => !isNothing(value))
+      // In another order they are the same rows, which phones needn't load anew.
+      values.sort((one, other) => (plainText(one) < plainText(other) ? -1 : 1))
+      return conditions.flatMap((others) => values.map((value) => new Map([...others, [column, value]])))
+    },
+    [ANY_ROW],
+  )
 }
 
 /**
