@@ -195,8 +195,8 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     return document.isModified(0) ? this.sync.app.application.copies?.record(this, document) : undefined
   }
 
-  async addDeletionsBelow(document: Document): Promise<void> {
-    if (document.syncChanges) await this.sync.app.application.copies?.recordBelow?.(this, document)
+  async prepareVariation(document: Document): Promise<void> {
+    if (document.syncChanges) await this.sync.app.application.copies?.prepare?.(this, document)
   }
 
   cutJson(json: unknown, content: DocumentClass): unknown {

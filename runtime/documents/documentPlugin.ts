@@ -45,8 +45,8 @@ export interface DocumentPlugin {
   /** Notes what a save changes, for devices that keep copies. Gives the topics that the change concerns, if any. */
   addVariation?(document: Document): Promise<unknown>
 
-  /** Notes what the database deletes by itself together with the document. Must be called before that. */
-  addDeletionsBelow?(document: Document): Promise<unknown>
+  /** A save is about to write a stored document. Notes what that was, and what the database deletes by itself with it. */
+  prepareVariation?(document: Document): Promise<unknown>
 }
 
 export interface RemoteCallOptions {

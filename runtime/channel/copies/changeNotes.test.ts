@@ -178,6 +178,20 @@ test('a phone hears that a document of today is gone', async () => {
   expect((await siena(position)).gone).toEqual([closure.getDNA()])
 })
 
+test('a phone hears of what others take away, also when they have read it before it was the phone’s', async () => {
+  const shops = [await open('Forno', 'Pisa'), await open('Vini', 'Pisa')] as const
+  const [moved, deleted] = (await Promise.all(
+    shops.map(({ Codice }) => Bottega.loadByKey(office, Codice)),
+  )) as [Bottega, Bottega]
+  for (const shop of shops) await change(shop, { IDApp: 'Siena' })
+  const siena = await phoneIn('Siena')
+  const { position } = await siena()
+  await change(moved, { IDApp: 'Lucca' })
+  deleted.deleted = true
+  expect(await deleted.save()).toBe(true)
+  expect((await siena(position)).gone.toSorted()).toEqual(shops.map((shop) => shop.getDNA()).toSorted())
+})
+
 test('phones hear of all that the database deletes below a document, and of each once', async () => {
   const [forno, vini] = [await open('Forno'), await open('Vini')]
   const store = forno.dataStore!

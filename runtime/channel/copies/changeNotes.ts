@@ -8,6 +8,8 @@ import { documentsOf } from '../../documents/documents'
 import { parseDNA } from '../../documents/dna'
 import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
+import { lendStore } from '../../documents/lentStores'
+import { lockRow } from '../../documents/saving/statements'
 import type { Session } from '../../session/session'
 import { findRows, holdsInJson } from '../cloud/documentAccess'
 import {
@@ -47,17 +49,43 @@ export interface Note {
   readonly isOfHook?: boolean
 }
 
-/** Notes the change for each of the copied classes whose table the document is in, whatever class it has itself. */
+/** Each document that is being saved as it was stored before, for the copied classes whose rights depend on that. */
+const storedBefore = new WeakMap<Document, Map<DocumentClass, Document>>()
+
+/**
+ * Finds out whose the document is that a save is about to write. It may have been read when it was somebody else's, or by a class
+ * that doesn't know. Until the transaction ends nobody can give it to others.
+ */
+export async function readOwners(document: Document, classes: readonly DocumentClass[]): Promise<void> {
+  const found = new Map<DocumentClass, Document>()
+  for (const copied of copiedAs(document, classes)) {
+    if (owningColumns(document.app, copied).length === 0) continue
+    const keys = copied.schema.keys.map(({ name }) => [name, document.getOriginalValue(name)])
+    const stored = new copied(document.app, Object.fromEntries(keys))
+    await lendStore(stored, document.dataStore, async () => {
+      await lockRow(stored)
+      if (await stored.load({ childLevel: 0, reload: true })) found.set(copied, stored)
+    })
+  }
+  storedBefore.set(document, found)
+}
+
+/** The copied classes whose table the document is in, whatever class it has itself. */
+function copiedAs({ schema }: Document, classes: readonly DocumentClass[]): DocumentClass[] {
+  return classes.filter(
+    (other) => other.schema.dmCode === schema.dmCode && other.schema.datamodel === schema.datamodel,
+  )
+}
+
+/** Notes the change for each of these classes. */
 export async function record(
   plugin: SyncDO,
   document: Document,
   classes: readonly DocumentClass[],
 ): Promise<unknown> {
-  const { schema, dataStore, syncChanges } = document
+  const { dataStore, syncChanges } = document
   if (!syncChanges) return undefined
-  const copied = classes.filter(
-    (other) => other.schema.dmCode === schema.dmCode && other.schema.datamodel === schema.datamodel,
-  )
+  const copied = copiedAs(document, classes)
   if (copied.length === 0) return undefined
   const options: { topics?: unknown } = { topics: '*' }
   await document.onGetTopics?.(options)
@@ -88,14 +116,16 @@ function notesOf(document: Document, copied: DocumentClass): Note[] {
     Object.fromEntries(columns.map((name) => [name, written(name, read(name))]))
   const nameOf = (read: (name: string) => unknown): string =>
     new copied(app, Object.fromEntries(copied.schema.keys.map(({ name }) => [name, read(name)]))).getDNA()
-  const was = valuesOf((name) => document.getOriginalValue(name))
+  const stored = storedBefore.get(document)?.get(copied)
+  const was = valuesOf((name) => (stored ? stored.getColumn(name) : document.getOriginalValue(name)))
+  const isKept = (name: string): boolean => stored !== undefined && !originalValues?.has(name)
   const dna = nameOf((name) => document.getColumn(name))
   const former = inserted ? dna : nameOf((name) => document.getOriginalValue(name))
   const note: Note = {
     dna,
     stt: inserted ? 'I' : deleted ? 'D' : 'U',
     ...(!inserted && { was }),
-    ...(!deleted && { is: valuesOf((name) => document.getColumn(name)) }),
+    ...(!deleted && { is: valuesOf((name) => (isKept(name) ? stored! : document).getColumn(name)) }),
     ...(intProps.isOfHook && { isOfHook: true }),
   }
   return former === dna ? [note] : [{ dna: former, stt: 'D', was }, note]

@@ -15,7 +15,7 @@ import { ANY_ROW, findRows, mayWrite } from '../cloud/documentAccess'
 import { getLastSynchronization, openDataStore } from '../messages/storedMessages'
 import { leaveOutNamed } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
-import { concerns, findChanges, record } from './changeNotes'
+import { concerns, findChanges, readOwners, record } from './changeNotes'
 import { CONFLICT, copiedClasses, copiedModels, NEWS, ofAllModels } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { findCurrent, loadPackage } from './copyPackages'
@@ -62,7 +62,9 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
   const told = { own: new WeakSet<SyncDO>(), others: new WeakSet<SyncDO>() }
   application.copies = {
     record: (plugin, document) => record(plugin, document, classes),
-    async recordBelow(plugin, document) {
+    async prepare(plugin, document) {
+      await readOwners(document, classes)
+      if (!document.deleted) return
       for (const below of await findDeletedBelow(document, ofModel(document.getDataModel())))
         await record(plugin, below, [below.class])
     },

@@ -20,8 +20,11 @@ declare module '../../application/application' {
 export interface CopyKeeper {
   /** Notes that a save changes the document, in the save's transaction. Gives the topics that the change concerns. */
   record(plugin: SyncDO, document: Document): Promise<unknown>
-  /** On the cloud: notes the documents that the database is about to delete by itself together with this one. */
-  recordBelow?(plugin: SyncDO, document: Document): Promise<void>
+  /**
+   * On the cloud: a save is about to change or delete a stored document. Finds out whose it is, and notes the documents that the
+   * database deletes by itself together with it.
+   */
+  prepare?(plugin: SyncDO, document: Document): Promise<void>
   /**
    * On a phone: there is a connection again, or the cloud has news. `isOwn`: the phone itself has caused them, by a save or
    * an operation.

@@ -89,7 +89,7 @@ async function savePhase(document: Document, phase: SavePhase, writes: Writes): 
   if (phase === 'beforeSave' && document.inserted) document.reconnectFK(0)
   if (step.cancel) return false
   if (step.skip || phaseOf(document) !== phase) return true
-  if (phase === 'deleting') await pluginOf(document)?.addDeletionsBelow?.(document)
+  if (!document.inserted) await pluginOf(document)?.prepareVariation?.(document)
   const write = document.savePhisically()
   if (needsAnswer(document.schema)) await write
   write.catch(() => undefined)
