@@ -1,6 +1,7 @@
 // A screen, a popup, or a view inside an element. It has the topmost elements of a tree of widgets, and makes every
 // widget of that tree.
 
+import { isShown } from './browser/shown'
 import type { Client } from './client'
 import { declareCommands } from './commands/clientObject'
 import type { ClientObject } from './commands/clientObject'
@@ -198,7 +199,7 @@ export class View implements ClientObject {
   private searchKey(key: string, checked: Set<string>): Element | undefined {
     checked.add(this.id)
     const active = this.activeElement
-    if (active?.cmdKey === key) return active.visible === false || !active.enabled ? undefined : active
+    if (active?.cmdKey === key) return active.enabled && isShown(active.domObj) ? active : undefined
     if (active) checked.add(active.id)
     return firstOf(this.elements, (child) => child.findElementToActivate(key, checked))
   }

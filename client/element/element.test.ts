@@ -277,15 +277,21 @@ test('an activation key finds its element from a field, unless the field needs t
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('ok')
   // The next step has a button of its own.
   await run(page, 'view', 'removeChild', 'ok')
-  await run(page, 'view', 'insertBefore', {
-    child: { id: 'next', c: 'Box', tag: 'button', events: ['onClick'] },
-  })
+  const next = { id: 'next', c: 'Box', tag: 'button', events: ['onClick'] }
+  await run(page, 'view', 'insertBefore', { child: { id: 'step', c: 'Box', children: [next] } })
   await page.evaluate(() => {
     ;(fixture.client.eleMap.get('next') as ClientFixture.Box).cmdKey = 'ENTER'
     ;(document.activeElement as HTMLElement).blur()
   })
   await page.keyboard.press('Enter')
   expect(await names(page)).toEqual(['next onClick'])
+  await run(page, 'step', 'updateElement', { visible: false })
+  const enter = { keyCode: 13, cancelable: true }
+  const isLeft = await page.evaluate(
+    (key) => document.body.dispatchEvent(new KeyboardEvent('keydown', key)),
+    enter,
+  )
+  expect(isLeft).toBe(true)
 })
 
 test('the focus waits until the element can take it, and gives up in the end', async () => {
