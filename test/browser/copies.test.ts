@@ -72,12 +72,12 @@ test('whoever signs out without a network takes his changes out of sight, and fi
   await openWithoutNetwork(context, page)
   // The icons of any widget are there, too.
   expect(await page.evaluate(async () => (await fetch('/client/ionic/ionicons.woff2')).ok)).toBe(true)
-  // So is what takes pictures.
+  // So are what takes pictures, and widgets of other screens.
   const kept = await page.evaluate(async () => {
     const [name] = await caches.keys()
     return (await (await caches.open(name!)).keys()).map(({ url }) => url)
   })
-  expect(kept.filter((url) => /(laterPlugins|camera)-\w+\.js$/.test(url))).toHaveLength(2)
+  expect(kept.filter((url) => /(laterPlugins|camera|others|padLibrary)-\w+\.js$/.test(url))).toHaveLength(4)
   // The database works beside the page, also now.
   expect(page.workers()).toHaveLength(1)
   await rename(page, 'Bar Bianchi', 'Bar Azzurro')

@@ -124,18 +124,24 @@ function scriptsOf(modules: readonly string[], outputs: Metafile['outputs']): st
   return Object.keys(outputs).filter((path) => entries.includes(outputs[path]!.entryPoint ?? ''))
 }
 
-/** An app that keeps copies of documents needs its database also without a network, and what takes the pictures for them. */
+/**
+ * An app that keeps copies of documents is used without a network: with its database, with what takes pictures for them, and with
+ * widgets that nobody has seen before.
+ */
 function neededByCopies(start: readonly string[], outputs: Metafile['outputs']): string[] {
-  const has = (path: string, module: RegExp): boolean =>
-    Object.keys(outputs[path]!.inputs).some((name) => module.test(name))
-  if (!start.some((path) => has(path, /^runtime\/channel\/copies\/phoneCopies\.ts$/))) return []
+  const inputsOf = (path: string): string[] => Object.keys(outputs[path]!.inputs)
+  if (!start.some((path) => inputsOf(path).includes('runtime/channel/copies/phoneCopies.ts'))) return []
+  const sets = Object.keys(outputs)
+    .flatMap(inputsOf)
+    .flatMap((name) => /^runtime\/view\/sets\/(\w+)\.ts$/.exec(name)?.[1] ?? [])
+  const needed = [
+    /sqlite\/storedEngine\.ts$|\/sql\.js\/.*\.wasm$|\/shellEmulator\/(laterPlugins|plugins\/\w+)\.ts$/,
+    /^client\/widgets\/(others|ionic\/rare|base\/window\/listWindow)\.ts$/,
+    new RegExp(`^client/widgets/(${sets.join('|')})/\\w+\\.ts$`),
+  ]
   return Object.keys(outputs).filter(
     (path) =>
-      /\.(js|wasm)$/.test(path) &&
-      has(
-        path,
-        /sqlite\/storedEngine\.ts$|\/sql\.js\/.*\.wasm$|\/shellEmulator\/(laterPlugins|plugins\/\w+)\.ts$/,
-      ),
+      /\.(js|wasm)$/.test(path) && inputsOf(path).some((name) => needed.some((module) => module.test(name))),
   )
 }
 
