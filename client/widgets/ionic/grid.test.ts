@@ -21,7 +21,7 @@ beforeAll(async () => {
   const row = (id: string, ...children: object[]): object => ({ class: 'IonRow', id, children })
   const rows = [
     row('head', cell('h1'), cell('h2')),
-    row('first', cell('a1'), cell('a2', {}), cell('a3')),
+    row('first', cell('a1'), cell('a2', { type: 'number', v: 12 }), cell('a3')),
     { ...row('hidden', cell('x1')), visible: false },
     row('second', cell('b1', { readOnly: true }), cell('b2', { type: 'textarea' })),
   ]
@@ -64,4 +64,10 @@ test.each([
   expect(moves.map(({ to, dir }) => `${to} ${dir}`)).toEqual(expected ? [expected] : [])
   const focused = await page.evaluate(() => document.activeElement?.closest('ion-col')?.id)
   expect(focused).toBe(expected?.split(' ')[0] ?? from)
+})
+
+test('whoever goes to a field with a key writes over its number', async () => {
+  await page.locator('#a1').focus()
+  for (const key of ['Enter', '7']) await page.keyboard.press(key)
+  expect(await page.locator('#a2 input').inputValue()).toBe('7')
 })

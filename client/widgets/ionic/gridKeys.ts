@@ -37,7 +37,10 @@ export function watchGridKeys(grid: HTMLElement, headers: number, onMove: OnMove
       event.preventDefault()
       event.stopPropagation()
       isOurs = true
-      ;(to.querySelector<HTMLElement>(FOCUSABLE) ?? to).focus()
+      const inner = to.querySelector<HTMLElement>(FOCUSABLE)
+      ;(inner ?? to).focus()
+      // As with the browser's own Tab, what is typed next replaces the old text.
+      if (inner instanceof HTMLInputElement && inner !== target) inner.select()
       onMove(from, to, way)
     },
     options,

@@ -117,7 +117,7 @@ test('an error that comes with a value is about that value, and leaves nothing b
 })
 
 test("Enter goes through the fields, and presses the page's own button if there is one", async () => {
-  const elements = [field('a'), field('off', { disabled: true }), field('b', { type: 'password' })]
+  const elements = [field('a'), field('off', { disabled: true }), field('b', { type: 'number', v: 12 })]
   const page = await openMobileWidgets(browser, elements)
   await page.locator('#a').fill('anna')
   const goOn = async (): Promise<unknown[]> => {
@@ -125,7 +125,8 @@ test("Enter goes through the fields, and presses the page's own button if there 
     return [await page.evaluate(() => document.activeElement?.id), ...(await told(page))]
   }
   expect(await goOn()).toEqual(['b', ['a.errorText', ''], ['a.value', 'anna']])
-  expect(await goOn()).toEqual(['a'])
+  await page.keyboard.press('7')
+  expect(await goOn()).toEqual(['a', ['b.errorText', ''], ['b.value', 7]])
 
   const button = { class: 'IonButton', id: 'login', cmdKey: 'ENTER', events: ['onClick'] }
   const form = await openMobileWidgets(browser, [...elements, button])

@@ -35,7 +35,7 @@ function focusNextInput(view: View, current: HTMLElement): void {
   const others = [...fields.slice(at + 1), ...fields.slice(0, at)]
   const next = others.find(isFocusable)
   next?.focus()
-  if (!isPhone && next instanceof HTMLInputElement && next.type === 'text') next.select()
+  if (!isPhone && next instanceof HTMLInputElement) next.select()
 }
 
 function isFocusable(field: HTMLElement): boolean {
