@@ -330,6 +330,20 @@ test('a class may choose its copies, but only among those that the phone may hav
   expect(vini.Nome).toBe('Vini')
 })
 
+test('a phone gets the first of several classes over one table, whose copies would replace each other', async () => {
+  const properties = { Codice: { type: 'id', key: true }, Telefono: { type: 'vc' } } as const
+  const number = { name: 'Test.Numero', model: 'DBVyk', table: 'Negozio', properties } as const
+  const Numero = documentClass(defineSchema({ ...number, remoteMethods: {}, services: ['synchronization'] }))
+  registerDocuments(link.cloud, [Numero])
+  registerCloudParts(link.cloud, [cloudPart(Numero, { load: 'everybody' })])
+  keepCopies(link.cloud, () => '')
+  const siena = await phoneIn('Siena')
+  const { position, scopes } = await siena()
+  expect(Object.keys(scopes)).toEqual(['Test.Bottega', 'Test.Costo', 'Test.Chiusura'])
+  await open('Forno')
+  expect((await siena(position)).documents).toEqual([expect.objectContaining({ Nome: 'Forno' })])
+})
+
 test('many changes come in pieces, and a phone that was away for too long begins anew', async () => {
   const shop = await open('Forno')
   const ask = await phoneIn('Siena')
@@ -423,6 +437,7 @@ test('the log names what phones lack among their copies, though nothing fails th
   keepCopies(application, () => '')
   expect(warnings).toEqual([
     expect.stringMatching('no copies of Test.Costo'),
+    expect.stringMatching('Test.Bottega have none of Test.Insegna: .* Negozio'),
     expect.stringMatching('Test.Insegna have no Genere: .* Test.Genere'),
   ])
 })

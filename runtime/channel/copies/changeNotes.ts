@@ -23,7 +23,6 @@ import { isWanted } from '../messages/messages'
 import type { Sync } from '../sync'
 import type { SyncDO } from '../syncDO'
 import type { SyncMessage } from '../types'
-import { copiedClasses } from './copyKeeper'
 import type { Changes, Standing } from './copyKeeper'
 import { loadCopies } from './copyPackages'
 
@@ -131,11 +130,12 @@ function notesOf(document: Document, copied: DocumentClass): Note[] {
   return former === dna ? [note] : [{ dna: former, stt: 'D', was }, note]
 }
 
-/** `database`: that of the notes. */
+/** `database`: that of the notes. `classNames`: the classes of which the phone has copies. */
 export async function findChanges(
   plugin: SyncDO,
   sent: unknown,
   database: Database,
+  classNames: readonly string[],
 ): Promise<Omit<Changes, keyof Standing>> {
   const { sync } = plugin
   const { settled, last: newest } = await storeProgress(sync, plugin.id, database)
@@ -168,13 +168,10 @@ export async function findChanges(
     top: sync.maxMessages,
     topics: sync.topics,
   })
-  const copied = copiedClasses(sync.app.application)
-    .filter(({ schema }) => schema.datamodel === database.schema.name)
-    .map(({ schema }) => schema.className)
   const changed = byDocument(await wantedNotes(sync, notes))
   // An older version of the app may have noted changes of classes that this one no longer copies, and two definitions may
   // describe one database.
-  for (const dna of changed.keys()) if (!copied.includes(parseDNA(dna).className)) changed.delete(dna)
+  for (const dna of changed.keys()) if (!classNames.includes(parseDNA(dna).className)) changed.delete(dna)
   const copies = await loadCopies(sync.app, [...changed.keys()])
   // Somebody may have written since the notes were read, and the documents have it already.
   const isByHook = notes.some(({ body }) => (body as Note).isOfHook)

@@ -48,13 +48,13 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
   const answer = async (
     plugin: SyncDO,
     asked: unknown,
-    find: (model: string) => Promise<object>,
+    find: (model: string, classNames: readonly string[]) => Promise<object>,
   ): Promise<object> => {
     const { app } = plugin.sync
     const { visitor } = app
     const model = modelOf(asked)
     const standing = await findStanding(app, await findUser(app), ofModel(model))
-    const found = { ...standing, ...(await find(model)) }
+    const found = { ...standing, ...(await find(model, Object.keys(standing.scopes))) }
     // Whatever else the phone asks meanwhile has its user confirmed anew.
     if (!isSame(app.visitor, visitor)) throw new StatusError(OTHER_USER, CONFLICT)
     return found
@@ -72,8 +72,8 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     cloud: {
       commands: {
         changes: (plugin, { from, model: asked, sent }) =>
-          answer(plugin, asked, async (model) => {
-            const changes = await findChanges(plugin, from, notesIn(plugin, model))
+          answer(plugin, asked, async (model, classNames) => {
+            const changes = await findChanges(plugin, from, notesIn(plugin, model), classNames)
             return { ...changes, documents: await leaveOutNamed(changes.documents, sent) }
           }),
         resyncClass: (plugin, { dna, model }) => answer(plugin, model, () => loadPackage(plugin, dna)),
@@ -106,16 +106,24 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
 function findGaps(application: Application, classes: readonly DocumentClass[]): string[] {
   const tables = new Set(classes.map(({ schema }) => schema.dmCode))
   return classes.flatMap(({ schema }) => {
-    const { className, properties, relatedDocs } = schema
+    const { className, datamodel, dmCode, properties, relatedDocs } = schema
     if (documentsOf(application).cloudParts.get(className)?.load === 'parent')
       return `Phones get no copies of ${className}: they may only load it with its parent`
-    return properties.flatMap(({ name, relatedDoc }) => {
+    const first = classes.find(
+      (other) => other.schema.dmCode === dmCode && other.schema.datamodel === datamodel,
+    )!.schema.className
+    const hidden =
+      first === className
+        ? []
+        : `Phones with copies of ${first} have none of ${className}: both are in the table ${dmCode}`
+    const missing = properties.flatMap(({ name, relatedDoc }) => {
       const related = relatedDocs.find((known) => known.name === relatedDoc)?.class
       const table = related && findDocumentClass(application, related)?.schema.dmCode
       return table === undefined || tables.has(table)
         ? []
         : `Copies of ${className} have no ${name}: it comes from ${related}, of which phones have none`
     })
+    return [hidden, missing].flat()
   })
 }
 
@@ -128,9 +136,12 @@ async function findStanding(
   const scopes: Record<string, string> = {}
   const forAll: string[] = []
   const writable: string[] = []
+  const tables = new Set<string>()
   for (const { schema } of classes) {
     const conditions = findRows(session, schema, 'load')
-    if (!conditions) continue
+    // In a phone's table the copies of two classes would replace each other.
+    if (!conditions || tables.has(schema.dmCode!)) continue
+    tables.add(schema.dmCode!)
     // Children that he may only change with their parent count, too.
     if (mayWrite(session, schema, ANY_ROW)) writable.push(schema.className)
     const rows = conditions.map((condition) => [...condition])
