@@ -36,8 +36,9 @@ export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<st
   const { locale = app.locale.language, columns = [...(schema?.columns.keys() ?? [])], ...config } = options
   const formats = new Locale(app.locale.timeZone)
   formats.setLanguage(locale)
-  // Otherwise some languages would group numbers only from five digits on.
-  const numbers = new Intl.NumberFormat(formats.language, { maximumFractionDigits: 3, useGrouping: 'always' })
+  const numbers = new Map(
+    columns.map((name) => [name, numberFormat(formats.language, schema?.columns.get(name)?.scale)]),
+  )
   const written = (row: DataRow, name: string): unknown => {
     const type = schema?.columns.get(name)?.datatype
     const value = type === undefined ? null : row.getColumn(name)
@@ -45,11 +46,17 @@ export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<st
     if (value instanceof Uint8Array) return '[BLOB]'
     const date = DATES.get(type ?? '')
     if (date) return formats.moment(value as Date).format(date)
-    if (NUMBERS.has(type ?? '')) return numbers.format(Number(value))
+    if (NUMBERS.has(type ?? '')) return numbers.get(name)!.format(Number(value))
     return type === 'j' ? JSON.stringify(value) : plainText(value)
   }
   return Papaparse.unparse(
     { fields: [...columns], data: rows.map((row) => (row ? columns.map((name) => written(row, name)) : [])) },
     { quotes: true, delimiter: ';', escapeFormulae: FORMULA, ...config },
   )
+}
+
+/** Places on a map have more decimals than prices. */
+function numberFormat(language: string | undefined, scale = 0): Intl.NumberFormat {
+  // Otherwise some languages would group numbers only from five digits on.
+  return new Intl.NumberFormat(language, { maximumFractionDigits: Math.max(3, scale), useGrouping: 'always' })
 }

@@ -253,6 +253,8 @@ test('a table for people has numbers and dates as their language writes them', a
   map.add({ Prezzo: 12345.6789 })
   const rows = (await map.intoCSV({ locale: 'it', columns: ['Nome', 'Prezzo', 'Data'] })).split('\r\n')
   expect(rows.slice(1)).toEqual(['"x;""y""";"1.234,5";"05/03/2026"', ';"12.345,679";'])
+  map.schema!.columns.get('Prezzo')!.scale = 9
+  expect(await map.intoCSV({ locale: 'it', columns: ['Prezzo'] })).toContain('"12.345,6789"')
 })
 
 test('JSON carries types, values and the query, which the cloud takes from nobody', () => {
