@@ -6,7 +6,6 @@ import type { dataMapLists } from '../values/runtime'
 import type { Database } from '../database/database'
 import { fn, op, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
-import { DATA_TYPE_CLASSES } from '../values/convert'
 import type { DataType } from '../values/convert'
 import type { Session } from '../session/session'
 import { showingOf } from '../view/remElem'
@@ -52,6 +51,8 @@ export interface FormattedLink {
   element: RemElem
 }
 
+/** Digits of a group of thousands. */
+const THOUSAND = 3
 const NOT_COMPARABLE: ReadonlySet<DataType> = new Set(['bl', 'cl', 'j'])
 
 export class DataColumn {
@@ -96,12 +97,13 @@ export class DataColumn {
 
   /** The value that the text stands for. Null when it can't be read. `link`: the element from which the text comes. */
   stringToValue(text: unknown, app: Session, link?: FormattedLink): unknown {
-    const { datatype: dstDT, maxlength: maxLength } = this
-    const options = { dstDT, maxLength, format: link && showingOf(link.element).dateFormat }
-    const isTyped = link && typeof text === 'string' && dstDT && DATA_TYPE_CLASSES[dstDT] === 'number'
-    // Only thousands have a point in a whole number: "45.120".
-    const value = isTyped && dstDT === 'i' ? null : app.locale.convertValue(text, options)
-    return value === null && isTyped ? app.locale.convertValue(app.locale.plainNumber(text), options) : value
+    const { datatype: dstDT, maxlength: maxLength, scale = THOUSAND } = this
+    const { locale } = app
+    if (!link) return locale.convertValue(text, { dstDT, maxLength })
+    // In a column with fewer decimals, only thousands have three digits behind a point: "45.120".
+    const isShort = dstDT === 'i' || (dstDT === 'd' && scale < THOUSAND)
+    const typed = isShort && typeof text === 'string' ? locale.plainNumber(text) : text
+    return locale.convertTyped(typed, { dstDT, maxLength, format: showingOf(link.element).dateFormat })
   }
 
   valueToString(value: unknown, app: Session, link?: FormattedLink): unknown {

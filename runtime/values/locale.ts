@@ -2,7 +2,7 @@
 
 import { moment } from '../../common/moment'
 import type { Moment } from '../../common/moment'
-import { convertValue } from './convert'
+import { convertValue, DATA_TYPE_CLASSES } from './convert'
 import type { ConvertOptions } from './convert'
 
 /** A point in time, a text, [year, month from 0, day], or nothing for now. */
@@ -89,11 +89,20 @@ export class Locale {
     const [first = '', ...others] = whole.split(group)
     const isGrouped = others.every((digits) => digits.length === 3)
     const plain = [first + others.join(''), ...fraction].join('.')
-    return isGrouped ? plain.replace(/^(-?)\./, '$10.') : text
+    return isGrouped ? plain.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)\./, '$10.') : text
   }
 
   convertValue(value: unknown, options: ConvertOptions): unknown {
     return convertValue(value, options, this)
+  }
+
+  /** The same for what people type. They write numbers as their language does. */
+  convertTyped(value: unknown, options: ConvertOptions): unknown {
+    const read = this.convertValue(value, options)
+    const isNumber = options.dstDT && DATA_TYPE_CLASSES[options.dstDT] === 'number'
+    return read === null && isNumber && typeof value === 'string'
+      ? this.convertValue(this.plainNumber(value), options)
+      : read
   }
 
   private inZone(

@@ -183,7 +183,8 @@ class CriterionReader {
   }
 
   private value(text: string): unknown {
-    return known(this.column.stringToValue(text, this.app))
+    const { datatype: dstDT, maxlength: maxLength } = this.column
+    return known(this.app.locale.convertTyped(text, { dstDT, maxLength }))
   }
 
   /** The start of the year, month or day that the text names. With 1 as `amount`, the start of the next one. */

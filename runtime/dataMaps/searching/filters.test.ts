@@ -63,6 +63,7 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     ['Voto', '5:10.1', 'early noon'],
     ['Voto', '>10.1', 'late'],
     ['Voto', '>=10.1', 'noon late'],
+    ['Voto', '5:10,1', 'early noon'],
     ['Voto', [10.1, 20], 'noon late'],
     ['Voto', '10:', 'noon late'],
     ['Voto', ':5', 'early'],

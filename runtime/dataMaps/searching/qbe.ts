@@ -51,7 +51,7 @@ export function parseQBEFilter(
 ): QBECriterion[] | undefined {
   const { datatype, sep = ';', qbe = true } = options
   const criteria = readCriteria(app, qbe && isNull(filter) ? '!' : filter, { ...options, sep, qbe })
-  const convert = (value: unknown): unknown => app.locale.convertValue(value, { dstDT: datatype })
+  const convert = (value: unknown): unknown => app.locale.convertTyped(value, { dstDT: datatype })
   const converted = criteria.map((criterion) => ({ ...criterion, p: criterion.p.map(convert) }))
   return converted.some(({ p }) => p.some(isNull)) ? undefined : converted
 }

@@ -441,13 +441,23 @@ test('whoever types a number with decimals keeps his text at each letter', async
   await view.close()
 })
 
-test('whoever types a whole number may group its thousands', async () => {
+test.each([
+  [{ datatype: 'i' }, { '45.120': 45_120, '-1.234,5': -1234, '12.5': 12 }],
+  [
+    { datatype: 'd', scale: 2 },
+    { '45.120': 45_120, '1.234,5': 1234.5, '12.5': 12.5 },
+  ],
+  [
+    { datatype: 'd', scale: 3 },
+    { '45.120': 45.12, '1.234,5': 1234.5 },
+  ],
+] as const)('whoever types into a column of %j may group its thousands', async (type, typed) => {
   const view = await open()
   view.app.locale.setLanguage('it')
-  const { schema } = new DataMap(view, { schema: { p: [{ name: 'pieces', datatype: 'i' }] } })
+  const { schema } = new DataMap(view, { schema: { p: [{ name: 'pieces', ...type }] } })
   const link = { element: view.page.current }
   const read = (text: string): unknown => schema?.columns.get('pieces')?.stringToValue(text, view.app, link)
-  expect(['45.120', '-1.234,5', '12.5', '7'].map(read)).toEqual([45_120, -1234, 12, 7])
+  expect(Object.keys(typed).map(read)).toEqual(Object.values(typed))
   await view.close()
 })
 
