@@ -953,14 +953,16 @@ test('who may load the rows of his town learns nothing of a town whose code cont
 })
 
 test('whoever has signed out has no rights any more, though the phone stays connected', async () => {
-  const { phone, cloudSession } = await connect(LOGIN)
+  const { phone, cloud } = await connect(LOGIN)
   await insertShop('Forno')
-  expect(await Riservata.loadCollection(phone, {})).toHaveLength(1)
-  // He leaves while the cloud saves something of his.
-  cloudSession().sync!.DO.onRemoteCall = () => claimIdentity(phone, {})
+  const load = (): Promise<Collection> => Riservata.loadCollection(phone, {})
+  expect(await load()).toHaveLength(1)
+  // He leaves while the cloud does what he has asked for. His save must end, but nobody may read his shops any more.
+  cloud.confirmIdentity = async () => claimIdentity(phone, {})
   const last = newShop(phone)
-  expect([await last.save(), last.getDocErrors()]).toEqual([true, ''])
-  await expect(Riservata.loadCollection(phone, {})).rejects.toThrow('no right to load')
+  const saved = last.save()
+  await expect(load()).rejects.toThrow('no right to load')
+  expect([await saved, last.getDocErrors()]).toEqual([true, ''])
   // A hook may say so at each connection.
   claimIdentity(phone, {})
   expect(phone.sync!.connectionStatus).toBe('connected')

@@ -16,6 +16,7 @@ import { cloudPart, onCloud, readOnCloud, registerCloudParts } from '../document
 import { Collection } from '../documents/collection'
 import { registerDocuments } from '../documents/documentClass'
 import { LIMIT_TABLE, mayUse } from './cloud/limits'
+import { claimIdentity } from './joinCloud'
 import { autoConnectTypes } from './types'
 
 const pools = new PostgresPools()
@@ -274,6 +275,23 @@ test('a connection that is lost takes nothing with it that only reads, and has n
   const change = (): Promise<string> => Shop.rfc<string>(link.phone, 'change').catch(String)
   expect(await loseAnswer(change)).toContain('interrupted')
   expect(await mails()).toEqual(['changed', 'found'])
+})
+
+test('a save whose answer is lost is not made again as that of the next user', async () => {
+  const link = await connect()
+  const { phone, cloud } = link
+  cloud.identify = async (session, claim) => {
+    session.visitor = claim
+  }
+  const tag = new Tag(phone, { Shop: crypto.randomUUID(), Text: 'bread' })
+  tag.inserted = true
+  link.deaf = true
+  const saved = tag.save()
+  await expect.poll(tags).toEqual(['bread'])
+  claimIdentity(phone, { user: 'bea' })
+  link.deaf = false
+  link.cut()
+  expect([await saved, await tags()]).toEqual([false, ['bread']])
 })
 
 test('a save that takes longer than a command may ends all the same', async () => {

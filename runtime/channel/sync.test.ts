@@ -144,6 +144,19 @@ test.each([
   expect(sync.connection.socket !== socket).toBe(isDead)
 })
 
+test('whoever takes the phone of somebody who has left over a dead line waits for seconds at most', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { sync, cloud } = connectAlways()
+  await sync.connect()
+  cloud.host = { send: () => undefined, exit: () => undefined }
+  let answer: unknown
+  sync.run(async () => (answer = await sync.cmd.sendCommand({ id: 'order' }).catch(String)))
+  await new Promise((resolve) => setImmediate(resolve))
+  sync.run(() => sync.connection.renew())
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(answer).toContain('interrupted')
+})
+
 test.each([
   ['was connected', true],
   ['was still connecting', false],

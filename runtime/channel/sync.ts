@@ -156,6 +156,12 @@ export class Sync {
     return id ? this.pluginMap.get(id) : undefined
   }
 
+  /** What the phone says of its user. The hash of its tables tells nothing of him. */
+  get claim(): string {
+    const { DOHash: _tables, ...claim } = this.connectOptions
+    return JSON.stringify(claim)
+  }
+
   get enabled(): boolean {
     return this.switchedOn
   }

@@ -2,6 +2,7 @@
 // (`cloud/commandWork.ts`).
 
 import { AskedCommands } from './phone/askedCommands'
+import type { AskOptions } from './phone/askedCommands'
 import { SyncPlugin } from './syncPlugin'
 import type { SerializeOptions } from './taggedValues'
 import type { ConnectOutcome, SyncMessage } from './types'
@@ -35,8 +36,8 @@ export class SyncCmd extends SyncPlugin {
   onCommand?: CommandHandler
   readonly asked = new AskedCommands(this)
 
-  sendCommand(command: Command): Promise<unknown> {
-    return this.asked.send(command)
+  sendCommand(command: Command, options?: AskOptions): Promise<unknown> {
+    return this.asked.send(command, options)
   }
 
   override onProxyMessage(message: SyncMessage): void {

@@ -16,6 +16,7 @@ import { isNote, NEWS } from './copies/copyKeeper'
 import { getDataStoreHash } from './copies/dataStoreHash'
 import { DocumentNotices, isDocumentNotice } from './documentNotices'
 import type { MessagesLoading } from './messages/messageStore'
+import type { AskOptions } from './phone/askedCommands'
 import { readAgain } from './phone/readAgain'
 import { remoteCall } from './phone/remoteCall'
 import { remoteLoad } from './phone/remoteLoad'
@@ -234,9 +235,9 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
    * Sends a command to the cloud. When it fails, the app's hook is told before the caller. `onlyReads`: when the connection is
    * lost, the command is sent again over the next one.
    */
-  async sendCommand(command: Command, { onlyReads = false } = {}): Promise<unknown> {
+  async sendCommand(command: Command, options: AskOptions = {}): Promise<unknown> {
     try {
-      return await (onlyReads ? readAgain(this.cmd, command) : this.cmd.sendCommand(command))
+      return await (options.onlyReads ? readAgain(this.cmd, command) : this.cmd.sendCommand(command, options))
     } catch (error) {
       this.sync.run(() => this.onError?.({ error, serverSide: true }))
       throw error

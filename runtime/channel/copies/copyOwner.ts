@@ -34,8 +34,7 @@ export class CopyOwner {
   }
 
   private wholeClaim(): Promise<string> {
-    const { DOHash: _tables, ...claim } = this.store.plugin.sync.connectOptions
-    return computeHash(claim)
+    return computeHash(this.store.plugin.sync.claim)
   }
 
   async of({ claim }: Progress): Promise<Owner> {

@@ -17,8 +17,16 @@ export class InterruptedError extends Error {}
 /** The connection was lost before the answer. */
 export class LostConnectionError extends InterruptedError {}
 
+export interface AskOptions {
+  /** Whoever uses the phone by the time of the answer asks for himself. */
+  readonly onlyReads?: boolean
+  /** What the phone said of the user who has asked. Nobody else may send the command. */
+  readonly claim?: string
+}
+
 interface PendingCommand {
   command: Command
+  onlyReads: boolean
   resolve(result: unknown): void
   reject(error: unknown): void
   timer: Timer | undefined
@@ -26,6 +34,7 @@ interface PendingCommand {
 
 export class AskedCommands {
   private readonly pending = new Map<string, PendingCommand>()
+  /** Those to commands that may change something. */
   private readonly answers = new Set<Promise<unknown>>()
 
   constructor(private readonly plugin: SyncCmd) {}
@@ -34,19 +43,20 @@ export class AskedCommands {
     return this.pending.size
   }
 
-  async send(given: Command): Promise<unknown> {
+  async send(given: Command, { onlyReads = false, claim }: AskOptions = {}): Promise<unknown> {
     const { plugin } = this
     const { sync } = plugin
     if (!sync.enabled) throw new Error(`Unable to execute the command ${describe(given)}: sync is disabled`)
     const command = fitting(sync.ports, given)
     // A socket that is closing would bring no answer, so the command waits for the next one.
     await sync.closed()
+    if (claim !== undefined && claim !== sync.claim) throw new Error('Somebody else has signed in meanwhile')
     const uid = generateUID24()
     const answer = new Promise<unknown>((resolve, reject) => {
       const timer = plugin.commandTimeout > 0 ? this.startTimer(uid) : undefined
-      this.pending.set(uid, { command, resolve, reject, timer })
+      this.pending.set(uid, { command, onlyReads, resolve, reject, timer })
     })
-    this.answers.add(answer)
+    if (!onlyReads) this.answers.add(answer)
     const tellAnswered = sync.app.dttobj.enter(`Cloud: ${describe(command)}`, '')
     await sync.sendMessage({ type: 'cmd', cmd: command, class: plugin.id, uid })
     // Without a network nobody tries to connect, and the next connection doesn't bring what wasn't sent.
@@ -58,8 +68,9 @@ export class AskedCommands {
     })
   }
 
-  /** Waits for the answers that are due now. */
-  async allEnded(): Promise<void> {
+  /** The user leaves. Nobody gets any more what he may read, but what he has done still gets its answers. */
+  async userLeaves(): Promise<void> {
+    this.interrupt(({ onlyReads }) => onlyReads)
     await Promise.allSettled(this.answers)
   }
 
@@ -82,8 +93,13 @@ export class AskedCommands {
   }
 
   connectionClosed(): void {
-    for (const uid of this.pending.keys()) {
-      const pending = this.take(uid)!
+    this.interrupt(() => true)
+  }
+
+  private interrupt(isLost: (pending: PendingCommand) => boolean): void {
+    for (const [uid, pending] of this.pending) {
+      if (!isLost(pending)) continue
+      this.take(uid)
       const text = 'The connection was unexpectedly interrupted during the execution of the command'
       pending.reject(new LostConnectionError(`${text} ${describe(pending.command)}`))
     }

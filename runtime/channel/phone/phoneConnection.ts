@@ -135,8 +135,10 @@ export class PhoneConnection {
   async renew(): Promise<void> {
     const { sync, socket } = this
     if (sync.connectionStatus === 'connected') {
+      // Over a dead line, no answer would come for long.
+      this.verify()
       sync.changeStatus('disconnecting')
-      await Promise.all([sync.cmd, sync.cmdDO].map(({ asked }) => asked.allEnded()))
+      await Promise.all([sync.cmd, sync.cmdDO].map(({ asked }) => asked.userLeaves()))
       socket?.close()
     } else await this.disconnect()
     this.check()

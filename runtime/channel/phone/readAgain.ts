@@ -15,7 +15,7 @@ export async function readAgain(plugin: SyncCmd, command: Command): Promise<unkn
   const latest = clock.now().getTime() + (commandTimeout > 0 ? commandTimeout : NO_LIMIT)
   for (let attempt = 1; ; attempt++) {
     try {
-      return await plugin.sendCommand(command)
+      return await plugin.sendCommand(command, { onlyReads: true })
     } catch (error) {
       if (!(error instanceof LostConnectionError) || attempt === ATTEMPTS) throw error
       const left = latest - clock.now().getTime()

@@ -10,6 +10,7 @@ import { toError } from '../../errors/exceptions'
 import { LEAVES_OUT_SENT, SentTexts } from '../sentTexts'
 import type { Sync } from '../sync'
 import { InterruptedError } from './askedCommands'
+import type { AskOptions } from './askedCommands'
 import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 
@@ -31,8 +32,9 @@ export async function saveOnce(
 ): Promise<boolean> {
   const key = generateUID24()
   const texts = new SentTexts(command.doc ?? command.coll)
+  const { claim } = plugin.sync
   try {
-    const answer = await sendUntilAnswered(plugin, { ...command, key, ...LEAVES_OUT_SENT })
+    const answer = await sendUntilAnswered(plugin, { ...command, key, ...LEAVES_OUT_SENT }, { claim })
     // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason.
     return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(texts.putBack(answer))
   } catch (error) {
@@ -44,12 +46,12 @@ export async function saveOnce(
   }
 }
 
-async function sendUntilAnswered(plugin: SyncDO, command: Command): Promise<unknown> {
+async function sendUntilAnswered(plugin: SyncDO, command: Command, options?: AskOptions): Promise<unknown> {
   const { clock } = plugin.sync.ports
   const latest = clock.now().getTime() + LONGEST_LIMITS * (plugin.commandTimeout || Infinity)
   for (let attempt = 1; ; attempt++) {
     try {
-      return await plugin.sendCommand(command)
+      return await plugin.sendCommand(command, options)
     } catch (error) {
       // An earlier copy may have been done, whatever was wrong with this one.
       if (!(error instanceof InterruptedError))
