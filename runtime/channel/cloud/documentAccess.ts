@@ -135,7 +135,7 @@ export async function mustAllowSave(
       operation === 'insert' ||
       (operation === 'update' && definition.pks.some((name) => document.originalValues?.has(name)))
     const keys = isMoved ? keysBelow(document, definition) : await keysAsStored(document, definition, stored)
-    for (const child of document.getColl(definition.name, true) ?? [])
+    for (const child of Array.from(document.getColl(definition.name, true) ?? []))
       await mustAllowSave(session, child, keys, true)
   }
   document.intProps.isSent = false
@@ -150,12 +150,12 @@ async function leaveAlone(
   document: Document,
   siblings: RowCondition | undefined,
 ): Promise<boolean> {
-  const { schema, intProps, originalValues, inserted, deleted } = document
-  const isChanged = schema.properties.some(({ name, dmCode }) => dmCode && originalValues?.has(name))
+  const { schema, intProps } = document
   const rows = findRows(session, schema, 'load', siblings)
-  if (inserted || deleted || isChanged || !rows) return false
+  if (document.inserted || !rows) return false
   const stored = await findStored(document, namedKeys(document).at(-1), false)
-  if (!stored) return false
+  if (!stored) return leaveOut(document)
+  if (isChanged(document)) return false
   // The save gives it the keys that the parent has as it was sent. They may be written in another way, but must be the same.
   const keys = keysOfParent(document) ?? ANY_ROW
   for (const conditions of [rows, [siblings ?? ANY_ROW], [keys]] as const)
@@ -163,11 +163,29 @@ async function leaveAlone(
   for (const { name } of schema.properties)
     keepValue(document, name, keys.get(name) ?? stored.getColumn(name))
   for (const definition of schema.collections)
-    for (const child of document.getColl(definition.name, true) ?? [])
+    for (const child of Array.from(document.getColl(definition.name, true) ?? []))
       if (!(await leaveAlone(session, child, keysBelow(document, definition)))) return false
   document.clearErrors()
   Object.assign(intProps, { isSent: false, isLeftAlone: true, changed: undefined })
   return true
+}
+
+/**
+ * Others have deleted the document since the phone has read it. It goes from what is saved, and from the phone's list. False when
+ * its user has changed something there, unless he has deleted it, too.
+ */
+function leaveOut(document: Document): boolean {
+  if (!document.isDeleted() && document.getAllDocuments().some(isChanged)) return false
+  document.collection?.remove(document)
+  return true
+}
+
+function isChanged({ schema, originalValues, inserted, deleted }: Document): boolean {
+  return (
+    inserted ||
+    deleted ||
+    schema.properties.some(({ name, dmCode }) => dmCode !== undefined && originalValues?.has(name))
+  )
 }
 
 function keepValue(document: Document, name: string, value: unknown): void {

@@ -228,8 +228,9 @@ test('whoever may only read them can save what is above them, and his own beside
   ])
 })
 
-const [AS_IS, CHANGED] = ['comes to nothing', 'is refused'] as const
-test.each<[string, object, typeof AS_IS | typeof CHANGED]>([
+const NEW_FILE = { Text: 'lie', '@s.inserted': true }
+const [AS_IS, CHANGED, GONE] = ['comes to nothing', 'is refused', 'is left out'] as const
+test.each<[string, object, typeof AS_IS | typeof CHANGED | typeof GONE]>([
   ['another value', { Rating: 99 }, AS_IS],
   ['another author', { Name: 'ada', Rating: 99 }, AS_IS],
   ['a key in other letters', { Code: BEA.toLowerCase(), Owner: 't2', '@s.loaded': false }, AS_IS],
@@ -239,9 +240,11 @@ test.each<[string, object, typeof AS_IS | typeof CHANGED]>([
   ['its end', { '@s.deleted': true }, CHANGED],
   ['a new message in its place', { Name: 'ada', '@s.inserted': true }, CHANGED],
   ['a message of another ticket', { Code: FAR }, CHANGED],
-  ['a message that isn’t there', { Code: crypto.randomUUID() }, CHANGED],
+  ['a message that isn’t there', { Code: crypto.randomUUID() }, GONE],
+  ['a changed message that isn’t there', { Code: crypto.randomUUID(), '@o.Rating': 2 }, CHANGED],
+  ['a new file below a message that isn’t there', { Code: crypto.randomUUID(), files: [NEW_FILE] }, CHANGED],
   ['a changed file', { files: [{ Number: 1, Text: 'lie', '@o.Text': 'plan' }] }, CHANGED],
-  ['a new file', { files: [{ Text: 'lie', '@s.inserted': true }] }, CHANGED],
+  ['a new file', { files: [NEW_FILE] }, CHANGED],
 ])('what a phone says of one without a change, %s, %s', async (_what, lie, outcome) => {
   const { DO } = (await connect()).sync!
   const message = { '@s.type': 'Test.Message', Code: BEA, Name: 'bea', Owner: 't1', Rating: 1, ...lie }
@@ -251,10 +254,10 @@ test.each<[string, object, typeof AS_IS | typeof CHANGED]>([
   else await answer
   // As long as any hook takes.
   await new Promise((resolve) => setTimeout(resolve, 50))
-  const isSaved = outcome === AS_IS
+  const isSaved = outcome !== CHANGED
   expect([await stored(), seen, runs]).toEqual([
     [isSaved ? 'New' : 'Old', 'bea', 'ada 1', 'bea 1', 'bea 1', 'plan'],
-    isSaved ? ['bea 1'] : [],
+    outcome === AS_IS ? ['bea 1'] : [],
     0,
   ])
 })
