@@ -6,7 +6,7 @@ import { DataMap } from '../dataMaps/dataMap'
 import { Collection } from '../documents/collection'
 import { Document } from '../documents/document'
 import type { JsonOptions } from '../documents/json/documentJson'
-import type { File } from '../fs/file'
+import { File } from '../fs/file'
 import type { Session } from '../session/session'
 import { deserializeError, serializeError } from './errors'
 
@@ -45,6 +45,9 @@ function forOtherEnd(session: Session, json: unknown): unknown {
   return session.servesPhone ? session.sync!.cloudSide.withoutSecrets(session, json) : json
 }
 
+const FILE_INSIDE =
+  'A file only travels as an argument of an operation. An answer has its address instead, by getPublicUrl()'
+
 /**
  * Without this, a document inside a plain record would write itself, with its secrets, and a big number would keep the whole
  * answer from leaving.
@@ -53,6 +56,8 @@ function plain(value: unknown): unknown {
   if (value instanceof Collection || value instanceof Document) {
     return forOtherEnd(value.app, value.intoJSON())
   }
+  // It would come as a record of the folders here.
+  if (value instanceof File) throw new Error(FILE_INSIDE)
   if (Array.isArray(value)) return value.map(plain)
   if (typeof value === 'bigint') return String(value)
   if (!isRecord(value) || 'toJSON' in value) return value

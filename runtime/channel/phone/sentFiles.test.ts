@@ -7,6 +7,7 @@ import { NodeDriver } from '../../fs/node/nodeDriver'
 import type { Sync } from '../sync'
 import type { SyncCmd } from '../syncCmd'
 import { SyncDO } from '../syncDO'
+import { serializeObject } from '../taggedValues'
 import { Document } from '../../documents/document'
 import { remoteCall } from './remoteCall'
 import { sendArgument } from './sentFiles'
@@ -32,6 +33,13 @@ test('a file from a session on the cloud arrives with its ending and its name, a
   const path = expect.stringMatching(/.\.png$/) as string
   expect(await sendArgument(syncTo(receiver), file)).toEqual({ type: 'file', data: path })
   expect([...receiver.tempFiles]).toMatchObject([{ path, originalName: 'Menù.PNG' }])
+})
+
+test('an answer with a file fails, and says what to send instead', async () => {
+  const [fs] = await files()
+  const file = fs.file('7.png')
+  for (const answer of [file, [file], { picture: file }])
+    expect(() => serializeObject(answer)).toThrow('getPublicUrl')
 })
 
 test('of hundreds of files that are sent at once, only a few wait for their calls on the cloud', async () => {
