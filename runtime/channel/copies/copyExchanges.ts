@@ -12,6 +12,7 @@
 // - A refusal settles a change, too. `sentChanges.ts` keeps the reason for its user.
 // - When somebody else has signed in, or another tab has taken a step, the answer is dropped and the phone looks again.
 // - While the phone has no space left, documents are read and saved on the cloud. It tries again every minute.
+// - When somebody's rights change, there are no news. So the phone asks every minute, too.
 // - When the phone was switched off, it goes on with what it finds stored.
 
 import type { Timer } from '../../../common/clock'
@@ -27,6 +28,7 @@ import type { CopyOwner } from './copyOwner'
 import type { CopyStore, Progress, Step, Task } from './copyStore'
 import { getDataStoreHash } from './dataStoreHash'
 import type { Entry } from './outbox'
+import { isSame } from './ownJson'
 import type { SentChanges } from './sentChanges'
 
 /** Documents that are written in one transaction while a class is loaded. Each commit costs more than their way here. */
@@ -197,7 +199,7 @@ export class CopyExchanges {
         return
       }
       if (news.hasMore) this.news = 'any'
-      if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
+      this.startLater(news.isUnsettled ? UNSETTLED_PAUSE : LONGEST_PAUSE)
       const started = log.now()
       const isTaken = await this.advance(from, async (step) => {
         const { progress: known } = step
@@ -302,6 +304,8 @@ export class CopyExchanges {
     return store.write(async (step) => {
       if (step.progress.step !== from.step) return false
       const next = await work(step)
+      // Most questions bring nothing new, and some phones write their whole database each time.
+      if (isSame({ ...step.progress, ...next }, step.progress)) return true
       await step.advance(next)
       if (next.toLoad && next.toLoad.length !== from.toLoad.length) store.hasChanged = true
       return true

@@ -9,6 +9,7 @@ import { linkPhoneAndCloud, listen } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
+import { systemClock } from '../../../common/clock'
 import { readServiceSettings } from '../../../common/serviceSettings'
 import { PATIENCE } from '../../../test/support/patience'
 import { randomNumbers } from '../../../test/support/randomNumbers'
@@ -1561,6 +1562,30 @@ test('copies follow the user, and what he may see, whatever else the phone says 
   ])
   const [notice, ...others] = await copiesOf(session).notices()
   expect([notice!.documents.length, notice!.refused, others]).toEqual([1, expect.any(String), []])
+  switchOff(phone)
+})
+
+test('whoever gets a right while he is connected has its copies soon', async () => {
+  const start = vi.spyOn(systemClock, 'start')
+  onTestFinished(() => start.mockRestore())
+  const phone = await openPhone('zita', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE / 2
+  const shop = { Code: crypto.randomUUID().toUpperCase(), Name: 'Bar', Owner: 'bar' }
+  const bar = new Copied(cloud.createSession('office'), shop)
+  bar.inserted = true
+  expect(await bar.save()).toBe(true)
+  await exchangeAtLast(phone)
+  const { version } = phone.disk.database
+  await exchangeAtLast(phone)
+  // Nothing was new, so nothing was written.
+  expect([await copiesOn(phone), phone.disk.database.version]).toEqual([[], version])
+  cloud.confirmIdentity = async (visiting) => {
+    visiting.visitor = { ...visiting.visitor, shop: 'bar' }
+  }
+  const [, askAgain] = start.mock.calls.findLast(([pause]) => pause === 60_000)!
+  askAgain()
+  await vi.waitFor(async () => expect(await copiesOn(phone)).toHaveLength(1), PATIENCE)
   switchOff(phone)
 })
 
