@@ -461,7 +461,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     else await super.copyFrom(source, options)
   }
 
-  /** Gives the collection the other one's documents. Where both have the same document, its own object stays. */
+  /**
+   * Gives the collection the other one's documents. Where both have the same document, its own object stays. So people find a list as
+   * they have scrolled and searched it, and a save under way goes on. Changes that nobody has saved are lost.
+   */
   copyFromCollection(source: Collection, options?: CopyFromOptions): void {
     ownership.bringTo(this, source, options)
     // The user may have loaded the list while a save ran.

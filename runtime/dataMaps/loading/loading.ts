@@ -26,7 +26,10 @@ const MOST_READS = 4
 export interface LoadOptions {
   /** The data page to load; 0 loads everything. */
   page?: number
-  /** Loads again what is loaded already. */
+  /**
+   * Loads again what is loaded already. When that fails, as it does without a network, the list is empty. One in which people read or
+   * type while others change it is brought up to date by `copyFromCollection`.
+   */
   reload?: boolean
   /** It looks for a text that somebody has typed, or loads again what such a search has found. */
   isSearch?: boolean
