@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { HOUSEKEEPING } from '../../common/hostProtocol'
 import type { MessageToHost } from '../../common/hostProtocol'
 import { ServerSessions } from '../../host/sessions/serverSessions'
@@ -42,11 +42,13 @@ function openHosted(): TestSession & { readonly host: ServerSessions } {
   return { ...opened, host }
 }
 
-test('the host has an app do its housekeeping, which opens none of its screens', async () => {
+test('the host has an app do its housekeeping, again after a failure, and opens none of its screens', async () => {
   const { application, host } = openHosted()
-  application.housekeeping = vi.fn(() => Promise.resolve())
+  onTestFinished(() => void vi.restoreAllMocks())
+  vi.spyOn(Session.prototype, 'sleep').mockResolvedValue()
+  application.housekeeping = vi.fn(() => Promise.resolve()).mockRejectedValueOnce(new Error('No database'))
   host.start(HOUSEKEEPING)
-  await vi.waitFor(() => expect(application.housekeeping).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(application.housekeeping).toHaveBeenCalledTimes(2))
   expect(WorkingSession.started).toEqual([])
 })
 

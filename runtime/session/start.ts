@@ -5,7 +5,10 @@ import type { ClientEvent, HostRequest } from '../../common/protocol'
 import { asRecord } from '../../common/values'
 import { readParameters, widgetParameters } from './parameters'
 import type { Session } from './session'
+import { toError } from '../errors/exceptions'
 import { inBackground } from '../errors/inBackground'
+
+const HOUSEKEEPING_PAUSE = 60_000
 
 declare module '../application/application' {
   interface Application {
@@ -69,9 +72,22 @@ function startApp(session: Session, request: HostRequest | undefined): void {
     const { cmd, session: address = '' } = request?.query ?? {}
     // Only the hosting process can ask for that, and it has checked who asks.
     if (cmd === 'trace' && application.openTrace) await application.openTrace(session, address)
-    else if (session.isServerSession() && session.sessionName === HOUSEKEEPING)
-      await application.housekeeping?.(session)
+    else if (session.isServerSession() && session.sessionName === HOUSEKEEPING) await keepHouse(session)
     else await session.onStart?.(request)
     if (session.feedback.enabled) session.feedback.tellRenderer()
   })
+}
+
+/** Begins again after a failure. The database may only have been gone for a moment. */
+async function keepHouse(session: Session): Promise<void> {
+  const { application } = session
+  while (application.sessionMap.has(session.id)) {
+    try {
+      await application.housekeeping?.(session)
+      return
+    } catch (error) {
+      inBackground(session, () => Promise.reject(toError(error)))
+      await session.sleep(HOUSEKEEPING_PAUSE)
+    }
+  }
 }
