@@ -24,6 +24,7 @@ export type SomeRows<Column extends string = string> = Caller | OwnRows<Column>
  * What a phone may write. Stored properties that aren't named keep the database's values. Those in memory stay empty.
  */
 export interface AllowedChanges<Column extends string = string> {
+  /** Also after the change: whoever hands a client over to a colleague needs an operation. */
   readonly rows: AllowedRows<Column>
   readonly columns: 'all' | readonly Column[]
 }
