@@ -83,6 +83,9 @@ export interface AddDocumentOptions extends AddOptions {
   takeOwnership?: boolean
 }
 
+/** Documents say in their schema whether they have `optimisticLocking`. */
+export type ListDefinition = Omit<DataMapDefinition, 'optimisticLocking'>
+
 export class Collection<D extends Document = Document> extends DataMap<D> {
   declare parent: Document | undefined
   declare rowClass: DocumentClass<D> | undefined
@@ -103,7 +106,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
-  constructor(owner: Session | View, definition?: DocumentClass<D> | DataMapDefinition, parent?: MapParent) {
+  constructor(owner: Session | View, definition?: DocumentClass<D> | ListDefinition, parent?: MapParent) {
     super(owner, undefined, parent)
     if (typeof definition === 'function') this.setRowClass(definition)
     else if (definition) this.applyDefinition(definition)
