@@ -2,7 +2,7 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { PropertyChange } from '../../../common/protocol'
+import type { ClientCommand, PropertyChange } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
 import { openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
@@ -16,6 +16,23 @@ beforeAll(async () => {
 })
 
 afterAll(() => browser.close())
+
+const focusCommand = (id: string, dataTurn: number): ClientCommand => ({
+  obj: id,
+  id: 'focus',
+  cnt: { params: [dataTurn] },
+})
+
+/** As the app does for somebody whose record is shown there now. */
+const moveUser = (page: Page, id: string): Promise<void> =>
+  page.evaluate(
+    ([id, command]) =>
+      new Promise<void>((arrived) => {
+        document.getElementById(id)!.addEventListener('focus', () => arrived(), { once: true })
+        fixture.run([command])
+      }),
+    [id, focusCommand(id, 0)] as const,
+  )
 
 const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
   openWidgets(browser, elements, options)
@@ -291,43 +308,61 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   const page = await open([
     { id: 'a', c: 'Input', v: '1' },
     { id: 'b', c: 'Input', v: '17' },
+    { id: 'c', c: 'Input' },
   ])
   await page.locator('#a').focus()
   await page.keyboard.type('7')
   await update(page, 'a', { dataTurn: 1, value: '17' })
-  for (const key of ['5', '6', 'Backspace', 'Tab']) await page.keyboard.press(key)
+  for (const key of ['5', '6', 'Backspace', 'Tab', '3']) await page.keyboard.press(key)
   const changes = await page.evaluate(() =>
     fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
   )
   expect(changes).toMatchObject([{ value: '17', dataTurn: 0, isTyping: true }])
   expect(await page.locator('#a').inputValue()).toBe('17')
   // The app gives the focus to the field that shows the record now.
-  await page.locator('#b').focus()
-  await page.keyboard.type('0')
-  expect(await page.locator('#b').inputValue()).toBe('1750')
+  await moveUser(page, 'b')
+  expect(await page.locator('#b').inputValue()).toBe('175')
+  expect(await page.locator('#c').inputValue()).toBe('3')
   // Before he types, only the focus belongs to the record.
   await page.locator('#a').focus()
   await update(page, 'a', { dataTurn: 2, value: '18' })
   const last = await page.evaluate(() => fixture.sent.at(-1)!.content)
   expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, isTyping: true })
+  // His record may have moved again before he comes.
+  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 4))
+  await page.waitForFunction(() => fixture.sent.at(-1)!.obj === 'b')
+  const next = await page.evaluate(() => fixture.sent.at(-1)!)
+  expect(next).toMatchObject({ obj: 'b', content: { dataTurn: 4, isEcho: true, isTyping: true } })
 })
 
-test.each([
-  ['7', ',5'],
-  ['7,', '5'],
-])('a number goes on in the field that shows its record now: %s, then %s', async (before, after) => {
-  const price = { c: 'Input', type: 'number', step: 0.01 }
-  const page = await open([
-    { ...price, id: 'a', v: 1 },
-    { ...price, id: 'b', v: 17 },
-  ])
-  await page.locator('#a').focus()
-  await page.keyboard.type(before)
-  await update(page, 'a', { dataTurn: 1, value: 18 })
-  await page.keyboard.type(after)
-  await page.locator('#b').focus()
-  expect(await page.locator('#b').inputValue()).toBe('17.5')
-})
+const price = { type: 'number', step: 0.01 }
+test.each<[properties: object, before: string[], meanwhile: string[], after: string[], value: unknown]>([
+  [price, ['7'], [',', '5'], [], 17.5],
+  [price, ['7', ','], ['5'], [], 17.5],
+  [price, ['7', ',', '0'], [], ['5'], 17.05],
+  [price, ['7'], [], [], 17],
+  [price, ['Control+a'], [], ['9'], 9],
+  [{ type: 'number' }, ['Control+a', '4', '5', '.', '1'], [], ['2', '0'], 45_120],
+  [{ type: 'text' }, ['Control+a'], [], ['9'], '9'],
+  [{ type: 'text' }, ['ArrowLeft', '7'], ['5'], ['0'], '7501'],
+])(
+  'whoever types into a field with %o goes on where his record is now: %j, %j, %j',
+  async (properties, before, meanwhile, after, value) => {
+    const field = { c: 'Input', ...properties, v: 1 }
+    const page = await open([
+      { ...field, id: 'a' },
+      { ...field, id: 'b' },
+    ])
+    await page.locator('#a').focus()
+    for (const key of before) await page.keyboard.press(key)
+    await update(page, 'a', { dataTurn: 1, value: 18 })
+    for (const key of meanwhile) await page.keyboard.press(key)
+    await moveUser(page, 'b')
+    for (const key of after) await page.keyboard.press(key)
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+    expect((await told(page)).at(-1)).toEqual(['b.value', value])
+  },
+)
 
 test('a text area of height "auto" grows with its text, until it gets a height', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'textarea', s: { height: 'auto' } }])

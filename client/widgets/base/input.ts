@@ -10,12 +10,12 @@ import type { ElementDescription, PropertySet } from '../../element/description'
 import { Element, elementCommands } from '../../element/element'
 import type { PropertyChangeOptions } from '../../element/attributes'
 import { holdCaret } from '../../input/caret'
-import { keepKeys } from '../../input/keptKeys'
+import { dismissUser, expectUser, keepPlace } from '../../input/keptPlace'
 import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
 import { editedProperty, errorText, fieldText, isField } from './inputValue'
-import { acceptNumber, tidyNumber, openPoint } from './numberField'
+import { acceptNumber, tidyNumber, typedNumber } from './numberField'
 
 const inputCommands = declareCommands<Input>(
   ['getSelection', 'setSelection', 'copySelection'],
@@ -151,6 +151,16 @@ export class Input extends Element {
     super.setProperty(isEdit ? { ...options, events: ['change'] } : options)
   }
 
+  /** `dataTurn`: for somebody who was in another field. In that turn, this one shows his record. */
+  override focus(dataTurn?: number): void {
+    if (dataTurn !== undefined && dataTurn !== this.dataTurn) {
+      this.passUser(dataTurn)
+      return
+    }
+    if (dataTurn !== undefined) expectUser(this.domObj)
+    super.focus()
+  }
+
   getSelection(cbId: unknown): void {
     this.sendResult(selectionOf(this.domObj), cbId)
   }
@@ -209,21 +219,29 @@ export class Input extends Element {
 
   /** What has been typed belongs to the record that the field has shown until now. Its user goes on there. */
   private leaveRecord(): void {
+    const { domObj } = this
     if (!this.isEditing) {
-      if (document.activeElement === this.domObj)
-        this.sendPassed([this.changeEvent('value', this.value, true)])
+      // His record has moved again before he came.
+      if (dismissUser(domObj)) this.blur()
+      else if (document.activeElement === domObj) keepPlace(domObj)
+      else return
+      this.passUser(this.dataTurn)
       return
     }
-    const events = this.changeValueEvent()
-    this.sendPassed(events)
-    const { domObj } = this
+    keepPlace(domObj, typedText(domObj))
+    this.sendPassed(this.changeValueEvent())
     const { onchange } = domObj
     // Otherwise the browser would report the text again, as that of the next record.
     domObj.onchange = null
-    const begun = domObj instanceof HTMLInputElement ? openPoint(domObj) : ''
     domObj.blur()
     domObj.onchange = onchange
-    keepKeys(begun)
+  }
+
+  /** The app moves the focus to the field that shows his record now. */
+  private passUser(dataTurn: number): void {
+    const echo = this.changeEvent('value', this.value, true)
+    Object.assign(echo.content as PropertyChange, { dataTurn })
+    this.sendPassed([echo])
   }
 
   private sendPassed(events: ClientEvent[]): void {
@@ -286,4 +304,11 @@ export class Input extends Element {
 /** Removes the marks, so that the user starts with an empty field. */
 function clearPasswordMarks(field: HTMLInputElement): void {
   if (field.type === 'password' && PASSWORD_MARKS.test(field.value)) field.value = ''
+}
+
+/** What its user has typed. Undefined for fields that take no text. */
+function typedText(field: HTMLElement): string | undefined {
+  if (field instanceof HTMLInputElement && field.type === 'number') return typedNumber(field)
+  const { selectionStart, value } = field as HTMLInputElement
+  return typeof selectionStart === 'number' ? value : undefined
 }

@@ -45,6 +45,9 @@ export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
   if (cleaned === field.value) return true
   field.value = cleaned
   shortened.set(field, { shown: cleaned, typed })
+  // Somebody goes on with "45.1" in another field.
+  const digits = decimalsOf(limits.step) === 0 ? /[.,](\d\d?)$/.exec(typed)?.[1] : undefined
+  if (digits) behind.set(field, digits)
   if (around) moveCaretBack(cleaned.length - keepNumber(around.before, decimalsOf(limits.step)).length)
   return true
 }
@@ -87,9 +90,14 @@ export function takeSeparators(field: HTMLInputElement): void {
   })
 }
 
-/** The point after which the next digits belong. Until they come, the browser's value lacks it. */
-export function openPoint(field: HTMLInputElement): string {
-  return field.type === 'number' && /[.,]$/.test(readText(field)?.before ?? '') ? '.' : ''
+/** What somebody has typed. The browser's value lacks the end of "17." and "1.234". */
+export function typedNumber(field: HTMLInputElement): string {
+  const held = behind.get(field)
+  if (held !== undefined) return `${field.value}.${held}`
+  const { shown, typed = '' } = shortened.get(field) ?? {}
+  if (shown === field.value) return typed
+  const { before = '', after = '' } = readText(field) ?? {}
+  return before + after || field.value
 }
 
 /** In a field for whole numbers, "45.120" becomes 45120, and "12.50" stays 12. True when the field mustn't take the text now. */

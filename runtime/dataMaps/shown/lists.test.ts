@@ -576,7 +576,9 @@ test('what is typed while the list is being loaded stays in its row, too', async
   // Whoever hasn't typed yet goes on in his row, too.
   vote.chgProp({ name: 'value', value: 3, dataTurn: 0, isEcho: true, isTyping: true })
   const { vote: present } = page.list.elements![2] as typeof page.list.row
-  expect(await settled(view)).toContainEqual(expect.objectContaining({ obj: present.id, id: 'focus' }))
+  expect(await settled(view)).toContainEqual(
+    expect.objectContaining({ obj: present.id, id: 'focus', cnt: { params: [present.dataTurn!.count] } }),
+  )
   const reloaded = shops.reload()
   page.current.chgProp({ name: 'value', value: '5', dataTurn: page.current.dataTurn!.count })
   await reloaded

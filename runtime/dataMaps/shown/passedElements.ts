@@ -5,6 +5,7 @@ import { compareValues, isNull } from '../../../common/values'
 import type { PropertyChange } from '../../../common/protocol'
 import { inBackground } from '../../errors/inBackground'
 import { unwrap } from '../../view/elementWrapper'
+import { callClient } from '../../view/clientMethods'
 import { RemElem } from '../../view/remElem'
 import type { DataTurn } from '../../view/remElem'
 import { passToRecord } from '../../view/seenRecords'
@@ -38,14 +39,14 @@ export function passElement(element: RemElem, property: string, former: DataRow,
 /** Gives the record what its user has entered where it stood before. */
 export function changeRecord(former: DataRow, link: RemElem, change: PropertyChange): void {
   const { name, value, isTyping } = change
-  const { cid, queue } = former.app
+  const { cid } = former.app
   whenLoaded(former, () => {
     const present = presentRow(former)
     const column = present?.chgProp(link, name, value)
     const place = present?.map?.get(link.id)
     if (!present || !column || !(place instanceof RemElem)) return
     writeValue(present, column, { element: place, property: name, style: false })
-    if (isTyping) queue.forOne(cid, () => place.focus())
+    if (isTyping) moveUser(present, place, cid)
   })
 }
 
@@ -53,9 +54,17 @@ export function changeRecord(former: DataRow, link: RemElem, change: PropertyCha
 function passFocus(element: RemElem, former: DataRow, link: RemElem): void {
   const { cid, queue } = former.app
   whenLoaded(former, () => {
-    const place = presentRow(former)?.map?.get(link.id)
-    queue.forOne(cid, () => (place instanceof RemElem ? place.focus() : element.blur()))
+    const present = presentRow(former)
+    const place = present?.map?.get(link.id)
+    if (present && place instanceof RemElem) moveUser(present, place, cid)
+    else queue.forOne(cid, () => element.blur())
   })
+}
+
+/** He goes on there as if it were the same field, so it must show his record by then. */
+function moveUser(row: DataRow, place: RemElem, cid: string | undefined): void {
+  row.datamap?.rowUpdates.showAtOnce(row)
+  row.app.queue.forOne(cid, () => callClient(place, 'focus', [place.dataTurn?.count ?? 0]))
 }
 
 /** While a list is being loaded, nobody knows which row stands for the record. */
