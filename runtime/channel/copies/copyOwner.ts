@@ -54,7 +54,6 @@ export class CopyOwner {
       if ((await this.of(progress)) !== 'formerUser' || isOnline(store.plugin)) return progress
       const left = { ...(await step.takeStanding(strangerTo(progress))), claim: '' }
       await step.advance(left)
-      store.hasChanged = true
       return { ...progress, ...left }
     }, outer)
   }

@@ -204,7 +204,10 @@ export class Step {
     for (const [, { schema }] of changed) await rows.clear(schema)
     const names = changed.map(([name]) => name)
     const isNew = changed.length > 0 || isOther
-    if (isNew) await rows.showChanges(Object.keys(now.scopes))
+    if (isNew) {
+      await rows.showChanges(Object.keys(now.scopes))
+      this.store.hasChanged = true
+    }
     // The cloud may have got them while their user was away.
     const own = isOther ? await bringBack(rows, outbox, now.user) : []
     return {

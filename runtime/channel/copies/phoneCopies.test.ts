@@ -984,6 +984,21 @@ test('copies arrive while the cloud confirms who asks', async () => {
   switchOff(phone)
 })
 
+test('the app hears when its user may no longer have any copies', async () => {
+  const phone = await openPhone('ugo', () => 1)
+  const { phone: session, cloud } = phone.link
+  await exchangeAtLast(phone)
+  cloud.confirmIdentity = async (asking) => {
+    asking.visitor = {}
+  }
+  session.sync!.DO.commandTimeout = PATIENCE
+  const told = vi.fn()
+  copiesOf(session).onChange = told
+  await copiesOf(session).exchange()
+  expect(told).toHaveBeenCalled()
+  switchOff(phone)
+})
+
 test('what somebody changes while an older change of his waits comes after that one, also while a class is loaded', async () => {
   const phone = await openPhone('eli', () => 1)
   const { phone: session, cloud } = phone.link
