@@ -15,12 +15,12 @@ import { ANY_ROW, findRows, mayWrite } from '../cloud/documentAccess'
 import { getLastSynchronization, openDataStore } from '../messages/storedMessages'
 import { leaveOutNamed } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
+import { findChangedBelow } from './changedBelow'
 import { concerns, findChanges, readOwners, record } from './changeNotes'
 import { CONFLICT, copiedClasses, copiedModels, NEWS, ofAllModels } from './copyKeeper'
 import type { Standing } from './copyKeeper'
 import { findCurrent, loadPackage } from './copyPackages'
 import { tableEntry } from './dataStoreHash'
-import { findDeletedBelow } from './deletedBelow'
 import { minimizeNotes } from './minimizedNotes'
 import { isSame } from './ownJson'
 
@@ -65,8 +65,7 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     record: (plugin, document) => record(plugin, document, classes),
     async prepare(plugin, document) {
       await readOwners(document, classes)
-      if (!document.deleted) return
-      for (const below of await findDeletedBelow(document, ofModel(document.getDataModel())))
+      for (const below of await findChangedBelow(document, ofModel(document.getDataModel())))
         await record(plugin, below, [below.class])
     },
     minimize: (plugin) => ofAllModels(models, (model) => minimizeNotes(plugin, notesIn(plugin, model))),

@@ -22,7 +22,7 @@ export interface CopyKeeper {
   record(plugin: SyncDO, document: Document): Promise<unknown>
   /**
    * On the cloud: a save is about to change or delete a stored document. Finds out whose it is, and notes the documents that the
-   * database deletes by itself together with it.
+   * database changes or deletes by itself together with it.
    */
   prepare?(plugin: SyncDO, document: Document): Promise<void>
   /**

@@ -1,5 +1,5 @@
-// Finds the rows that the database deletes by itself together with the one to which they refer. No save tells of them, and
-// phones would keep their copies.
+// Finds the rows that the database deletes by itself together with the one to which they refer, or that get its new key. No
+// save tells of them, and phones would keep their copies as they were.
 
 import type { Database } from '../../database/database'
 import type { Row } from '../../database/driver'
@@ -15,7 +15,7 @@ import { fieldOf } from '../../documents/saving/statements'
 /** Most rows that one query names. */
 const MOST_NAMED = 100
 
-/** A foreign key whose rows go with those to which they refer. */
+/** A foreign key whose rows go with those to which they refer, or follow their keys. */
 interface Cascade {
   readonly table: TableDefinition
   /** The table to which it refers. */
@@ -24,18 +24,24 @@ interface Cascade {
   readonly columns: readonly (readonly [own: string, other: string])[]
 }
 
+/** A row with the new values of its columns, by their names. */
+type Change = readonly [row: Row, next: Row]
+
 /**
- * The documents of these classes that are about to go with this one. Must be called in the transaction that deletes it, where
- * those that were deleted before aren't found any more.
+ * The documents of these classes that are about to go with this one, or to follow its key. Must be called in the transaction that
+ * writes it, where those that were deleted before aren't found any more.
  */
-export async function findDeletedBelow(
+export async function findChangedBelow(
   document: Document,
   classes: readonly DocumentClass[],
 ): Promise<Document[]> {
-  const { app, dataStore: store } = document
+  const { dataStore: store, deleted } = document
   if (!store) return []
   const { tables } = store.schema
-  const cascades = cascadesTo(tables, new Set(classes.map(({ schema }) => schema.dmCode!)))
+  const wanted = new Set(classes.map(({ schema }) => schema.dmCode!))
+  const cascades = cascadesTo(tables, wanted, deleted ? 'dr' : 'ur')
+  const reaches = ({ columns }: Cascade, next: Row): boolean =>
+    deleted || columns.some(([, other]) => other in next)
   const found: Document[] = []
   const seen = new Set<string>()
 
@@ -47,34 +53,74 @@ export async function findDeletedBelow(
       return !seen.has(name) && seen.add(name)
     })
   }
-  const follow = async (name: string, above: readonly Row[]): Promise<void> => {
-    for (const { table, columns } of cascades.filter(({ to }) => to === name))
-      for (let from = 0; from < above.length; from += MOST_NAMED) {
-        const rows = await read(table, [refersToOne(columns, above.slice(from, from + MOST_NAMED))])
+  const follow = async (name: string, above: readonly Change[]): Promise<void> => {
+    // Rows that follow a key get that of their own one.
+    const together = deleted ? MOST_NAMED : 1
+    for (const cascade of cascades.filter(({ to }) => to === name))
+      for (let from = 0; from < above.length; from += together) {
+        const { table, columns } = cascade
+        const some = above.slice(from, from + together)
+        const [, next] = some[0]!
+        if (!reaches(cascade, next)) continue
+        const keys = some.map(([row]) => row)
+        const followed = columns.filter(([, other]) => other in next)
+        const changed = Object.fromEntries(followed.map(([own, other]) => [own, next[other]]))
+        const rows = await read(table, [refersToOne(columns, keys)])
+        const changes = rows.map((row): Change => [row, changed])
         for (const content of classes.filter(({ schema }) => schema.dmCode === table.name))
-          for (const row of rows) {
-            const below = new content(app)
-            below.takeValues(valuesOf(content.schema, row))
-            Object.assign(below, { dataStore: store, loaded: true, deleted: true })
-            found.push(below)
-          }
-        await follow(table.name, rows)
+          found.push(...changes.map((change) => asDocument(document, content, change)))
+        await follow(table.name, changes)
       }
   }
   // A document has a row in the table of each class that its own one extends, too.
   for (let schema: DocumentSchema | undefined = document.schema; schema; schema = schema.baseMD) {
     const table = tables.find(({ name }) => name === schema.dmCode)
-    if (table && cascades.some(({ to }) => to === table.name))
-      await follow(table.name, await read(table, document.getDeleteQuery(store, schema).where!))
+    const changed = schema.properties.filter(
+      (property) => !deleted && property.isMaster() && document.originalValues?.has(property.name),
+    )
+    const next = Object.fromEntries(
+      changed.map((property) => [fieldOf(property, schema), document.getColumn(property.name)]),
+    )
+    if (!table || !cascades.some((cascade) => cascade.to === table.name && reaches(cascade, next))) continue
+    const rows = await read(table, document.getDeleteQuery(store, schema).where!)
+    await follow(
+      table.name,
+      rows.map((row) => [row, next]),
+    )
   }
   return found
 }
 
-/** The foreign keys by which a deletion may reach one of these tables. */
-function cascadesTo(tables: readonly TableDefinition[], wanted: ReadonlySet<string>): Cascade[] {
+/** The row with its change, as a document that is saved together with the one above it. */
+function asDocument(
+  { app, dataStore, deleted }: Document,
+  content: DocumentClass,
+  [row, next]: Change,
+): Document {
+  const below = new content(app)
+  const { schema } = below
+  below.takeValues(valuesOf(schema, row))
+  Object.assign(below, { dataStore, loaded: true, deleted })
+  for (const property of schema.properties) {
+    const { name } = property
+    const column = fieldOf(property, schema)
+    if (!property.isMaster() || !(column in next)) continue
+    const before = below.getColumn(name)
+    below.assignValue(name, next[column], false)
+    below.setOriginalValue(name, before)
+  }
+  return below
+}
+
+/** The foreign keys by which a deletion, or a new key, may reach one of these tables. */
+function cascadesTo(
+  tables: readonly TableDefinition[],
+  wanted: ReadonlySet<string>,
+  rule: 'dr' | 'ur',
+): Cascade[] {
   const all = tables.flatMap((table) =>
     (table.fks ?? [])
-      .filter(({ dr }) => dr === 'c')
+      .filter((key) => key[rule] === 'c')
       .map(({ t: to, refs }) => ({
         table,
         to,
