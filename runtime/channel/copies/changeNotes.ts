@@ -8,6 +8,7 @@ import { documentsOf } from '../../documents/documents'
 import { parseDNA } from '../../documents/dna'
 import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
+import type { DocumentSchema } from '../../documents/documentSchema'
 import { lendStore } from '../../documents/lentStores'
 import { lockRow } from '../../documents/saving/statements'
 import type { Session } from '../../session/session'
@@ -69,11 +70,18 @@ export async function readOwners(document: Document, classes: readonly DocumentC
   storedBefore.set(document, found)
 }
 
-/** The copied classes whose table the document is in, whatever class it has itself. */
+/** The copied classes that have a table of the document, whatever class it has itself. */
 function copiedAs({ schema }: Document, classes: readonly DocumentClass[]): DocumentClass[] {
+  const tables = tablesOf(schema)
   return classes.filter(
-    (other) => other.schema.dmCode === schema.dmCode && other.schema.datamodel === schema.datamodel,
+    ({ schema: other }) =>
+      other.datamodel === schema.datamodel && tablesOf(other).some((table) => tables.includes(table)),
   )
+}
+
+/** A document has a row in the table of each class that its own one extends, too. */
+function tablesOf(schema: DocumentSchema | undefined): string[] {
+  return schema ? [schema.dmCode ?? [], tablesOf(schema.baseMD)].flat() : []
 }
 
 /** Notes the change for each of these classes. */

@@ -13,7 +13,7 @@ import { systemClock } from '../../../common/clock'
 import { readServiceSettings } from '../../../common/serviceSettings'
 import { PATIENCE } from '../../../test/support/patience'
 import { randomNumbers } from '../../../test/support/randomNumbers'
-import { Shop, townModel } from '../../../test/support/town'
+import { Market, Shop, townModel } from '../../../test/support/town'
 import type { Application } from '../../application/application'
 import { PostgresPools } from '../../database/postgres/pools'
 import { postgresClass } from '../../database/postgres/postgres'
@@ -1601,6 +1601,28 @@ test('whoever gets a right while he is connected has its copies soon', async () 
   const [, askAgain] = start.mock.calls.findLast(([pause]) => pause === 60_000)!
   askAgain()
   await vi.waitFor(async () => expect(await copiesOn(phone)).toHaveLength(1), PATIENCE)
+  switchOff(phone)
+})
+
+test('a copy follows who changes the document as one of a class that extends its own', async () => {
+  const phone = await openPhone('max', () => 1)
+  phone.link.phone.sync!.DO.commandTimeout = PATIENCE
+  const { cloud } = phone.link
+  registerDocuments(cloud, [Market])
+  const market = new Market(cloud.createSession('office'), { Name: 'Fiera', Owner: 'max', Stalls: 5 })
+  market.inserted = true
+  expect([await market.save(), market.getDocErrors()]).toEqual([true, ''])
+  const names = async (): Promise<unknown[]> => {
+    await exchangeAtLast(phone)
+    return (await copiesOn(phone)).map(({ Name }) => Name)
+  }
+  expect(await names()).toEqual(['Fiera'])
+  market.Name = 'Mercato'
+  expect(await market.save()).toBe(true)
+  expect(await names()).toEqual(['Mercato'])
+  market.deleted = true
+  expect(await market.save()).toBe(true)
+  expect(await names()).toEqual([])
   switchOff(phone)
 })
 
