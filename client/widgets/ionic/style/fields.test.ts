@@ -247,16 +247,22 @@ test.each(['IonToggle', 'IonCheckbox'])(
   },
 )
 
-test.each(['IonCheckbox', 'IonRadio', 'IonInput'])(
-  'a tap on %s reaches it in a row with a checkbox',
-  async (kind) => {
-    const children = [
-      { class: kind, id: 'first' },
-      { class: 'IonCheckbox', id: 'other' },
-    ]
-    const page = await openStyled([{ class: 'IonList', children: [{ class: 'IonItem', children }] }])
-    const { x, y, width, height } = (await page.locator('#first').boundingBox())!
-    await page.mouse.click(x + width / 2, y + height / 2)
-    expect(await page.locator('#other button').getAttribute('aria-checked')).toBe('false')
-  },
-)
+test.each([
+  ['IonCheckbox', 'IonCheckbox'],
+  ['IonRadio', 'IonCheckbox'],
+  ['IonInput', 'IonCheckbox'],
+  ['IonDateTime', 'IonDateTime'],
+  ['IonInput', 'IonCheckbox', 'Altro'],
+])('a tap on %s reaches it in a row with %s', async (kind, other, label?: string) => {
+  const children = [
+    { class: 'IonLabel', id: 'text', innerText: 'Dal' },
+    { class: kind, id: 'first' },
+    { class: other, id: 'other', label },
+  ]
+  const page = await openStyled([{ class: 'IonList', children: [{ class: 'IonItem', children }] }])
+  const isOnTop = page.locator('#first').evaluate((node) => {
+    const { x, y, width, height } = node.getBoundingClientRect()
+    return node.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })
+  expect(await isOnTop).toBe(true)
+})
