@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { zipSync } from 'fflate'
+import { Unzip, zipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { stringToBuffer } from '../../../common/buffers'
 import { FS } from '../fs'
@@ -90,9 +90,14 @@ test('no path leaves its place, and resources are only read', async () => {
   expect(await fs.file('x.txt', 'private').readAll()).toBe('secret')
 })
 
-test('an archive takes pictures as they are, since compressing them again takes long', async () => {
+test('an archive takes pictures as they are, and can be read while it arrives', async () => {
   await written('photo.JPG', new Uint8Array(300_000))
-  expect(await (await fs.file('photo.JPG').zip()).length()).toBeGreaterThan(300_000)
+  const bytes = await (await fs.file('photo.JPG').zip()).readContent()
+  expect(bytes.length).toBeGreaterThan(300_000)
+  const methods: number[] = []
+  new Unzip(({ compression }) => void methods.push(compression)).push(bytes, true)
+  // Only a deflated entry says itself where it ends.
+  expect(methods).toEqual([8])
 })
 
 test('a folder travels through an archive whole, and hostile archives change nothing outside it', async () => {

@@ -1,6 +1,6 @@
 // Zip archives on the server's disk, streamed: neither an archive nor its files are ever whole in memory.
 
-import { Zip, ZipDeflate, ZipPassThrough } from 'fflate'
+import { Zip, ZipDeflate } from 'fflate'
 import { createReadStream, createWriteStream } from 'node:fs'
 import { mkdir, open } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -29,8 +29,8 @@ export async function zipInto(archivePath: string, entries: readonly ZipEntry[])
   }
   try {
     for (const { name, path } of entries) {
-      const isPlain = name.endsWith('/') || COMPRESSED.test(name)
-      const entry = isPlain ? new ZipPassThrough(name) : new ZipDeflate(name)
+      // Whoever reads an archive while it arrives finds the end of deflated entries only: their sizes come after them.
+      const entry = new ZipDeflate(name, { level: COMPRESSED.test(name) ? 0 : 6 })
       zip.add(entry)
       if (!name.endsWith('/')) {
         for await (const piece of createReadStream(path)) {
