@@ -93,7 +93,7 @@ test.each<[string, () => void]>([
   form.photo.set('onUpload', taken)
   send()
   await opened.session.sleep(0)
-  expect(answers()).toMatchObject([{ code: 400 }])
+  expect(answers()).toMatchObject([{ code: 400, text: 'No file can be uploaded here right now.' }])
   expect(taken).not.toHaveBeenCalled()
   expect(deleted).toEqual(['a.jpg'])
   expect([...opened.application.sessionMap.keys()]).toEqual(['S1'])

@@ -39,7 +39,6 @@ const RECEIVERS: ReadonlyMap<string, ReceiverFinder> = new Map([
   [PICTURE_UPLOAD, findFeedback],
 ])
 
-const REFUSAL = 'Qui non si può caricare un file in questo momento.'
 const PIECE = 1024 * 1024
 /** So many files may a phone send ahead of its calls. */
 const MOST_WAITING = 100
@@ -51,7 +50,7 @@ export function handleUpload(application: Application, sid: string, request: Hos
   const answer = (code: number, text: string): void =>
     application.sendToHost({ type: 'rest', sid, code, text })
   if (!receiver) {
-    answer(400, REFUSAL)
+    answer(400, refusalFor(session))
     inBackground({ id: sid, application }, () => discard(application, request.files ?? []))
     return
   }
@@ -71,7 +70,7 @@ export async function takeChosenFiles(
   chosen: readonly globalThis.File[],
 ): Promise<string> {
   const receiver = findReceiver(session, query)
-  if (!receiver) throw new Error(REFUSAL)
+  if (!receiver) throw new Error(refusalFor(session))
   const isLasting = query.msgType === CAMERA
   const files = await Promise.all(chosen.map((file) => keepChosen(session, file, isLasting)))
   inBackground(session, () => receiver.take?.(files))
@@ -165,6 +164,13 @@ function findFeedback({ feedback }: Session): Receiver | null {
     answer: (files) => JSON.stringify(files.map(describe)),
     take: ([picture]) => feedback.takePicture(picture),
   }
+}
+
+/** The user reads it beside his field. */
+function refusalFor(session: Session | undefined): string {
+  return session?.locale.language === 'it'
+    ? 'Qui non si può caricare un file in questo momento.'
+    : 'No file can be uploaded here right now.'
 }
 
 function isOpen(element: RemElem): boolean {
