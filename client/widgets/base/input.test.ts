@@ -416,6 +416,15 @@ test('chosen files go to the application side, and a refusal shows at the field'
   expect((await told(page)).at(-1)).toEqual(['f.errorText', 'Too large'])
 })
 
+test('a file that was refused can be chosen again', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'file', events: ['onUpload'] }])
+  await page.route('**/?mode=rest*', (route) => route.fulfill({ status: 413 }))
+  for (let i = 0; i < 2; i++) {
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.locator('#f').click()])
+    await Promise.all([page.waitForResponse('**/?mode=rest*'), chooser.setFiles('package.json')])
+  }
+})
+
 test('Enter in the only field of a form leaves the app where it is', async () => {
   const page = await open([{ id: 'form', c: 'Container', tag: 'form', children: [{ id: 'f', c: 'Input' }] }])
   await page.evaluate(() => {

@@ -36,6 +36,8 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
   }
   field.addEventListener('blur', () => (input.isEditing = false))
   if (field instanceof HTMLInputElement) takeSeparators(field)
+  // Browsers don't tell when the same file is chosen again, after it was refused for example.
+  if (field.type === 'file') field.addEventListener('click', () => (field.value = ''))
   if (isDateInput(field)) reportIncompleteDate(input, field)
   if (asked.has('onSelectionChange'))
     for (const name of SELECTION_EVENTS) field.addEventListener(name, () => input.checkSelection())
