@@ -190,6 +190,13 @@ test('whoever works there changes all rows from his phone, strangers see none, a
     { Name: 'Gavi', 'In stock': 4 },
   ])
   expect(await database.listTables({})).toHaveLength(1)
+
+  await database.executeSQL('delete from "Wine"', false)
+  gavi!['In stock'] = 5
+  expect([await gavi!.save(), gavi!.getDocErrors()]).toEqual([
+    false,
+    expect.stringContaining('deleted meanwhile'),
+  ])
 })
 
 test.each([0, 7])(

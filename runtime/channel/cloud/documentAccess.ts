@@ -122,11 +122,11 @@ export async function mustAllowSave(
   let stored: Document | undefined
   try {
     stored = await mustOwn(session, document, operation, siblings)
+    if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
   } catch (error) {
     if (error instanceof RefusedError && isListed && (await leaveAlone(session, document, siblings))) return
     throw error
   }
-  if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
   // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
   if (operation === 'insert') document.loaded = false
   for (const definition of document.schema.collections) {
@@ -316,6 +316,7 @@ async function keepToColumns(
   )
   const stored =
     operation === 'update' ? (known ?? (await findStored(document, namedKeys(document).at(-1)))) : undefined
+  if (operation === 'update' && schema.dmCode && !stored) throw new RefusedError(schema, operation, GONE)
   // A new document brings its key along. That of a stored one is a column like others.
   const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
   for (const { name, dmCode } of kept) {
