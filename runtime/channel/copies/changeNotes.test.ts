@@ -17,6 +17,7 @@ import { postgresClass } from '../../database/postgres/postgres'
 import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
 import { documentClass, registerDocuments } from '../../documents/documentClass'
 import { columnsOf, defineSchema } from '../../documents/documentSchema'
+import { documentsOf } from '../../documents/documents'
 import type { Session } from '../../session/session'
 import { autoConnectTypes } from '../types'
 import type { Note } from './changeNotes'
@@ -328,6 +329,15 @@ test('a class may choose its copies, but only among those that the phone may hav
   ).toMatchObject(one)
   expect(await ask((options) => (options.skip = true))).toMatchObject({ documents: [] })
   expect(vini.Nome).toBe('Vini')
+})
+
+test('whoever signs out leaves only what everybody may have, not what all have who may see it', async () => {
+  documentsOf(link.cloud).cloudParts.set('Test.Chiusura', cloudPart(Chiusura, { load: 'app' }))
+  const { scopes, forAll } = await (await phoneIn('Siena'))()
+  expect([Object.keys(scopes), forAll]).toEqual([
+    ['Test.Bottega', 'Test.Costo', 'Test.Chiusura'],
+    ['Test.Costo'],
+  ])
 })
 
 test('a phone gets the first of several classes over one table, whose copies would replace each other', async () => {

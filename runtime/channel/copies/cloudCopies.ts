@@ -7,6 +7,7 @@ import { allDone } from '../../documents/allDone'
 import type { DocumentClass } from '../../documents/documentClass'
 import { findDocumentClass } from '../../documents/documentClasses'
 import { documentsOf } from '../../documents/documents'
+import type { DocumentSchema } from '../../documents/documentSchema'
 import { StatusError } from '../../errors/statusError'
 import { computeHash, hashPassword } from '../../fs/crypt'
 import type { Session } from '../../session/session'
@@ -148,10 +149,13 @@ async function findStanding(
     // What only the phone has of them is that of one user.
     const own = schema.apart.size > 0 ? [user] : []
     scopes[schema.className] = await computeHash([rows, tableEntry(session, schema), ...own])
-    if (own.length === 0 && conditions.some((condition) => condition.size === 0))
-      forAll.push(schema.className)
+    if (own.length === 0 && isForEverybody(session, schema)) forAll.push(schema.className)
   }
   const secret = application.services?.cipherKey
   const key = secret ? await hashPassword(`copies ${user}`, secret) : undefined
   return { user, scopes, forAll, writable, key }
+}
+
+function isForEverybody({ application }: Session, { className }: DocumentSchema): boolean {
+  return [documentsOf(application).cloudParts.get(className)?.load].flat().includes('everybody')
 }
