@@ -50,13 +50,13 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
   const answer = async (
     plugin: SyncDO,
     asked: unknown,
-    find: (model: string, classNames: readonly string[]) => Promise<object>,
+    find: (model: string, standing: Standing) => Promise<object>,
   ): Promise<object> => {
     const { app } = plugin.sync
     const { visitor } = app
     const model = modelOf(asked)
     const standing = await findStanding(app, await findUser(app), ofModel(model))
-    const found = { ...standing, ...(await find(model, Object.keys(standing.scopes))) }
+    const found = { ...standing, ...(await find(model, standing)) }
     // Whatever else the phone asks meanwhile has its user confirmed anew.
     if (!isSame(app.visitor, visitor)) throw new StatusError(OTHER_USER, CONFLICT)
     return found
@@ -73,9 +73,10 @@ export function keepCopies(application: Application, userOf: (visitor: Visitor) 
     cloud: {
       commands: {
         changes: (plugin, { from, model: asked, sent }) =>
-          answer(plugin, asked, async (model, classNames) => {
-            const changes = await findChanges(plugin, from, notesIn(plugin, model), classNames)
-            return { ...changes, documents: await leaveOutNamed(changes.documents, sent) }
+          answer(plugin, asked, async (model, { scopes, forAll }) => {
+            const changes = await findChanges(plugin, from, notesIn(plugin, model), Object.keys(scopes))
+            const mayChange = application.confirmIdentity !== null && forAll.length < ofModel(model).length
+            return { ...changes, documents: await leaveOutNamed(changes.documents, sent), mayChange }
           }),
         resyncClass: (plugin, { dna, model }) => answer(plugin, model, () => loadPackage(plugin, dna)),
         currentCopies: (plugin, { dnas, model }) =>

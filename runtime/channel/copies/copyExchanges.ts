@@ -12,7 +12,7 @@
 // - A refusal settles a change, too. `sentChanges.ts` keeps the reason for its user.
 // - When somebody else has signed in, or another tab has taken a step, the answer is dropped and the phone looks again.
 // - While the phone has no space left, documents are read and saved on the cloud. It tries again every minute.
-// - When somebody's rights change, there are no news. So the phone asks every minute, too.
+// - When somebody's rights change, there are no news. Where that may happen, the phone asks about every minute.
 // - When the phone was switched off, it goes on with what it finds stored.
 
 import type { Timer } from '../../../common/clock'
@@ -199,7 +199,9 @@ export class CopyExchanges {
         return
       }
       if (news.hasMore) this.news = 'any'
-      this.startLater(news.isUnsettled ? UNSETTLED_PAUSE : LONGEST_PAUSE)
+      if (news.isUnsettled) this.startLater(UNSETTLED_PAUSE)
+      // After news for all they would go on asking together.
+      else if (news.mayChange) this.startLater(LONGEST_PAUSE * (0.5 + Math.random()))
       const started = log.now()
       const isTaken = await this.advance(from, async (step) => {
         const { progress: known } = step

@@ -93,6 +93,8 @@ export interface Changes extends Copies, Standing {
   /** Those of the documents that only save hooks of phones have changed since, by their names. */
   readonly ofHooks?: readonly string[]
   readonly position: number
+  /** The user may get other rights while he is connected, and no news tell of that. Older versions of the cloud don't say. */
+  readonly mayChange?: boolean
   /** Changes after this position are being stored, and can't be told yet. */
   readonly isUnsettled: boolean
   /** There is more after this position. */

@@ -30,6 +30,7 @@ import { defineSchema } from '../../documents/documentSchema'
 import type { SavePhase } from '../../documents/saving/documentSaving'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
+import type { Visitor } from '../../session/visitor'
 import { dataMapLists } from '../../values/runtime'
 import { InterruptedError } from '../phone/askedCommands'
 import { autoConnectTypes } from '../types'
@@ -1582,7 +1583,10 @@ test('copies follow the user, and what he may see, whatever else the phone says 
 
 test('whoever gets a right while he is connected has its copies soon', async () => {
   const start = vi.spyOn(systemClock, 'start')
-  onTestFinished(() => start.mockRestore())
+  vi.spyOn(Math, 'random').mockReturnValue(0.25)
+  onTestFinished(() => void vi.restoreAllMocks())
+  const asksAgain = (): (() => void) | undefined =>
+    start.mock.calls.findLast(([pause]) => pause === 45_000)?.[1]
   const phone = await openPhone('zita', () => 1)
   const { phone: session, cloud } = phone.link
   session.sync!.DO.commandTimeout = PATIENCE / 2
@@ -1595,11 +1599,15 @@ test('whoever gets a right while he is connected has its copies soon', async () 
   await exchangeAtLast(phone)
   // Nothing was new, so nothing was written.
   expect([await copiesOn(phone), phone.disk.database.version]).toEqual([[], version])
+  // Nobody would find out that he has other rights.
+  expect(asksAgain()).toBeUndefined()
+  let facts: Visitor = {}
   cloud.confirmIdentity = async (visiting) => {
-    visiting.visitor = { ...visiting.visitor, shop: 'bar' }
+    visiting.visitor = { ...visiting.visitor, ...facts }
   }
-  const [, askAgain] = start.mock.calls.findLast(([pause]) => pause === 60_000)!
-  askAgain()
+  await exchangeAtLast(phone)
+  facts = { shop: 'bar' }
+  asksAgain()!()
   await vi.waitFor(async () => expect(await copiesOn(phone)).toHaveLength(1), PATIENCE)
   switchOff(phone)
 })
