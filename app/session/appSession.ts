@@ -31,8 +31,8 @@ interface AppFields {
   idGuest: string | undefined
   /** The lines of the cart, as the cloud has stored them. */
   carrello: Collection<Carrello> | null
-  /** Whoever signs in or out changes the owner of the cart. Nothing is put into it meanwhile. */
-  readonly cartTurns: WorkPlaces
+  /** Whoever signs in or out waits for what the user before has changed. Nothing is put into the cart meanwhile. */
+  readonly userTurns: WorkPlaces
   /** The checkout of that cart. */
   doDatiOrdine: DatiOrdine | null
   /** True while an order is being sent. The user can't leave its screen then. */
@@ -74,7 +74,7 @@ export class AppSession extends Session {
   override norbexParameters: Parametri | null = null
   override idGuest: string | undefined = undefined
   override carrello: Collection<Carrello> | null = null
-  override readonly cartTurns = new WorkPlaces(1)
+  override readonly userTurns = new WorkPlaces(1)
   override doDatiOrdine: DatiOrdine | null = null
   override isSending = false
   override isLoginOver = false

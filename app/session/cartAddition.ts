@@ -65,7 +65,7 @@ export function addToCarrello(
   prodotto: VProdotto,
   addition: Addition,
 ): Promise<CartRefusal | undefined> {
-  return session.cartTurns.run(() => add(session, prodotto, addition))
+  return session.userTurns.run(() => add(session, prodotto, addition))
 }
 
 async function add(

@@ -86,7 +86,7 @@ function becomeAnother<T>(session: Session, change: () => Promise<T>): Promise<T
   const wish = Symbol('The wish to be somebody else')
   wishes.set(session, wish)
   return untilDone(session, () =>
-    session.cartTurns.run(() => {
+    session.userTurns.run(() => {
       if (wishes.get(session) !== wish) throw new EndedError('The user has signed in or out again meanwhile')
       return change()
     }),
@@ -127,14 +127,15 @@ const renewals = new WeakMap<Session, Promise<unknown>>()
 
 /** `ask`: changes the password. That ends the old login, and the phone keeps the new one. It may be asked for again. */
 export async function renewLogin(session: Session, ask: () => Promise<LoginAnswer>): Promise<LoginAnswer> {
-  const renewal = untilDone(session, ask)
+  const renewal = session.userTurns.run(async () => {
+    const answer = await untilDone(session, ask)
+    if (answer.login) keep(session, answer.login)
+    return answer
+  })
   renewals.set(session, renewal)
   const answer = await renewal
-  if (answer.login) {
-    keep(session, answer.login)
-    // The new password has ended the messages to all of the user's phones.
-    registerPhone(session)
-  }
+  // The new password has ended the messages to all of the user's phones.
+  if (answer.login) registerPhone(session)
   return answer
 }
 

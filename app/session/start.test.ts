@@ -12,7 +12,7 @@ import { Utente } from '../data/accounts/utente'
 import { CambiaPassword } from '../screens/account/password'
 import { Main } from '../screens/navigation/main'
 import { vlRuolo } from '../valueLists/app'
-import { keep, signIn, signOut } from './identity'
+import { keep, renewLogin, signIn, signOut } from './identity'
 import { startApp } from './start'
 
 let cloud: AppCloud
@@ -108,4 +108,11 @@ test('whoever signs in, changes his password or signs out needn’t do so again 
   link.deaf = true
   await lose(signOut(phone), () => !isKnown())
   expect([isKnown(), phone.utente?.Codice]).toEqual([false, null])
+
+  // He may also leave while his new password is on its way.
+  await signIn(phone, () => Utente.accedi(phone, 'gino', newPassword, vlRuolo.Esercente))
+  const passwords = [newPassword, PASSWORDS.gino, PASSWORDS.gino] as const
+  const renewal = renewLogin(phone, () => Utente.updatePassword(phone, ...passwords))
+  await Promise.all([renewal, signOut(phone)])
+  expect([isKnown(), phone.cookies.vykPwd]).toEqual([false, ''])
 })

@@ -87,7 +87,7 @@ test('a customer changes his profile; what he leaves unsaved is forgotten', asyn
   expect(phone.utente!.IDLinguaApp).toBe('ENG')
 })
 
-test('what is on its way to the cloud stays when its user goes back meanwhile, and in the form that he opens again', async () => {
+test('what is on its way to the cloud stays when its user goes back or signs out meanwhile, and in the form that he opens again', async () => {
   const { phone } = await signIn(cloud)
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   const cliente = [...(await Cliente.loadCollection(phone, {}))][0]!
@@ -103,7 +103,7 @@ test('what is on its way to the cloud stays when its user goes back meanwhile, a
   await screen.close()
   expect(cliente.Telefono).toBe('0521 7')
   phone.createView('MieiDatiCli', {}).show()
-  await saved
+  await Promise.all([saved, signOut(phone)])
   expect([cliente.Telefono, cliente.isModified()]).toEqual(['0521 7', false])
   expect(leave).not.toHaveBeenCalled()
 })

@@ -181,7 +181,7 @@ export const isOnItsWay = (record: Document): boolean => running.has(record)
  */
 export async function saveRecord(session: Session, record: Document, missing = ''): Promise<boolean> {
   const problem = await whileSaving(session, SALVATAGGIO, () => {
-    const save = saveAfter(running.get(record), session, record, missing)
+    const save = session.userTurns.run(() => store(session, record, missing))
     running.set(record, save)
     return save.finally(() => running.get(record) === save && running.delete(record))
   })
@@ -190,13 +190,7 @@ export async function saveRecord(session: Session, record: Document, missing = '
 }
 
 /** Gives what has gone wrong. */
-async function saveAfter(
-  earlier: Promise<unknown> | undefined,
-  session: Session,
-  record: Document,
-  missing: string,
-): Promise<Problem> {
-  await earlier
+async function store(session: Session, record: Document, missing: string): Promise<Problem> {
   if (!(await record.validate())) return VERIFICARE
   if (missing) return missing
   try {

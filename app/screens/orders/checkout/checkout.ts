@@ -152,7 +152,7 @@ export class Carrello extends screenOf('Carrello', design) {
     const load = async (): Promise<void> => {
       await ask()
       // Whoever is just being signed in gets the guest's cart last.
-      if (!app.carrello?.length) await app.cartTurns.run(ask)
+      if (!app.carrello?.length) await app.userTurns.run(ask)
     }
     return actions.finish(async () => {
       await whileLoading(app, ATTENDI, load, { patience: SHORT, screen: this })

@@ -290,7 +290,7 @@ test('whoever has gone back to his cart while he is signed in doesn’t read tha
     cloud.sql.query('update "Carrello" set "IDUtente" = $2 where "IDUtente" = $1', [from, to])
   await give(user, guest)
   let shown: Promise<void> | undefined
-  await phone.cartTurns.run(async () => {
+  await phone.userTurns.run(async () => {
     shown = checkout.showOrder()
     await phone.sleep(500)
     await give(guest, user)
