@@ -110,33 +110,38 @@ function isNothing(value: unknown): boolean {
 /**
  * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
  * save also runs their hooks. Properties that the phone may not write get the database's values. `isListed`: the document is
- * one of a list that is saved, or of the children of another one.
+ * one of a list that is saved, or of the children of another one. `before`: the condition for its stored siblings, where the save
+ * gives their parent other keys.
  */
 export async function mustAllowSave(
   session: Session,
   document: Document,
   siblings?: RowCondition,
   isListed = false,
+  before = siblings,
 ): Promise<void> {
   const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
   let stored: Document | undefined
   try {
-    stored = await mustOwn(session, document, operation, siblings)
-    if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
+    stored = await mustOwn(session, document, operation, siblings, before)
+    if (operation !== 'delete') await keepToColumns(session, document, operation, stored, siblings)
   } catch (error) {
-    if (error instanceof RefusedError && isListed && (await leaveAlone(session, document, siblings))) return
+    if (error instanceof RefusedError && isListed && (await leaveAlone(session, document, before))) return
     throw error
   }
   // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
   if (operation === 'insert') document.loaded = false
   for (const definition of document.schema.collections) {
+    const known =
+      operation === 'insert'
+        ? keysBelow(document, definition)
+        : await keysAsStored(document, definition, stored)
     // A document that this save moves takes its children along.
     const isMoved =
-      operation === 'insert' ||
-      (operation === 'update' && definition.pks.some((name) => document.originalValues?.has(name)))
-    const keys = isMoved ? keysBelow(document, definition) : await keysAsStored(document, definition, stored)
+      operation === 'update' && definition.pks.some((name) => document.originalValues?.has(name))
+    const keys = isMoved ? keysBelow(document, definition) : known
     for (const child of Array.from(document.getColl(definition.name, true) ?? []))
-      await mustAllowSave(session, child, keys, true)
+      await mustAllowSave(session, child, keys, true, known)
   }
   document.intProps.isSent = false
 }
@@ -156,10 +161,11 @@ async function leaveAlone(
   const stored = await findStored(document, namedKeys(document).at(-1), false)
   if (!stored) return leaveOut(document)
   if (isChanged(document)) return false
+  const fits = (conditions: RowConditions): boolean => holds(conditions, (name) => stored.getColumn(name))
+  if (!fits(rows) || !fits([siblings ?? ANY_ROW])) return leaveOut(document)
   // The save gives it the keys that the parent has as it was sent. They may be written in another way, but must be the same.
   const keys = keysOfParent(document) ?? ANY_ROW
-  for (const conditions of [rows, [siblings ?? ANY_ROW], [keys]] as const)
-    if (!holds(conditions, (name) => stored.getColumn(name))) return false
+  if (!fits([keys])) return false
   for (const { name } of schema.properties)
     keepValue(document, name, keys.get(name) ?? stored.getColumn(name))
   for (const definition of schema.collections)
@@ -171,8 +177,8 @@ async function leaveAlone(
 }
 
 /**
- * Others have deleted the document since the phone has read it. It goes from what is saved, and from the phone's list. False when
- * its user has changed something there, unless he has deleted it, too.
+ * Others have deleted the document since the phone has read it, or have put it elsewhere. It goes from what is saved, and from the
+ * phone's list. False when its user has changed something there, unless he has deleted it, too.
  */
 function leaveOut(document: Document): boolean {
   if (!document.isDeleted() && document.getAllDocuments().some(isChanged)) return false
@@ -230,13 +236,18 @@ async function keysAsStored(
   const names = document.schema.keys.map(({ name }) => name)
   const isByKey =
     names.length === definition.pks.length && names.every((name) => definition.pks.includes(name))
-  const parent = known ?? (isByKey ? document : await findStored(document, namedKeys(document).at(-1)))
+  if (!known && isByKey) return keysBelow(document, definition, (name) => document.getOriginalValue(name))
+  const parent = known ?? (await findStored(document, namedKeys(document).at(-1)))
   return parent && keysBelow(parent, definition)
 }
 
 /** Without keys nothing tells to which parent a record belongs. */
-function keysBelow(parent: Document, { fks, pks }: CollDefinition): RowCondition | undefined {
-  return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, parent.getColumn(pks[i]!)])) : undefined
+function keysBelow(
+  parent: Document,
+  { fks, pks }: CollDefinition,
+  valueOf = (name: string): unknown => parent.getColumn(name),
+): RowCondition | undefined {
+  return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, valueOf(pks[i]!)])) : undefined
 }
 
 export async function maySave(session: Session, document: Document): Promise<boolean> {
@@ -257,9 +268,11 @@ export async function mustOwn(
   document: Document,
   operation: Operation,
   siblings?: RowCondition,
+  before = siblings,
 ): Promise<Document | undefined> {
   const { schema } = document
   const conditions = allowedRows(session, schema, operation, siblings)
+  const conditionsBefore = allowedRows(session, schema, operation, before)
   if (conditions.some(({ size }) => size === 0)) return undefined
   // The save will give a new child the key of its parent.
   const sent = (name: string): unknown => document.getColumn(name) ?? siblings?.get(name)
@@ -270,7 +283,7 @@ export async function mustOwn(
   let found: Document | undefined
   for (const key of namedKeys(document)) {
     const stored = await findStored(document, key)
-    if (stored && !holds(conditions, (name) => stored.getColumn(name))) throw refusal()
+    if (stored && !holds(conditionsBefore, (name) => stored.getColumn(name))) throw refusal()
     found = stored ?? found
   }
   // Whoever loads what belongs to a document may know nothing of it but its key.
@@ -307,6 +320,7 @@ async function keepToColumns(
   document: Document,
   operation: Writing,
   known: Document | undefined,
+  siblings: RowCondition | undefined,
 ): Promise<void> {
   const { schema } = document
   const columns = findPart(session, schema)?.[operation]?.columns ?? []
@@ -320,6 +334,12 @@ async function keepToColumns(
   // A new document brings its key along. That of a stored one is a column like others.
   const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
   for (const { name, dmCode } of kept) {
+    if (siblings?.has(name)) {
+      // The save gives it the keys of its parent. Where others have put it below another one, it stays there.
+      if (document.originalValues?.has(name)) document.setValue(name, siblings.get(name))
+      else keepValue(document, name, siblings.get(name))
+      continue
+    }
     const value = stored?.getColumn(name)
     // Otherwise nobody would know why a form that saves changes nothing.
     if (

@@ -1,5 +1,5 @@
-// Children that somebody may read, but not change. They come along when he saves what is above them, and nothing that his phone
-// says of them counts, not even for hooks.
+// Children that come along when somebody saves what is above them. Of those that he may read, but not change, nothing counts that
+// his phone says, not even for hooks.
 
 import pg from 'pg'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -66,6 +66,39 @@ class Ticket extends documentClass(
   }),
 ) {}
 
+/** The lines of an order, and their parts, have the name of its buyer. */
+class Part extends documentClass(
+  defineSchema({
+    name: 'Test.Part',
+    model: 'Town',
+    table: 'Tag',
+    properties: { Number: { type: 'ai', key: true }, Shop: { type: 'id' }, Text: text },
+    remoteMethods: {},
+  }),
+) {}
+
+class Line extends documentClass(
+  defineSchema({
+    name: 'Test.Line',
+    model: 'Town',
+    table: 'Shop',
+    properties: { Code: { type: 'id', key: true }, Name: text, Owner: text, Rating: { type: 'd' } },
+    collections: { parts: { of: 'Test.Part', keys: { Shop: 'Code', Text: 'Name' } } },
+    remoteMethods: {},
+  }),
+) {}
+
+class Order extends documentClass(
+  defineSchema({
+    name: 'Test.Order',
+    model: 'Town',
+    table: 'Owner',
+    properties: { Code: { ...text, key: true }, Name: text },
+    collections: { lines: { of: 'Test.Line', keys: { Owner: 'Code', Name: 'Name' } } },
+    remoteMethods: {},
+  }),
+) {}
+
 /** It has no table, so nobody needs a right to save it. */
 class Form extends documentClass(
   defineSchema({
@@ -84,7 +117,9 @@ class Form extends documentClass(
 declare module '../../documents/documentSchema' {
   interface DocumentClasses {
     'Test.File': File
+    'Test.Line': Line
     'Test.Message': Message
+    'Test.Part': Part
   }
 }
 
@@ -149,7 +184,7 @@ const stored = async (): Promise<unknown[]> => [
 
 function register(application: Application): void {
   application.logWriter = () => undefined
-  registerDocuments(application, [Ticket, Message, File, Form])
+  registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part])
   if (application.isOffline()) return
   application.identify = async (session) => {
     session.visitor = { user: 'ada' }
@@ -186,6 +221,21 @@ function register(application: Application): void {
       },
     }),
     cloudPart(File, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
+    cloudPart(Order, {
+      load: 'everybody',
+      insert: { rows: 'everybody', columns: 'all' },
+      update: { rows: 'everybody', columns: 'all' },
+    }),
+    cloudPart(Line, {
+      load: 'parent',
+      insert: { rows: 'parent', columns: ['Rating'] },
+      update: { rows: 'parent', columns: ['Rating'] },
+    }),
+    cloudPart(Part, {
+      load: 'parent',
+      insert: { rows: 'parent', columns: [] },
+      update: { rows: 'parent', columns: [] },
+    }),
   ])
 }
 
@@ -239,7 +289,8 @@ test.each<[string, object, typeof AS_IS | typeof CHANGED | typeof GONE]>([
   ['a changed value of his own', { Name: 'ada', Rating: 99, '@o.Rating': 1 }, CHANGED],
   ['its end', { '@s.deleted': true }, CHANGED],
   ['a new message in its place', { Name: 'ada', '@s.inserted': true }, CHANGED],
-  ['a message of another ticket', { Code: FAR }, CHANGED],
+  ['a message of another ticket', { Code: FAR }, GONE],
+  ['a changed message of another ticket', { Code: FAR, '@o.Rating': 2 }, CHANGED],
   ['a message that isn’t there', { Code: crypto.randomUUID() }, GONE],
   ['a changed message that isn’t there', { Code: crypto.randomUUID(), '@o.Rating': 2 }, CHANGED],
   ['a new file below a message that isn’t there', { Code: crypto.randomUUID(), files: [NEW_FILE] }, CHANGED],
@@ -260,6 +311,30 @@ test.each<[string, object, typeof AS_IS | typeof CHANGED | typeof GONE]>([
     outcome === AS_IS ? ['bea 1'] : [],
     0,
   ])
+})
+
+test('one that others have put below another ticket stays there', async () => {
+  const ticket = (await Ticket.loadByKey(await connect(), 't1', { childLevel: 2 }))!
+  await sql.query(`update "Shop" set "Owner" = 't2'`)
+  ticket.Name = 'New'
+  expect([await ticket.save(), ticket.getDocErrors()]).toEqual([true, ''])
+  expect((await sql.query(`select from "Shop" where "Owner" = 't2'`)).rowCount).toBe(3)
+})
+
+test('children have the keys that their parent gets, and so have theirs', async () => {
+  const order = new Order(await connect(), { Code: 'o1', Name: 'ada' })
+  order.inserted = true
+  order.lines.insert({ Code: crypto.randomUUID(), Rating: 7 }).parts.insert({})
+  const names = async (): Promise<unknown> => {
+    expect([await order.save(), order.getDocErrors()]).toEqual([true, ''])
+    const found = await sql.query(
+      `select "Name", "Text" from "Shop" join "Tag" on "Shop" = "Code" where "Rating" = 7`,
+    )
+    return found.rows
+  }
+  expect(await names()).toEqual([{ Name: 'ada', Text: 'ada' }])
+  order.Name = 'bea'
+  expect(await names()).toEqual([{ Name: 'bea', Text: 'bea' }])
 })
 
 test.each([{}, { '@o.Name': 'bea' }])(
