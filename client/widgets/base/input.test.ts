@@ -34,6 +34,12 @@ const moveUser = (page: Page, id: string): Promise<void> =>
     [id, focusCommand(id, 0)] as const,
   )
 
+/** The field gets another record after its user has paused. With Escape he needn't. */
+async function passField(page: Page, id: string, properties: object): Promise<void> {
+  await page.keyboard.press('Escape')
+  await update(page, id, properties)
+}
+
 const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
   openWidgets(browser, elements, options)
 
@@ -312,7 +318,7 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   ])
   await page.locator('#a').focus()
   await page.keyboard.type('7')
-  await update(page, 'a', { dataTurn: 1, value: '17' })
+  await passField(page, 'a', { dataTurn: 1, value: '17' })
   for (const key of ['5', '6', 'Backspace', 'Tab', '3']) await page.keyboard.press(key)
   const changes = await page.evaluate(() =>
     fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
@@ -325,7 +331,7 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   expect(await page.locator('#c').inputValue()).toBe('3')
   // Before he types, only the focus belongs to the record.
   await page.locator('#a').focus()
-  await update(page, 'a', { dataTurn: 2, value: '18' })
+  await passField(page, 'a', { dataTurn: 2, value: '18' })
   const last = await page.evaluate(() => fixture.sent.at(-1)!.content)
   expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, isTyping: true })
   // His record may have moved again before he comes.
@@ -333,6 +339,28 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   await page.waitForFunction(() => fixture.sent.at(-1)!.obj === 'b')
   const next = await page.evaluate(() => fixture.sent.at(-1)!)
   expect(next).toMatchObject({ obj: 'b', content: { dataTurn: 4, isEcho: true, isTyping: true } })
+})
+
+test('a field gets no other record while somebody types in it', async () => {
+  const page = await open([
+    { id: 'a', c: 'Input', v: '1' },
+    { id: 'b', c: 'Input', v: '1' },
+  ])
+  await page.locator('#a').click()
+  const pass = (id: string): Promise<void> => update(page, id, { dataTurn: 1, value: '20' })
+  await pass('a')
+  for (const key of ['7', 'Tab', '5']) await page.keyboard.press(key)
+  await pass('b')
+  const values = async (): Promise<string[]> => [await page.inputValue('#a'), await page.inputValue('#b')]
+  expect(await values()).toEqual(['17', '5'])
+  await page.keyboard.press('Escape')
+  await expect.poll(values).toEqual(['20', '20'])
+  const changes = await told(page)
+  for (const change of [
+    ['a.value', '17'],
+    ['b.value', '5'],
+  ])
+    expect(changes).toContainEqual(change)
 })
 
 const price = { type: 'number', step: 0.01 }
@@ -355,7 +383,7 @@ test.each<[properties: object, before: string[], meanwhile: string[], after: str
     ])
     await page.locator('#a').focus()
     for (const key of before) await page.keyboard.press(key)
-    await update(page, 'a', { dataTurn: 1, value: 18 })
+    await passField(page, 'a', { dataTurn: 1, value: 18 })
     for (const key of meanwhile) await page.keyboard.press(key)
     await moveUser(page, 'b')
     for (const key of after) await page.keyboard.press(key)

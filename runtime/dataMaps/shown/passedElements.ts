@@ -14,8 +14,8 @@ import type { DataRow } from '../dataRow'
 import type { DataGroup } from '../groups/dataGroup'
 import { writeValue } from './shownValue'
 
-/** Over a slow line, a change can come several turns late. */
-const REMEMBERED = 5
+/** Over a slow line, and while somebody types, a change can come many turns late. */
+const REMEMBERED = 20
 
 /**
  * The element shows another row than `former` from now on. `link`: the element by which the map knows it: the part of the

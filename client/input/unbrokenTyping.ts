@@ -1,0 +1,75 @@
+// When a list is sorted, its fields get other records, also the one in which somebody is typing. Until he pauses he types on as
+// before: what would take the field from him waits, with all that comes after it.
+
+import type { ClientCommand } from '../../common/protocol'
+import { isRecord } from '../../common/values'
+import type { Client } from '../client'
+import { Element } from '../element/element'
+
+/** Milliseconds without a key after which the next one is likely to take a while. */
+const PAUSE = 1000
+/** The rest of the page can't wait for ever. */
+const LONGEST_WAIT = 5000
+/** With these keys he asks the app for something, and expects its answer. */
+const ASKING = /^(Enter|Escape|Page\w+|F\d+)$/
+
+export class UnbrokenTyping {
+  private typedAt = -Infinity
+  private heldSince = 0
+  private held: (readonly ClientCommand[])[] = []
+
+  /** `run`: takes the commands that had to wait. */
+  constructor(
+    private readonly client: Client,
+    private readonly run: (commands: readonly ClientCommand[]) => void,
+  ) {
+    const note = (isTyping: boolean): void => {
+      this.typedAt = isTyping ? performance.now() : -Infinity
+      if (!isTyping) this.release()
+    }
+    const options = { capture: true, passive: true }
+    const noteKey = ({ key }: KeyboardEvent): void => {
+      if (ASKING.test(key)) setTimeout(note, 0, false)
+      else note(true)
+    }
+    window.addEventListener('keydown', noteKey, options)
+    // Whoever taps a field is about to type.
+    window.addEventListener('click', () => setTimeout(() => note(isInField())), options)
+  }
+
+  /** False when the commands may run now. */
+  holdsBack(commands: readonly ClientCommand[]): boolean {
+    const now = performance.now()
+    if (this.held.length === 0) {
+      if (now - this.typedAt >= PAUSE || !commands.some((command) => this.takesField(command))) return false
+      this.heldSince = now
+      this.wait()
+    }
+    this.held.push(commands)
+    return true
+  }
+
+  private wait(): void {
+    const end = Math.min(this.typedAt + PAUSE, this.heldSince + LONGEST_WAIT)
+    const left = end - performance.now()
+    if (left > 0) setTimeout(() => this.wait(), left)
+    else this.release()
+  }
+
+  private release(): void {
+    for (const commands of this.held.splice(0)) this.run(commands)
+  }
+
+  /** Whether the field in which the user is gets another record. */
+  private takesField({ id, obj = '', cnt }: ClientCommand): boolean {
+    if (id !== 'updateElement' || !isRecord(cnt) || cnt.dataTurn === undefined) return false
+    const field = this.client.eleMap.get(obj)
+    return (
+      field instanceof Element &&
+      field.dataTurn !== cnt.dataTurn &&
+      field.domObj.contains(document.activeElement)
+    )
+  }
+}
+
+const isInField = (): boolean => document.activeElement?.matches(':read-write') ?? false
