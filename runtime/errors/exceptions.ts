@@ -43,11 +43,16 @@ export function toError(thrown: unknown): SessionError {
 
 /** PostgreSQL's codes for a machine that has no room left, or whose files can't be read. */
 const MACHINE_FAILURE = /^5[38]/
+/** The databases' codes for a record that refers to a missing one, or to which others refer. */
+const LINK_FAILURE = /^(23503|ER_(NO_REFERENCED_ROW|ROW_IS_REFERENCED)(_2)?|ORA-0229[12])$/
 
 /** The error's text for people outside. Errors of the system name files and addresses, which only the log may show. */
 export function textForOthers(error: Error): string {
-  const isOfSystem = 'syscall' in error || ('code' in error && MACHINE_FAILURE.test(plainText(error.code)))
-  return isOfSystem ? 'The server cannot do this now' : error.message
+  const code = 'code' in error ? plainText(error.code) : ''
+  if ('syscall' in error || MACHINE_FAILURE.test(code)) return 'The server cannot do this now'
+  return LINK_FAILURE.test(code)
+    ? 'A related record was deleted meanwhile, or still needs this one'
+    : error.message
 }
 
 /** The text without the words by which the channel marks an error of the other session. */

@@ -51,6 +51,27 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
   })
 
   describe('documents', () => {
+    test('tell in plain words that their parent has gone, or that others need them', async () => {
+      await town.sql(
+        'alter table "Tag" add constraint "Fk_Tag" foreign key ("Shop") references "Shop" ("Code")',
+      )
+      const shop = newShop('Da Gino')
+      const tag = shop.tags.insert({ Text: 'pizza' })
+      expect(await shop.save()).toBe(true)
+      const other = new Tag(town.session, { Shop: crypto.randomUUID().toUpperCase(), Text: 'pane' })
+      other.inserted = true
+      const used = (await Shop.loadByKey(town.session, shop.Code))!
+      used.deleted = true
+      for (const document of [other, used])
+        expect([await document.save(), document.rowError]).toEqual([
+          false,
+          'A related record was deleted meanwhile, or still needs this one',
+        ])
+      tag.deleted = true
+      expect(await shop.save()).toBe(true)
+      await town.sql('alter table "Tag" drop constraint "Fk_Tag"')
+    })
+
     test('are stored with their children and read back as they were', async () => {
       const shop = newShop('Da Gino')
       Object.assign(shop, {
