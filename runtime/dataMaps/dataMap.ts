@@ -28,6 +28,7 @@ import * as listPaging from './shown/listPaging'
 import { ListWindow } from './shown/listWindow'
 import * as loadedRows from './shown/loadedRows'
 import type { PagingMode } from './loading/loading'
+import type { FormerRows } from './loading/replacedRows'
 import * as mapJson from './mapJson'
 import * as position from './position'
 import * as visibleRows from './shown/visibleRows'
@@ -340,8 +341,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
 
   // --- Following the rows ---
 
-  clear(): void {
-    loadedRows.clear(this)
+  setAside(): FormerRows {
+    return loadedRows.setAside(this)
   }
 
   showLoaded(isPage: boolean): void {

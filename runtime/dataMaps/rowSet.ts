@@ -29,6 +29,7 @@ import * as finding from './searching/find'
 import type { FindFilter, FindSetters } from './searching/find'
 import * as loading from './loading/loading'
 import type { LoadOptions, LoadResult, PagingMode } from './loading/loading'
+import type { FormerRows } from './loading/replacedRows'
 import * as mapJson from './mapJson'
 import type { CsvOptions } from './mapCsv'
 import type { MapJsonOptions } from './mapJson'
@@ -143,7 +144,8 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** The current row. */
   abstract get row(): R | null
   abstract startAutoload(): void
-  abstract clear(): void
+  /** Empties the map, and gives the rows that it had. */
+  abstract setAside(): FormerRows
   abstract sort(force?: boolean): void
   /** A full load begins. The rows that it brings take the elements of the present ones. */
   abstract reuseElements(): void
@@ -266,6 +268,11 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** Hides the row at once. The next save deletes it from the database. */
   delete(row: R | null = this.row): void {
     if (row) row.deleted = true
+  }
+
+  /** Removes all rows from the map only. */
+  clear(): void {
+    this.setAside().close()
   }
 
   /** Removes the row from the map only. The database keeps it. */

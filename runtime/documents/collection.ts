@@ -10,6 +10,7 @@ import type { RowClass, RowValues } from '../dataMaps/dataRow'
 import type { CopyOptions } from '../dataMaps/copying'
 import * as loadedRows from '../dataMaps/shown/loadedRows'
 import type { LoadOptions, LoadResult } from '../dataMaps/loading/loading'
+import type { FormerRows } from '../dataMaps/loading/replacedRows'
 import * as listElements from '../dataMaps/shown/listElements'
 import * as listPaging from '../dataMaps/shown/listPaging'
 import type { Criteria } from '../dataMaps/searching/criteria'
@@ -408,9 +409,16 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     else super.loaded = loaded
   }
 
-  override clear(): void {
-    if (this.innerCollection) this.innerCollection.clear()
-    else this.updateUI((map) => loadedRows.clear(map))
+  override setAside(): FormerRows {
+    if (this.innerCollection) return this.innerCollection.setAside()
+    const all: FormerRows[] = []
+    this.updateUI((map) => all.push(loadedRows.setAside(map)))
+    return {
+      count: Math.max(...all.map(({ count }) => count)),
+      keepPlace: () => all.forEach((rows) => rows.keepPlace()),
+      close: () => all.forEach((rows) => rows.close()),
+      bringBack: () => all.forEach((rows) => rows.bringBack()),
+    }
   }
 
   override sort(force = false): void {
@@ -465,8 +473,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   /**
-   * Gives the collection the other one's documents. Where both have the same document, its own object stays. So people find a list as
-   * they have scrolled and searched it, and a save under way goes on. Changes that nobody has saved are lost.
+   * Gives the collection the other one's documents. Where both have the same document, its own object stays, without the changes that
+   * nobody has saved.
    */
   copyFromCollection(source: Collection, options?: CopyFromOptions): void {
     ownership.bringTo(this, source, options)

@@ -1,6 +1,6 @@
 // Documents in the lists of screens, as the renderer gets them.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { asRecord } from '../../common/values'
 import { openTown, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
@@ -161,4 +161,32 @@ test('lists that show the same documents have each of them once when they are lo
   const { length } = shops
   await Promise.all([view.shops.reload(), shops.reload(), view.shops.reload()])
   expect([length > 0, shops.length, view.shops.length]).toEqual([true, length, length])
+})
+
+test('lists keep what they show when it can’t be loaded again, whichever of them has asked', async () => {
+  const shop = new Shop(town.session, { Name: 'Da Nino' })
+  shop.inserted = true
+  shop.tags.insert({ Text: 'pane' })
+  expect(await shop.save()).toBe(true)
+  const shops = await new Collection(town.session, Shop).load({ childLevel: 1 })
+  const views = ['Name', 'Name desc'].map((orderBy) => {
+    const view = createView(Shops, town.session)
+    view.show()
+    Object.assign(view.shops, { orderBy, collection: shops })
+    return view
+  })
+  const rows = [
+    ['Da Gino', []],
+    ['Da Nino', ['pane']],
+  ]
+  const areShown = () =>
+    expect.poll(() => views.map((view) => view.texts())).toEqual([rows, rows.toReversed()])
+  for (const asking of [shops, views[1]!.shops]) {
+    await asking.load({ reload: true, childLevel: 1 })
+    await areShown()
+    vi.spyOn(asking, 'execQuery').mockRejectedValueOnce(new Error('no network'))
+    await expect(asking.load({ reload: true, childLevel: 1 })).rejects.toThrow('no network')
+    await town.sent()
+    await areShown()
+  }
 })

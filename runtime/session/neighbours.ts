@@ -19,6 +19,8 @@ export interface Channel {
   serverUrl: string
   /** The channel belongs to the cloud's session of a phone. */
   readonly isServer: boolean
+  /** Who the phone says that its user is. */
+  readonly claim: string
   /** The app has gone to the background, and come back. */
   onPause(): void
   onResume(): void

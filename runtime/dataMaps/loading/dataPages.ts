@@ -43,6 +43,8 @@ export class DataPages {
   fullLoads = 0
   /** The order in which the pages were loaded. The list may have another order by now. */
   sortBy: readonly SortCriterion[] | undefined = undefined
+  /** What the rows were asked for, as a text. Only known where somebody can see them. */
+  question: string | undefined = undefined
   /** They have come from two places, which may know different values of the same record. */
   areMixed = false
   /** Those that somebody has asked for since the last full load. */
@@ -76,14 +78,17 @@ export class DataPages {
     return (known.loading = load.finally(() => delete known.loading))
   }
 
-  /** A full load begins. */
-  restart(size: number): void {
+  /** A full load begins. Gives what brings back the pages that there were. */
+  restart(size: number): () => void {
+    const { pages, changes, sortBy, question, areMixed, size: formerSize } = this
     this.fullLoads++
     this.pages = new Map()
     this.changes = 0
     this.sortBy = undefined
+    this.question = undefined
     this.areMixed = false
     this.size = size
+    return () => Object.assign(this, { pages, changes, sortBy, question, areMixed, size: formerSize })
   }
 
   /** A page may be loaded before there was any full load. */
@@ -96,7 +101,10 @@ export class DataPages {
   }
 
   note(page: number, loaded: LoadedPage): void {
-    Object.assign(this.at(page), { loaded, isReleased: false })
+    const known = this.at(page)
+    Object.assign(known, { loaded, isReleased: false })
+    // A list that is loaded again gets all rows that it had with its first page.
+    if (page === 0) known.places = Math.max(known.places, loaded.brought)
   }
 
   isLoaded(page: number): boolean {
@@ -132,6 +140,11 @@ export class DataPages {
     let page = 0
     while (this.isLoaded(page)) page++
     return page
+  }
+
+  /** How many rows are there before the first one that is missing. */
+  get loadedFromStart(): number {
+    return this.start(this.firstMissing)
   }
 
   /** Index of the page's first row. */

@@ -11,6 +11,7 @@ import { copyQuery } from './copyQuery'
 import type { PageRange } from './dataPages'
 import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
+import { ReplacedRows } from './replacedRows'
 import { completeOrder, lastKeys, selectExactKeys } from './keyset'
 import { stretch } from '../rows/rowList'
 import { sortTexts } from './textOrder'
@@ -27,8 +28,8 @@ export interface LoadOptions {
   /** The data page to load; 0 loads everything. */
   page?: number
   /**
-   * Loads again what is loaded already. When that fails, as it does without a network, the list is empty. One in which people read or
-   * type while others change it is brought up to date by `copyFromCollection`.
+   * Loads again what is loaded already. A list that asks for the same stays as long as its user has scrolled it. When that fails, it
+   * keeps its rows, unless he has no right to them any more.
    */
   reload?: boolean
   /** It looks for a text that somebody has typed, or loads again what such a search has found. */
@@ -97,17 +98,22 @@ async function run(map: RowSet, options: RunningOptions): Promise<void> {
   // A load is late when the list shows something else by now. A page is also late when all rows were loaded anew: it is
   // there already, or will be asked for again.
   const isLate = (): boolean => map.source !== source || (isPage && fullLoads !== map.pages.fullLoads)
+  let replaced: ReplacedRows | undefined
   let failure: Error | undefined
   try {
     takeOptions(map, options)
     if (isPage) map.pages.begin(map.dataPageSize)
-    else startFullLoad(map)
+    else replaced = startFullLoad(map)
     map.pages.noteRange(options.page, (options.range ??= map.pages.range(options.page)))
-    await bringRows(map, options, isLate)
+    await bringRows(map, options, isLate, replaced)
   } catch (thrown) {
     failure = toError(thrown)
-    if (!isPage && !isLate()) map.loaded = false
+    if (!isPage && !isLate()) {
+      map.loaded = false
+      replaced?.bringBack(failure)
+    }
   }
+  replaced?.close()
   try {
     if (isLate()) return
     if (!isPage) map.loadingData = false
@@ -163,13 +169,18 @@ function takeOptions(map: RowSet, options: LoadOptions): void {
   if (pageSize !== undefined) map.dataPageSize = pageSize
 }
 
-function startFullLoad(map: RowSet): void {
+function startFullLoad(map: RowSet): ReplacedRows {
   map.loadingData = true
   map.reuseElements()
-  map.clear()
+  return new ReplacedRows(map)
 }
 
-async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boolean): Promise<void> {
+async function bringRows(
+  map: RowSet,
+  options: RunningOptions,
+  isLate: () => boolean,
+  replaced?: ReplacedRows,
+): Promise<void> {
   if (!options.dataStore || !map.goodDataStore(options.dataStore)) options.dataStore = map.dataStore
   const store = options.dataStore
   map.needReload = false
@@ -187,9 +198,11 @@ async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boo
   if (query.type === 's') completeSelect(map, query, options)
   // The hook may have added references to the query.
   map.clientRefs.resolve(query)
+  replaced?.compare(query, options)
   const result = sortTexts(map, query, await readRecords(map, query, options), store)
   map.app.application.observer.markObservers()
   if (isLate()) return
+  replaced?.pass()
   map.checkSchema(result, store)
   const brought = countOf(map, result, options)
   const handed = handOver(map, result, options)
@@ -250,8 +263,8 @@ function handOver(
 }
 
 /** How many rows of the result the map takes. All pages together have no more than `maxRows`. */
-function countOf(map: RowSet, result: LoadResult, { page }: RunningOptions): number {
+function countOf(map: RowSet, result: LoadResult, { range }: RunningOptions): number {
   const found = map.getResultCount(result)
   if (map.maxRows <= 0) return found
-  return Math.min(found, Math.max(map.maxRows - page * map.dataPageSize, 0))
+  return Math.min(found, Math.max(map.maxRows - (range?.from ?? 0), 0))
 }

@@ -7,7 +7,7 @@ import { asc, desc } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import { orderOperand } from '../loading/copyQuery'
 import { dataMapLists } from '../../values/runtime'
-import { removeUnusedElements, reuseElements } from '../shown/listPaging'
+import { removeUnusedElements, reuseElements, takeElements } from '../shown/listPaging'
 import type { DataMap } from '../dataMap'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
@@ -87,15 +87,7 @@ export function sort(map: DataMap, force: boolean): void {
   reuseElements(map)
   map.uiRows = sorted
   if (map.useWindow) map.listWindow.noteSorted()
-  for (const [position, row] of sorted.entries()) if (row) row.uiProps.lastPosition = position
-  map.setPosition()
-  for (const row of sorted) {
-    if (!row) continue
-    if (!map.useWindow) map.rowGroups.add(row)
-    const cached = map.takeCachedElement(row)
-    if (cached) row.attachElement(cached)
-    else row.updateElement()
-  }
+  takeElements(map)
   removeUnusedElements(map)
   map.initElement()
 }

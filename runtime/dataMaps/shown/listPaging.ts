@@ -74,8 +74,6 @@ export function reuseElements(map: DataMap): void {
     map.listWindow.reuseElements()
     return
   }
-  // A sorted list stays as long as its user has scrolled it: he may be typing in any row.
-  if (map.pageSize > 0 && map.loadingData) map.pageLimit = map.pageSize
   // Elements that an earlier load hasn't used stay at the end.
   const free = map.uiRows.flatMap((row) => row?.detachElement() ?? [])
   map.uiRecycleBin.unshift(...asTheyStand(map, free))
@@ -110,6 +108,20 @@ export function takeCachedElement(map: DataMap, row: DataRow): CachedElement | u
   const place = row.group?.place ?? ''
   const at = bin.findIndex((cached) => cached.place === place)
   return at < 0 ? undefined : bin.splice(at, 1)[0]
+}
+
+/** All visible rows have other places, or are there again. */
+export function takeElements(map: DataMap): void {
+  const { uiRows } = map
+  for (const [position, row] of uiRows.entries()) if (row) row.uiProps.lastPosition = position
+  map.setPosition()
+  for (const row of uiRows) {
+    if (!row) continue
+    if (!map.useWindow) map.rowGroups.add(row)
+    const cached = map.takeCachedElement(row)
+    if (cached) row.attachElement(cached)
+    else row.updateElement()
+  }
 }
 
 export function removeUnusedElements(map: DataMap): void {

@@ -1,6 +1,6 @@
 // A list of a million rows, of which only those near the screen have elements.
 
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
 import type { TestSession } from '../../../test/support/session'
 import { PEOPLE, PhoneBook, phoneBook } from '../../../test/support/phoneBook'
@@ -137,6 +137,14 @@ test('rows of a new load stand in their order for screen readers, too', async ()
   await view.settled()
   const rows = (view.list.elements as (typeof view.list.row)[]).filter((row) => row.visible)
   expect(rows.map((row) => row.rownum)).toEqual(rows.map((_, at) => at))
+})
+
+test('a load that fails leaves the rows where their user has scrolled', async () => {
+  await view.scroll(5000, 5040)
+  vi.spyOn(people, 'execQuery').mockRejectedValueOnce(new Error('no network'))
+  await expect(people.reload()).rejects.toThrow('no network')
+  await view.settled()
+  expect([people.count, view.numbers]).toEqual([PEOPLE, numbers(5000, 5040)])
 })
 
 test('rows that come and go above the screen move those on it', async () => {

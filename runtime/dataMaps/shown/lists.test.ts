@@ -12,6 +12,7 @@ import { box, input, screenOf } from '../../view/design'
 import { listSorter } from '../../view/sets/lists'
 import { list, select } from '../../view/widgets/ionic/designs'
 import { clientRef, field, op, value } from '../../database/query'
+import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import { DataMap } from '../dataMap'
 import type { DataMapDefinition } from '../dataMap'
 import type { DataRow } from '../dataRow'
@@ -245,6 +246,52 @@ test.each([1, 2] as const)('further pages of a search bring only what was found:
   await view.close()
 })
 
+test.each([
+  { pageSize: 3 },
+  { pageSize: 3, dataPagingMode: 1, dataPageSize: 4, maxRows: 19 },
+  { pageSize: 3, dataPagingMode: 2, dataPageSize: 4, dataPagingPreCount: true },
+  { pageSize: 3, groupBy: 'Giorno' },
+] as const)(
+  'whoever has scrolled keeps his place when the list is loaded again, and his rows when that fails: %o',
+  async (options) => {
+    const names = await insertShops(20)
+    const view = await open(options)
+    const { shops, page } = view
+    await shops.load()
+    for (let i = 0; i < 2; i++) {
+      await settled(view)
+      await page.list.fire('onNextPage', { pos: 100 })
+    }
+    await settled(view)
+    const shown = titles(view)
+    const elements = new Set(page.list.elements)
+    const lost = vi.spyOn(shops, 'execQuery').mockRejectedValueOnce(new Error('no network'))
+    const { vote } = page.list.elements![1] as typeof page.list.row
+    const reload = shops.reload()
+    vote.chgProp({ name: 'value', value: '7', dataTurn: 0 })
+    await expect(reload).rejects.toThrow('no network')
+    await settled(view)
+    expect([titles(view), shops.uiRows[1]?.getColumn('Voto')]).toEqual([shown, 7])
+    await shops.save()
+    await shops.reload()
+    await settled(view)
+    expect([titles(view), new Set(page.list.elements)]).toEqual([shown, elements])
+    await scrollToEnd(view)
+    expect(titles(view)).toEqual(names.slice(0, shops.maxRows || 20))
+    lost.mockRejectedValueOnce(new StatusError('no right to load', FORBIDDEN))
+    await expect(shops.reload()).rejects.toThrow('no right')
+    await settled(view)
+    expect([titles(view), shops.count]).toEqual([[], 0])
+    // The rows of another question would be wrong ones.
+    await shops.reload()
+    shops.addFilter('Nome', names[5])
+    lost.mockRejectedValueOnce(new Error('no network'))
+    await expect(shops.reload()).rejects.toThrow('no network')
+    expect(shops.count).toBe(0)
+    await view.close()
+  },
+)
+
 test('a new row that isn’t stored yet keeps no other from coming, wherever the user scrolls', async () => {
   const names = await insertShops(60)
   const paging = { dataPagingMode: 2, dataPageSize: 5, dataPagingPreCount: true, maxRows: 58 } as const
@@ -386,7 +433,7 @@ test('a list shows its leading rows without a gap, and a form the current one, w
   await shops.reload()
   shops.position = 7
   await settled(view)
-  await shops.reload()
+  await shops.reload({ orderBy: 'Nome, Codice' })
   await settled(view)
   expect([titles(view), page.current.value]).toEqual([names.slice(0, 3), 8])
   shops.position = 8

@@ -2,6 +2,8 @@
 
 import { nextTurn } from '../../../common/turns'
 import type { DataMap } from '../dataMap'
+import type { FormerRows } from '../loading/replacedRows'
+import { removeUnusedElements, takeElements } from './listPaging'
 
 export function startAutoload(map: DataMap): void {
   map.needReload = map.autoLoad
@@ -20,11 +22,11 @@ export function refreshData(map: DataMap): void {
   map.reload().catch(() => undefined)
 }
 
-export function clear(map: DataMap): void {
-  for (const row of map) {
-    row.removeElement()
-    row.close()
-  }
+export function setAside(map: DataMap): FormerRows {
+  const { rows, uiRows, isInLoadOrder, pageLimit } = map
+  const count = map.listBox && !map.useWindow ? map.pages.loadedFromStart : 0
+  if (map.pageSize > 0 && map.loadingData) map.pageLimit = map.pageSize
+  for (const row of map) row.removeElement()
   map.rows = []
   map.uiRows = []
   map.loaded = false
@@ -32,8 +34,33 @@ export function clear(map: DataMap): void {
   if (!map.loadingData) map.rowGroups.clear()
   map.rowMaps.clear()
   map.rowUpdates.clear()
-  map.pages.restart(map.dataPageSize)
-  if (map.loadingData) return
+  const bringPagesBack = map.pages.restart(map.dataPageSize)
+  if (!map.loadingData) showChange(map)
+  return {
+    count,
+    keepPlace() {
+      map.pageLimit = pageLimit
+    },
+    close() {
+      for (const row of rows) row?.close()
+    },
+    bringBack() {
+      map.pageLimit = pageLimit
+      // The app may have added others meanwhile.
+      map.rows = [...map.rows, ...rows]
+      map.uiRows = [...map.uiRows, ...uiRows]
+      map.isInLoadOrder = isInLoadOrder
+      bringPagesBack()
+      for (const row of rows) if (row) map.rowMaps.add(row)
+      takeElements(map)
+      if (map.loadingData) return
+      removeUnusedElements(map)
+      showChange(map)
+    },
+  }
+}
+
+function showChange(map: DataMap): void {
   map.fireOnDataChange()
   map.updatePageLimit()
   map.setPosition()
