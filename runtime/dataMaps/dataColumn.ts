@@ -51,8 +51,6 @@ export interface FormattedLink {
   element: RemElem
 }
 
-/** Digits of a group of thousands. */
-const THOUSAND = 3
 const NOT_COMPARABLE: ReadonlySet<DataType> = new Set(['bl', 'cl', 'j'])
 
 export class DataColumn {
@@ -97,13 +95,10 @@ export class DataColumn {
 
   /** The value that the text stands for. Null when it can't be read. `link`: the element from which the text comes. */
   stringToValue(text: unknown, app: Session, link?: FormattedLink): unknown {
-    const { datatype: dstDT, maxlength: maxLength, scale = THOUSAND } = this
-    const { locale } = app
-    if (!link) return locale.convertValue(text, { dstDT, maxLength })
-    // In a column with fewer decimals, only thousands have three digits behind a point: "45.120".
-    const isShort = dstDT === 'i' || (dstDT === 'd' && scale < THOUSAND)
-    const typed = isShort && typeof text === 'string' ? locale.plainNumber(text) : text
-    return locale.convertTyped(typed, { dstDT, maxLength, format: showingOf(link.element).dateFormat })
+    const { datatype: dstDT, maxlength: maxLength, scale } = this
+    if (!link) return app.locale.convertValue(text, { dstDT, maxLength })
+    const format = showingOf(link.element).dateFormat
+    return app.locale.convertTyped(text, { dstDT, maxLength, format, scale })
   }
 
   valueToString(value: unknown, app: Session, link?: FormattedLink): unknown {

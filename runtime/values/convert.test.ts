@@ -168,6 +168,7 @@ test.each([
   ['en', '1,234.56', '1234.56'],
   ['en', '-.5', '-0.5'],
   ['en', '12,5', '12,5'],
+  ['fr', '1 234,56', '1234.56'],
 ])('in %s somebody types %s and means %s', (language, text, plain) => {
   rome.setLanguage(language)
   expect(rome.plainNumber(text)).toBe(plain)

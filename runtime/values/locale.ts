@@ -14,6 +14,9 @@ export type MomentFactory = (
   strict?: boolean,
 ) => Moment
 
+/** Digits of a group of thousands. */
+const THOUSAND = 3
+
 export class Locale {
   dateFormat = ''
   timeFormat = ''
@@ -81,8 +84,9 @@ export class Locale {
   /** A number as people of the language type it, "1.234,56", in the form that all read: "1234.56". Other texts stay. */
   plainNumber(text: string): string {
     const sample = new Intl.NumberFormat(this.language, { useGrouping: 'always' }).formatToParts(1234.5)
-    const [, group = '', , decimal = ''] = sample.map(({ value }) => value)
-    const typed = text.trim()
+    // Where narrow spaces part thousands, people type any.
+    const [, group = '', , decimal = ''] = sample.map(({ value }) => value.replace(/\s/, ' '))
+    const typed = text.trim().replace(/\s/g, ' ')
     // Somebody may just be about to type what follows.
     const isBegun = typed.endsWith(group) || typed.endsWith(decimal)
     const [whole = '', ...fraction] = typed.slice(0, isBegun ? -1 : undefined).split(decimal)
@@ -96,13 +100,18 @@ export class Locale {
     return convertValue(value, options, this)
   }
 
-  /** The same for what people type. They write numbers as their language does. */
-  convertTyped(value: unknown, options: ConvertOptions): unknown {
-    const read = this.convertValue(value, options)
-    const isNumber = options.dstDT && DATA_TYPE_CLASSES[options.dstDT] === 'number'
-    return read === null && isNumber && typeof value === 'string'
-      ? this.convertValue(this.plainNumber(value), options)
-      : read
+  /** The same for what people type. They write numbers as their language does. `scale`: the decimals that there may be. */
+  convertTyped(
+    value: unknown,
+    { scale = THOUSAND, ...options }: ConvertOptions & { scale?: number },
+  ): unknown {
+    const { dstDT } = options
+    if (typeof value !== 'string' || !dstDT || DATA_TYPE_CLASSES[dstDT] !== 'number')
+      return this.convertValue(value, options)
+    // With fewer decimals, only thousands have three digits behind a point: "45.120".
+    const isShort = dstDT === 'i' || (dstDT === 'd' && scale < THOUSAND)
+    const read = isShort ? null : this.convertValue(value, options)
+    return read ?? this.convertValue(this.plainNumber(value), options)
   }
 
   private inZone(

@@ -183,8 +183,8 @@ class CriterionReader {
   }
 
   private value(text: string): unknown {
-    const { datatype: dstDT, maxlength: maxLength } = this.column
-    return known(this.app.locale.convertTyped(text, { dstDT, maxLength }))
+    const { datatype: dstDT, maxlength: maxLength, scale } = this.column
+    return known(this.app.locale.convertTyped(text, { dstDT, maxLength, scale }))
   }
 
   /** The start of the year, month or day that the text names. With 1 as `amount`, the start of the next one. */

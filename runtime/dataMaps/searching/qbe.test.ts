@@ -27,6 +27,7 @@ test.each<[unknown, QBEOptions['datatype'], unknown, QBEOptions?]>([
     ],
   ],
   ['5:10', 'i', [{ op: 'bw', p: [5, 10] }]],
+  ['>1.234', 'i', [{ op: 'gt', p: [1234] }]],
   ['>1.234,5', 'd', [{ op: 'gt', p: [1234.5] }]],
   ['5:', 'i', [{ op: 'ge', p: [5] }]],
   [':10', 'i', [{ op: 'le', p: [10] }]],
