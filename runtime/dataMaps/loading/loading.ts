@@ -32,7 +32,7 @@ export interface LoadOptions {
    * keeps its rows, unless he has no right to them any more.
    */
   reload?: boolean
-  /** It looks for a text that somebody has typed, or loads again what such a search has found. */
+  /** It looks for a text that somebody has typed, or loads again what such a search has found. Any other full load ends the search. */
   isSearch?: boolean
   maxRows?: number
   orderBy?: GivenCriteria

@@ -34,6 +34,8 @@ test.each([
   const { query } = map
   await map.search(text)
   expect(names(map).toSorted()).toEqual(found)
+  await map.reload({ isSearch: true })
+  expect(names(map).toSorted()).toEqual(found)
   // The next load knows nothing of the search.
   expect(map.query).toBe(query)
   await map.reload()

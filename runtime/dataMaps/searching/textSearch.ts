@@ -4,13 +4,10 @@
 
 import { toError } from '../../errors/exceptions'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
-import { dataMapLists } from '../../values/runtime'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import { copyForMap } from '../loading/copyQuery'
 import type { Filter } from './filters'
-
-const { none } = dataMapLists.dataPagingModes
 
 export interface SearchHookOptions {
   /** The hook sets it when it has found the rows itself. */
@@ -92,7 +89,7 @@ async function tryAll(map: DataMap, text: string, isOvertaken: () => boolean): P
   }
 }
 
-/** The filters stay for further pages, until all rows are loaded anew. */
+/** The filters stay for further pages and for news of what was found, until all rows are loaded anew. */
 async function load(map: DataMap, attempt: Attempt): Promise<void> {
   map.endSearch?.()
   const added = new Map<string, Filter | undefined>()
@@ -105,12 +102,11 @@ async function load(map: DataMap, attempt: Attempt): Promise<void> {
     }
   }
   map.endSearch = end
-  let hasPages = false
   try {
     await map.reload({ isSearch: true })
-    hasPages = map.dataPagingMode !== none && hasFound(map)
-  } finally {
-    if (!hasPages) end()
+  } catch (thrown) {
+    end()
+    throw thrown
   }
 }
 
