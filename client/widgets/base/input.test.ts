@@ -310,6 +310,17 @@ test('an answer to a change leaves alone what is typed into the field before the
   expect(await page.inputValue('#f')).toBe('new')
 })
 
+test('somebody types on while others change the value, and finds theirs when he leaves it as it was', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'number', v: 18 }])
+  await page.locator('#f').focus()
+  await page.keyboard.type('7')
+  await update(page, 'f', { value: 210 })
+  await page.keyboard.type('5')
+  expect(await page.inputValue('#f')).toBe('1875')
+  for (const key of ['Backspace', 'Backspace', 'Tab']) await page.keyboard.press(key)
+  expect(await page.inputValue('#f')).toBe('210')
+})
+
 test('what is typed belongs to the record that the field has shown, whatever it shows next', async () => {
   const page = await open([
     { id: 'a', c: 'Input', v: '1' },

@@ -41,6 +41,8 @@ export class Input extends Element {
   isTyping = false
   /** The user has typed something and is still in the field. */
   isEditing = false
+  /** The value has changed meanwhile, which the user hasn't seen. */
+  private isBehind = false
   override dataTurn = 0
   private isListening = false
   private reported: string | undefined
@@ -84,9 +86,13 @@ export class Input extends Element {
     const isNewRange =
       !this.isTyping && this.domObj.matches('[type=range]') && CONSTRAINTS.some((name) => name in props)
     this.applyConstraints(props)
-    if ('value' in props) this.value = props.value
+    if ('value' in props) {
+      this.value = props.value
+      this.isBehind = this.isHeld(props)
+    }
     // Otherwise the first of new choices would look as if it were chosen, and a range keep what it has cut off.
-    if ('value' in props || ((hasNewOptions || isNewRange) && this.value !== undefined)) this.showValue()
+    if (('value' in props && !this.isBehind) || ((hasNewOptions || isNewRange) && this.value !== undefined))
+      this.showValue()
     delete props.value
     const height = isRecord(props.style) ? props.style.height : undefined
     if (height !== undefined && height !== 'auto') this.stopGrowing()
@@ -110,10 +116,18 @@ export class Input extends Element {
     const { name, value } = editedProperty(this.domObj)
     if (name === 'value') this.value = value
     this.reported = this.currentState()
-    this.isTyping = false
+    this.isTyping = this.isBehind = false
     const change = this.changeEvent(name, value)
     Object.assign(change.content as PropertyChange, { edit: ++this.edits })
     return [this.changeEvent('errorText', errorText(this.domObj)), change]
+  }
+
+  /** The user has left the field. Where he has changed nothing, he finds what others have. */
+  leave(): void {
+    this.isEditing = false
+    if (!this.isBehind) return
+    this.isTyping = this.isBehind = false
+    this.showValue()
   }
 
   /** Whether the application side doesn't know the field's present state yet. */
@@ -196,6 +210,15 @@ export class Input extends Element {
     const isTyping = this.isTyping && document.activeElement === this.domObj
     for (const [name, { clid, edit }] of Object.entries(props.replaced ?? {}))
       if (clid === this.client.id && (isTyping || edit < this.edits)) delete props[name]
+  }
+
+  /**
+   * Somebody goes on typing behind what he reads, so "75" must not become "2105" because of another's 210. The app may empty the field,
+   * and whoever shares the session types in it, too.
+   */
+  private isHeld({ value, clid }: PropertySet): boolean {
+    const isTyping = this.isTyping && document.activeElement === this.domObj
+    return isTyping && clid?.value === undefined && plainText(value ?? '') !== ''
   }
 
   /** The node is replaced by another kind of field. The user must not notice that. */

@@ -34,7 +34,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     input.checkError()
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
-  field.addEventListener('blur', () => (input.isEditing = false))
+  field.addEventListener('blur', () => input.leave())
   if (field instanceof HTMLInputElement) takeSeparators(field)
   // Browsers don't tell when the same file is chosen again, after it was refused for example.
   if (field.type === 'file') field.addEventListener('click', () => (field.value = ''))
