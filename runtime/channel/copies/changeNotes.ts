@@ -59,7 +59,7 @@ const storedBefore = new WeakMap<Document, Map<DocumentClass, Document>>()
 export async function readOwners(document: Document, classes: readonly DocumentClass[]): Promise<void> {
   const found = new Map<DocumentClass, Document>()
   for (const copied of copiedAs(document, classes)) {
-    if (owningColumns(document.app, copied).length === 0) continue
+    if (hasRowOf(document, copied) && owningColumns(document.app, copied).length === 0) continue
     const keys = copied.schema.keys.map(({ name }) => [name, document.getOriginalValue(name)])
     const stored = new copied(document.app, Object.fromEntries(keys))
     await lendStore(stored, document.dataStore, async () => {
@@ -84,6 +84,11 @@ function tablesOf(schema: DocumentSchema | undefined): string[] {
   return schema ? [schema.dmCode ?? [], tablesOf(schema.baseMD)].flat() : []
 }
 
+/** Otherwise only the database tells whether it is one of that class, too: a person may be a customer, or not. */
+function hasRowOf({ schema }: Document, { schema: { dmCode } }: DocumentClass): boolean {
+  return dmCode !== undefined && tablesOf(schema).includes(dmCode)
+}
+
 /** Notes the change for each of these classes. */
 export async function record(
   plugin: SyncDO,
@@ -92,7 +97,9 @@ export async function record(
 ): Promise<unknown> {
   const { dataStore, syncChanges } = document
   if (!syncChanges) return undefined
-  const copied = copiedAs(document, classes)
+  const copied = copiedAs(document, classes).filter(
+    (other) => hasRowOf(document, other) || storedBefore.get(document)?.has(other),
+  )
   if (copied.length === 0) return undefined
   const options: { topics?: unknown } = { topics: '*' }
   await document.onGetTopics?.(options)
