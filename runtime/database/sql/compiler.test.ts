@@ -167,3 +167,16 @@ test('bound values arrive once, in the order of their places', () => {
   expect(compiled.split('?').length - 1).toBe(parameters.length)
   expect(parameters).toEqual(['x', 1, 'x'])
 })
+
+test('an amount is rounded as it is written', () => {
+  const written = [5.5 * 0.19, -1.005, 2.675, 1.0449, 33.335, 7, 12_345_678_901_234.56]
+  expect(written.map((amount) => database.toSql(amount, 'd', 10, 2))).toEqual([
+    '1.05',
+    '-1.01',
+    '2.68',
+    '1.04',
+    '33.34',
+    '7.00',
+    '12345678901234.56',
+  ])
+})

@@ -154,7 +154,7 @@ export abstract class Values {
     const prepared = this.forSql(value, dataType)
     if (typeof prepared === 'string') return this.quoteText(prepared)
     if (typeof prepared === 'number' && dataType === 'd' && scale !== undefined)
-      return prepared.toFixed(scale)
+      return toDecimals(prepared, scale)
     return String(prepared)
   }
 
@@ -238,6 +238,16 @@ export abstract class Values {
 /** The text as a literal. */
 export function quoteString(text: string): string {
   return `'${text.replaceAll("'", "''")}'`
+}
+
+/**
+ * Halves go away from zero, as in the databases themselves. `toFixed` takes the number 1.045 for less than its text says, and
+ * would lose a cent of a tax.
+ */
+function toDecimals(number: number, scale: number): string {
+  const text = String(number)
+  const isHalf = text.endsWith('5') && text.split('.')[1]?.length === scale + 1
+  return (isHalf ? Number(`${text}1`) : number).toFixed(scale)
 }
 
 /** Whether the value goes into the database as bytes. Nobody has to name their type. */
