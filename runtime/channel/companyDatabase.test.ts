@@ -175,7 +175,7 @@ test('whoever works there changes all rows from his phone, strangers see none, a
 
   for (const [user, count] of [
     ['Barolo', 1],
-    ['Barolo, Gavi', 2],
+    [`Barolo, Gavi, ${'other '.repeat(3000)}`, 2],
     ['ada', 2],
   ] as const) {
     await signIn(user)

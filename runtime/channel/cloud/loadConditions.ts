@@ -36,11 +36,10 @@ export function addConditions(collection: Collection, query: QueryObject, condit
     return
   }
   const alternatives = conditions.map((condition) =>
-    [...condition]
-      .map(([column, value]) => equal(collection, column, value))
-      .reduce((all, one) => op('and', all, one)),
+    op('and', ...Array.from(condition, ([column, value]) => equal(collection, column, value))),
   )
-  query.where = [...(query.where ?? []), alternatives.reduce((left, right) => op('or', left, right))]
+  // Somebody may have thousands of them.
+  query.where = [...(query.where ?? []), op('or', ...alternatives)]
 }
 
 export function takeFilters(collection: Collection, sent: unknown): void {
