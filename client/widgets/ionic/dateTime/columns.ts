@@ -42,7 +42,8 @@ const TOKENS: ReadonlyMap<string, readonly [Part, string]> = new Map([
 /** From the largest part to the smallest. So the month is known when the day is set. */
 const ORDER: readonly Part[] = ['year', 'month', 'date', 'half', 'hour', 'hour12', 'minute', 'second']
 const DATE_PARTS = new Set<Part>(['year', 'month', 'date'])
-const USUAL_PATTERN = 'DD/MM/YYYY'
+/** For a field that names none. */
+export const USUAL_PATTERN = 'DD/MM/YYYY'
 const YEARS_BACK = 100
 
 /** Which of the browser's own fields has the parts of the pattern. */

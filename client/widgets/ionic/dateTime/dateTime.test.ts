@@ -39,6 +39,7 @@ beforeAll(async () => {
     [
       field('day', { label: 'Data', usePicker: 2, min: '2026-03-10', max: '2027-03-10', clear: true }),
       field('native', { label: 'Nascita', usePicker: 0, max: '2020-12-31', value: '2000-02-03T20:30' }),
+      field('end', { label: 'Fine', usePicker: 2, displayFormat: null, value: '2031-03-31' }),
       field('time', { label: 'Ora', usePicker: 0, displayFormat: 'HH:mm' }),
     ],
     { stays: true, reducedMotion: 'reduce', timezoneId: 'Europe/Rome', locale: 'it-IT' },
@@ -129,6 +130,10 @@ test('the browser has its own fields, which stay inside the bounds too', async (
   await page.getByLabel('Ora').fill('19:45')
   const [[, time]] = (await told(page)) as [[string, string]]
   expect(time).toMatch(/^\d{4}-\d\d-\d\dT19:45:00\+0[12]:00$/)
+})
+
+test('a date whose field names no format reads as its wheels do', async () => {
+  await page.getByRole('button', { name: 'Fine 31/03/2031', exact: true }).waitFor()
 })
 
 test('a field that leaves the page takes its wheels along', async () => {

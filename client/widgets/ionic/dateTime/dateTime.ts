@@ -11,7 +11,7 @@ import { Field, fieldProperties } from '../../kit/field'
 import { goOnWithEnter } from '../../kit/focusChain'
 import { PickField } from '../../kit/pickField'
 import { opensPanel } from '../../kit/platform'
-import { boundsFor, freshStart, nativeType, within } from './columns'
+import { boundsFor, freshStart, nativeType, USUAL_PATTERN, within } from './columns'
 import { openPicker } from './picker'
 
 const TEXTS = ['displayFormat', 'pickerFormat', 'cancelText', 'doneText', 'placeholder'] as const
@@ -98,8 +98,10 @@ export class IonDateTime extends Element {
   private show(): void {
     const { field, input, value, texts, min, max } = this
     field.mark({ hasValue: value !== undefined })
-    if (field instanceof PickField)
-      field.show(maskedText(this, value?.format(texts.displayFormat) ?? ''), texts.placeholder ?? '')
+    if (field instanceof PickField) {
+      const format = texts.displayFormat || texts.pickerFormat || USUAL_PATTERN
+      field.show(maskedText(this, value?.format(format) ?? ''), texts.placeholder ?? '')
+    }
     if (!input) return
     input.readOnly = !this.takesInput
     const format = NATIVE_FORMATS[input.type as keyof typeof NATIVE_FORMATS]

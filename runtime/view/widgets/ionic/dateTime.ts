@@ -17,8 +17,9 @@ export class IonDateTime extends Base {
 
   value?: string | Date | null
   min?: string | Date | null
+  /** Without it the wheels end with the new year after the present value, or after today. A lease needs one. */
   max?: string | Date | null
-  /** Such as "DD/MM/YYYY". */
+  /** Such as "DD/MM/YYYY", which is the usual one. */
   displayFormat?: string
   /** A format whose parts are the wheels, where these differ from the shown date. */
   pickerFormat?: string
