@@ -71,7 +71,10 @@ type BodiesOf<O> = {
 export interface CloudHooks<D> {
   /** These hooks run after those of the class. */
   onValidate?(document: D, reason: ValidationReason): unknown
-  /** Called in every phase for every document: also in "inserting" for one that is only updated. `document.inserted` tells it. */
+  /**
+   * Called in every phase for every document: also in "inserting" for one that is only updated, as `document.inserted` tells, and for
+   * children that nobody has changed. Whoever notes who has written a document asks `document.isModified(0)` first.
+   */
   onSave?(document: D, phase: SavePhase, step: SaveStep): unknown
 }
 

@@ -130,8 +130,8 @@ export class Document extends DataRow {
   /** Finds what is wrong and says so with `setError`. */
   onValidate?(reason: ValidationReason, validation: Validation): unknown
   /**
-   * Called once in each phase of a save, inside its transaction: also in "inserting" for a document that is only updated.
-   * `inserted`, `updated` and `deleted` tell what is done with it.
+   * Called once in each phase of a save, inside its transaction: also in "inserting" for a document that is only updated, and
+   * for children that nobody has changed. `inserted`, `updated` and `deleted` tell what is done with it.
    */
   onSave?(phase: SavePhase, step: SaveStep): unknown
   /** Called whenever `inserted` changes. Nobody waits for its work. */
