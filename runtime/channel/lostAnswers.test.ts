@@ -277,7 +277,7 @@ test('a connection that is lost takes nothing with it that only reads, and has n
   expect(await mails()).toEqual(['changed', 'found'])
 })
 
-test('a save whose answer is lost is not made again as that of the next user', async () => {
+test('a save whose answer is lost is not made again as that of the next user, and counts as stored', async () => {
   const link = await connect()
   const { phone, cloud } = link
   cloud.identify = async (session, claim) => {
@@ -291,7 +291,7 @@ test('a save whose answer is lost is not made again as that of the next user', a
   claimIdentity(phone, { user: 'bea' })
   link.deaf = false
   link.cut()
-  expect([await saved, await tags()]).toEqual([false, ['bread']])
+  expect([await saved, await tag.save(), await tags()]).toEqual([false, true, ['bread']])
 })
 
 test('a save that takes longer than a command may ends all the same', async () => {

@@ -107,7 +107,7 @@ export async function handleSaveOutcome({ sync }: SyncDO, command: Command): Pro
   const store = storeOf(sync.app, command.class)
   if (!store || !isRequestId(command.key)) throw new Error('There is no such save')
   await mustHaveRoom(sync.app, store)
-  return { sent: await answerOrForget(sync.app, store, await ownId(sync.app, command.key, command.user)) }
+  return { sent: await answerOrForget(sync.app, store, await ownId(sync.app, command.key, command)) }
 }
 
 interface SaveResult {
@@ -118,10 +118,11 @@ interface SaveResult {
 /** A save without an id comes from a phone that doesn't repeat its saves. */
 async function saveOnce(
   session: Session,
-  { key, user, isBrief }: Command,
+  command: Command,
   sent: readonly unknown[],
   save: () => Promise<SaveResult>,
 ): Promise<CommandResult> {
+  const { key, isBrief } = command
   const classes = new Set(sent.map((json) => (isRecord(json) ? json['@s.type'] : undefined)))
   for (const name of classes) mustBeWritable(session, name)
   const [first] = classes
@@ -131,7 +132,7 @@ async function saveOnce(
   const putsBack = isBrief === true
   return inTurnOfVisitor(session, async () => {
     if (!store || !isRequestId(key)) return { result: (await save()).result }
-    const answer = await answerOnce(session, store, await ownId(session, key, user), async () => {
+    const answer = await answerOnce(session, store, await ownId(session, key, command), async () => {
       const { result, isStored } = await save()
       const answer = serializeObject(result)
       return { answer: putsBack ? texts.leaveOut(answer) : answer, isStored }
@@ -198,11 +199,12 @@ function nameOf({ visitor, id }: Session): string {
 }
 
 /**
- * Whoever gets to know the id of somebody else's save must not get its answer. `user`: stands for whoever has made a change
- * without a network. When that is sent again, the cloud may know more or less of him than at the first time.
+ * Whoever gets to know the id of somebody else's save must not get its answer. When a save is sent again, its user may have
+ * signed in, or the cloud may know more or less of him than at the first time. So the phone proves that it is the sender.
+ * `user`: stands for whoever has made a change without a network.
  */
-function ownId({ visitor }: Session, key: string, user?: unknown): Promise<string> {
-  return computeHash([key, user ?? visitor])
+function ownId({ visitor }: Session, key: string, { proof, user }: Command): Promise<string> {
+  return computeHash([key, isRequestId(proof) ? proof : (user ?? visitor)])
 }
 
 /** Making documents costs more than reading their message. So a stranger is refused before any are made. */

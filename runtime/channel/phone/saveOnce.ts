@@ -30,17 +30,18 @@ export async function saveOnce(
   className: string,
   take: (answer: unknown) => boolean,
 ): Promise<boolean> {
-  const key = generateUID24()
+  // Who he is may change until the answer comes. The proof says that he is its sender all the same.
+  const [key, proof] = [generateUID24(), generateUID24()]
   const texts = new SentTexts(command.doc ?? command.coll)
   const { claim } = plugin.sync
   try {
-    const answer = await sendUntilAnswered(plugin, { ...command, key, ...LEAVES_OUT_SENT }, { claim })
+    const answer = await sendUntilAnswered(plugin, { ...command, key, proof, ...LEAVES_OUT_SENT }, { claim })
     // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason.
     return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(texts.putBack(answer))
   } catch (error) {
     if (!(error instanceof InterruptedError)) throw error
     throw new UnansweredSave(error.message, async () => {
-      const answer = await sendUntilAnswered(plugin, { id: 'saveOutcome', class: className, key })
+      const answer = await sendUntilAnswered(plugin, { id: 'saveOutcome', class: className, key, proof })
       return !isNull(answer) && take(texts.putBack(answer))
     })
   }
