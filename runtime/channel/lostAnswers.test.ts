@@ -74,7 +74,7 @@ function register(application: Application): void {
       if (phase !== 'beforeSave' || !shop.isModified(0)) return
       const text = `${shop.deleted ? 'without ' : ''}${shop.Name}`
       await shop.dataStore!.executeSQL('insert into mail values ($1)', false, [text])
-      change(shop)
+      await change(shop)
       await pause(slowness)
     },
   })
@@ -317,6 +317,32 @@ test('a save ends soon in a network that has fallen silent, and is done once whe
   link.cut()
   DO.commandTimeout = 30_000
   expect([await shop.save(), await names(), await mails()]).toEqual([true, ['held up'], ['held up']])
+})
+
+test.each(['alone', 'in lists'])('saves that wait for each other are all done, %s', async (how) => {
+  const links = [await connect(), await connect()]
+  let [waiting, meet] = [2, (): void => undefined]
+  const bothHold = new Promise<void>((done) => (meet = done))
+  change = async ({ dataStore, Name }) => {
+    const stocks = ['bread', 'wine']
+    for (const stock of Name === 'one' ? stocks : stocks.toReversed()) {
+      await (dataStore as Town).lock(stock)
+      if (--waiting === 0) meet()
+      await bothHold
+    }
+  }
+  const saves = ['one', 'other'].map((name, i) => {
+    const shop = newShop(links[i]!, name)
+    if (how === 'alone') return shop.save()
+    const shops = new Collection<Shop>(links[i]!.phone, Shop)
+    shops.add(shop)
+    return shops.save()
+  })
+  expect(await Promise.all(saves)).toEqual([true, true])
+  expect([await names(), await mails()]).toEqual([
+    ['one', 'other'],
+    ['one', 'other'],
+  ])
 })
 
 test('a save whose repetition fails may be stored, and is done once all the same', async () => {

@@ -16,6 +16,8 @@ export class StatementError extends Error {
   readonly code: string | undefined
   /** The statement contains a value that its column can't hold. */
   readonly isUnfit: boolean
+  /** The database has undone the transaction so that others can go on. Nothing was wrong with it. */
+  readonly isDeadlock: boolean
   declare readonly detail: StatementDetail
 
   constructor(thrown: unknown, detail: StatementDetail, failures?: Failures) {
@@ -26,6 +28,7 @@ export class StatementError extends Error {
     this.name = 'StatementError'
     this.code = code
     this.isUnfit = code !== undefined && failures?.isUnfit(code) === true
+    this.isDeadlock = code !== undefined && failures?.deadlock === code
     // The detail can hold what users have typed. It must appear in no log, no JSON and no answer.
     Object.defineProperty(this, 'detail', { value: detail })
   }

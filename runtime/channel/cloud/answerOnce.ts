@@ -10,7 +10,7 @@ import { field, op, param, set, table } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import type { TableDefinition } from '../../database/schema/definition'
 import { databaseForNotes } from '../../database/otherDatabases'
-import { UnknownOutcomeError } from '../../database/statementError'
+import { StatementError, UnknownOutcomeError } from '../../database/statementError'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { RefusedError } from './documentAccess'
@@ -43,6 +43,8 @@ const LONG_REQUEST_TABLE: OwnTable = {
 /** Stands in a note in place of the answer, while nobody knows that. */
 const BEGUN = '@s.begun'
 const GONE = 410
+/** So often a request is done that waits for others which wait for it. */
+const MOST_TRIES = 5
 
 export interface Outcome {
   readonly answer: unknown
@@ -102,13 +104,15 @@ async function doRequest(
   const write = isElsewhere ? complete : note
   let isStoredElsewhere = false
   try {
-    return await notes.transaction(async () => {
-      const { answer, isStored } = await request()
-      if (!isStored) throw new NotStored(answer)
-      isStoredElsewhere = isElsewhere
-      await write(notes, id, answer)
-      return answer
-    })
+    return await despiteDeadlocks(() =>
+      notes.transaction(async () => {
+        const { answer, isStored } = await request()
+        if (!isStored) throw new NotStored(answer)
+        isStoredElsewhere = isElsewhere
+        await write(notes, id, answer)
+        return answer
+      }),
+    )
   } catch (error) {
     // What the rights refuse is refused to every copy.
     if (error instanceof RefusedError && !isElsewhere) throw error
@@ -124,6 +128,15 @@ async function doRequest(
     if (error instanceof NotStored) return error.answer
     throw error
   }
+}
+
+async function despiteDeadlocks<T>(work: () => Promise<T>): Promise<T> {
+  for (let tries = 1; ; tries++)
+    try {
+      return await work()
+    } catch (error) {
+      if (tries === MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
+    }
 }
 
 function hasAnswer({ answer }: Row): boolean {

@@ -4,6 +4,7 @@ import { asRecord, isRecord, wholeNumber } from '../../../common/values'
 import { NamedPlaces } from '../../../common/workPlaces'
 import type { Database } from '../../database/database'
 import { databaseForNotes } from '../../database/otherDatabases'
+import { StatementError } from '../../database/statementError'
 import { Collection } from '../../documents/collection'
 import type { CollectionSaveOptions } from '../../documents/collection'
 import { Document } from '../../documents/document'
@@ -59,11 +60,17 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     if (given)
       return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }
     const isStored = await document.save(options)
+    if (!isStored) mustBeRefused(document)
     if (!isStored) for (const saved of document.getAllDocuments()) explainMissing(session, saved)
     // The phone takes a document without errors for stored, also when a hook has stopped the save.
     if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
     return { result: savedJson(session, document), isStored }
   })
+}
+
+/** A save that only a deadlock has undone can be done again. */
+function mustBeRefused({ intProps: { saveError } }: Document): void {
+  if (saveError instanceof StatementError && saveError.isDeadlock) throw saveError
 }
 
 function savedJson(session: Session, document: Document): unknown {
@@ -93,6 +100,7 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     }
     if (given) return { result: given, isStored: true }
     const ok = await collection.save(options)
+    if (!ok && !options.autoCommit) documents.forEach(mustBeRefused)
     const saved = collection.intoJSON(DOCUMENT_FORM) as unknown[]
     const coll = visibleJson(session, saved) as unknown[]
     // The phone would take the others out of its list.

@@ -32,6 +32,7 @@ const WAS_MADE: ReadonlySet<string> = new Set([
 
 export const FAILURES: Failures = {
   isUnfit: (code) => UNFIT.has(code),
+  deadlock: 'ER_LOCK_DEADLOCK',
   withoutValues: (message, code) => (ABOUT_NAMES.has(code) ? message : message.replace(/'.*'/s, "'?'")),
   wasMade: (code) => WAS_MADE.has(code),
 }

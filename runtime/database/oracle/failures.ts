@@ -18,6 +18,7 @@ const WAS_MADE: ReadonlySet<string> = new Set(
 
 export const FAILURES: Failures = {
   isUnfit: (code) => UNFIT.has(code),
+  deadlock: 'ORA-00060',
   withoutValues(message, code) {
     const [first = ''] = message.split('\n')
     // Values stand between quotes or brackets, and may themselves contain such. So nothing is left from there on.

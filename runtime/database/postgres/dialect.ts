@@ -30,6 +30,7 @@ export const POSTGRES: Dialect = {
   messageOrder: MESSAGE_ORDER,
   failures: {
     isUnfit,
+    deadlock: '40P01',
     withoutValues: (message, code) => (isUnfit(code) ? message.replace(/".*"/s, '"?"') : message),
   },
 }

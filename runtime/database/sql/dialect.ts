@@ -48,6 +48,8 @@ export interface Dialect {
 export interface Failures {
   /** Whether the statement contains a value that its column can't hold. */
   readonly isUnfit: (code: string) => boolean
+  /** The code for the one of several transactions that is undone because they have waited for each other. */
+  readonly deadlock: string
   /** The message without the values that it quotes: people's data must appear in no log and no answer. */
   readonly withoutValues: (message: string, code: string) => string
   /**

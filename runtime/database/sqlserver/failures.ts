@@ -20,6 +20,7 @@ const UNFIT: ReadonlySet<string> = new Set([
 
 export const FAILURES: Failures = {
   isUnfit: (code) => UNFIT.has(code),
+  deadlock: '1205',
   // Values stand between quotes or brackets, and may themselves contain such. So nothing is left from there on.
   withoutValues: (message, code) => (ABOUT_NAMES.has(code) ? message : message.replace(/['(].*/s, '?')),
 }
