@@ -200,7 +200,14 @@ export class Step {
         await outbox.replace(id, { changed: {}, isList: false, refused: UNREADABLE })
     }
     const rows = this.rowsOf(now.user)
-    const changed = [...this.store.classes].filter(([name]) => scopes[name] !== now.scopes[name])
+    const classes = [...this.store.classes]
+    // Older versions of the cloud gave copies of several classes over one table. With those of one of them all go.
+    const left = classes.filter(([name]) => name in scopes && !(name in now.scopes))
+    const cleared = new Set(left.map(([, { schema }]) => schema.dmCode))
+    const changed = classes.filter(
+      ([name, { schema }]) =>
+        scopes[name] !== now.scopes[name] || (name in now.scopes && cleared.has(schema.dmCode)),
+    )
     for (const [, { schema }] of changed) await rows.clear(schema)
     const names = changed.map(([name]) => name)
     const isNew = changed.length > 0 || isOther

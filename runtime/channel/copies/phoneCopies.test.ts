@@ -35,6 +35,7 @@ import { dataMapLists } from '../../values/runtime'
 import { InterruptedError } from '../phone/askedCommands'
 import { autoConnectTypes } from '../types'
 import { keepCopies } from './cloudCopies'
+import type { Changes } from './copyKeeper'
 import { copiesOf, copyToPhone } from './copiedSide'
 
 const { COPY_RUNS = '5', COPY_SEED = '1' } = process.env
@@ -81,6 +82,17 @@ class Person extends documentClass(
     return Person.loadCollection(this.app, { Name: text })
   }
 }
+
+/** It has the same table as another one, so that phones get no copies of it. */
+class Sign extends documentClass(
+  defineSchema({
+    name: 'Test.Sign',
+    model: 'Town',
+    table: 'Shop',
+    properties: { Code: { type: 'id', key: true }, Name: { type: 'vc' } },
+    services: ['synchronization'],
+  }),
+) {}
 
 /** Classes that the newest version of the app no longer has. */
 const withdrawn = new Set<unknown>()
@@ -177,7 +189,7 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
       application.uncaughtExceptionHandler = () => undefined
       registerDocuments(
         application,
-        [Copied, Person, Shop].filter(
+        [Copied, Person, Shop, Sign].filter(
           (known) => !withdrawn.has(known) || (isPhoneOld && application.isOffline()),
         ),
       )
@@ -1609,6 +1621,29 @@ test('whoever gets a right while he is connected has its copies soon', async () 
   facts = { shop: 'bar' }
   asksAgain()!()
   await vi.waitFor(async () => expect(await copiesOn(phone)).toHaveLength(1), PATIENCE)
+  switchOff(phone)
+})
+
+test('copies stay when those go that an older version of the cloud gave of another class over their table', async () => {
+  const phone = await openPhone('alba', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  const shop = new Copied(cloud.createSession('office'), {
+    Code: crypto.randomUUID().toUpperCase(),
+    Name: 'Bar',
+    Owner: 'alba',
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  const commands = cloud.copies!.cloud!.commands as Record<string, (...given: unknown[]) => Promise<object>>
+  const changes = commands.changes!
+  vi.spyOn(commands, 'changes').mockImplementationOnce(async (...given) => {
+    const news = (await changes(...given)) as Changes
+    return { ...news, scopes: { ...news.scopes, 'Test.Sign': 'old' } }
+  })
+  await exchangeAtLast(phone)
+  expect(await copiesOn(phone)).toHaveLength(1)
   switchOff(phone)
 })
 
