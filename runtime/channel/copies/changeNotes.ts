@@ -60,7 +60,10 @@ export async function readOwners(document: Document, classes: readonly DocumentC
   const found = new Map<DocumentClass, Document>()
   for (const copied of copiedAs(document, classes)) {
     if (hasRowOf(document, copied) && owningColumns(document.app, copied).length === 0) continue
-    const keys = copied.schema.keys.map(({ name }) => [name, document.getOriginalValue(name)])
+    const keys = copied.schema.keys.map(({ name }) => [
+      name,
+      document.getOriginalValue(nameIn(document, copied, name)),
+    ])
     const stored = new copied(document.app, Object.fromEntries(keys))
     await lendStore(stored, document.dataStore, async () => {
       await lockRow(stored)
@@ -87,6 +90,13 @@ function tablesOf(schema: DocumentSchema | undefined): string[] {
 /** Otherwise only the database tells whether it is one of that class, too: a person may be a customer, or not. */
 function hasRowOf({ schema }: Document, { schema: { dmCode } }: DocumentClass): boolean {
   return dmCode !== undefined && tablesOf(schema).includes(dmCode)
+}
+
+/** What the document calls a property of the copied class. It may have another name for the same column. */
+function nameIn({ schema }: Document, { schema: { columns } }: DocumentClass, name: string): string {
+  const column = columns.get(name)?.dmCode
+  if (schema.columns.get(name)?.dmCode === column) return name
+  return schema.properties.find((own) => own.isMaster() && own.dmCode === column)?.name ?? name
 }
 
 /** Notes the change for each of these classes. */
@@ -128,18 +138,22 @@ function notesOf(document: Document, copied: DocumentClass): Note[] {
   }
   const valuesOf = (read: (name: string) => unknown): Values =>
     Object.fromEntries(columns.map((name) => [name, written(name, read(name))]))
+  const now = (name: string): unknown => document.getColumn(nameIn(document, copied, name))
+  const before = (name: string): unknown => document.getOriginalValue(nameIn(document, copied, name))
   const nameOf = (read: (name: string) => unknown): string =>
     new copied(app, Object.fromEntries(copied.schema.keys.map(({ name }) => [name, read(name)]))).getDNA()
   const stored = storedBefore.get(document)?.get(copied)
-  const was = valuesOf((name) => (stored ? stored.getColumn(name) : document.getOriginalValue(name)))
-  const isKept = (name: string): boolean => stored !== undefined && !originalValues?.has(name)
-  const dna = nameOf((name) => document.getColumn(name))
-  const former = inserted ? dna : nameOf((name) => document.getOriginalValue(name))
+  const was = valuesOf((name) => (stored ? stored.getColumn(name) : before(name)))
+  const isKept = (name: string): boolean => !originalValues?.has(nameIn(document, copied, name))
+  const dna = nameOf(now)
+  const former = inserted ? dna : nameOf(before)
   const note: Note = {
     dna,
     stt: inserted ? 'I' : deleted ? 'D' : 'U',
     ...(!inserted && { was }),
-    ...(!deleted && { is: valuesOf((name) => (isKept(name) ? stored! : document).getColumn(name)) }),
+    ...(!deleted && {
+      is: valuesOf((name) => (stored && isKept(name) ? stored.getColumn(name) : now(name))),
+    }),
     ...(intProps.isOfHook && { isOfHook: true }),
   }
   return former === dna ? [note] : [{ dna: former, stt: 'D', was }, note]
