@@ -39,8 +39,10 @@ export class CommandLoop {
   add(list: readonly ClientCommand[]): void {
     const commands = this.client.isOffline() ? list : list.map(expandCommand)
     const last = commands.at(-1)
-    if (last?.id === 'terminate' && !last.obj) this.take([last])
-    else if (!this.typing.holdsBack(commands)) this.take(commands)
+    if (last?.id === 'terminate' && !last.obj) {
+      this.typing.release()
+      this.take([last])
+    } else if (!this.typing.holdsBack(commands)) this.take(commands)
   }
 
   private take(commands: readonly ClientCommand[]): void {

@@ -28,7 +28,7 @@ const HIDDEN = '[style*="display: none"]'
 /** A list whose rows come and go by themselves. */
 const RENEWS = '[renews]'
 /** Rows of a list that a data map fills. Their buttons look all the same. */
-const ROW = '[data-rows] > *'
+export const ROW = '[data-rows] > *'
 /** The way back on another page is another thing, too. */
 const AROUND = `${THING}, ion-header`
 /** Its numbers say what it does: "Bid 50". Other things only show them, as a card does with a clock that runs. */

@@ -5,6 +5,7 @@ import type { ClientCommand } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import type { Client } from '../client'
 import { Element } from '../element/element'
+import { ROW } from './seenTaps'
 
 /** Milliseconds without a key after which the next one is likely to take a while. */
 const PAUSE = 1000
@@ -28,11 +29,13 @@ export class UnbrokenTyping {
       if (!isTyping) this.release()
     }
     const options = { capture: true, passive: true }
-    const noteKey = ({ key }: KeyboardEvent): void => {
-      if (ASKING.test(key)) setTimeout(note, 0, false)
+    const noteKey = ({ key, isComposing }: KeyboardEvent): void => {
+      if (ASKING.test(key) && !isComposing) setTimeout(note, 0, false)
       else note(true)
     }
     window.addEventListener('keydown', noteKey, options)
+    // Whoever dictates or pastes presses no key.
+    window.addEventListener('beforeinput', () => note(true), options)
     // Whoever taps a field is about to type.
     window.addEventListener('click', () => setTimeout(() => note(isInField())), options)
   }
@@ -56,7 +59,8 @@ export class UnbrokenTyping {
     else this.release()
   }
 
-  private release(): void {
+  /** The commands that wait run now. */
+  release(): void {
     for (const commands of this.held.splice(0)) this.run(commands)
   }
 
@@ -67,6 +71,8 @@ export class UnbrokenTyping {
     return (
       field instanceof Element &&
       field.dataTurn !== cnt.dataTurn &&
+      // A form shows the next record because its user has asked for that.
+      field.domObj.closest(ROW) !== null &&
       field.domObj.contains(document.activeElement)
     )
   }

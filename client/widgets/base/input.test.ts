@@ -34,12 +34,6 @@ const moveUser = (page: Page, id: string): Promise<void> =>
     [id, focusCommand(id, 0)] as const,
   )
 
-/** The field gets another record after its user has paused. With Escape he needn't. */
-async function passField(page: Page, id: string, properties: object): Promise<void> {
-  await page.keyboard.press('Escape')
-  await update(page, id, properties)
-}
-
 const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
   openWidgets(browser, elements, options)
 
@@ -329,7 +323,7 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   ])
   await page.locator('#a').focus()
   await page.keyboard.type('7')
-  await passField(page, 'a', { dataTurn: 1, value: '17' })
+  await update(page, 'a', { dataTurn: 1, value: '17' })
   for (const key of ['5', '6', 'Backspace', 'Tab', '3']) await page.keyboard.press(key)
   const changes = await page.evaluate(() =>
     fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
@@ -342,7 +336,7 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   expect(await page.locator('#c').inputValue()).toBe('3')
   // Before he types, only the focus belongs to the record.
   await page.locator('#a').focus()
-  await passField(page, 'a', { dataTurn: 2, value: '18' })
+  await update(page, 'a', { dataTurn: 2, value: '18' })
   const last = await page.evaluate(() => fixture.sent.at(-1)!.content)
   expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, isTyping: true })
   // His record may have moved again before he comes.
@@ -352,10 +346,12 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   expect(next).toMatchObject({ obj: 'b', content: { dataTurn: 4, isEcho: true, isTyping: true } })
 })
 
-test('a field gets no other record while somebody types in it', async () => {
+test('a field of a list gets no other record while somebody types in it, but a form does', async () => {
+  const fields = ['a', 'b'].map((id) => ({ id, c: 'Input', v: '1' }))
+  const rows = [{ id: 'row', c: 'Container', children: fields }]
   const page = await open([
-    { id: 'a', c: 'Input', v: '1' },
-    { id: 'b', c: 'Input', v: '1' },
+    { id: 'list', c: 'Container', position: 0, children: rows },
+    { id: 'form', c: 'Input', v: '1' },
   ])
   await page.locator('#a').click()
   const pass = (id: string): Promise<void> => update(page, id, { dataTurn: 1, value: '20' })
@@ -372,6 +368,11 @@ test('a field gets no other record while somebody types in it', async () => {
     ['b.value', '5'],
   ])
     expect(changes).toContainEqual(change)
+  await page.locator('#form').focus()
+  await page.keyboard.press('Tab')
+  await page.locator('#form').focus()
+  await pass('form')
+  expect(await page.inputValue('#form')).toBe('20')
 })
 
 const price = { type: 'number', step: 0.01 }
@@ -394,7 +395,7 @@ test.each<[properties: object, before: string[], meanwhile: string[], after: str
     ])
     await page.locator('#a').focus()
     for (const key of before) await page.keyboard.press(key)
-    await passField(page, 'a', { dataTurn: 1, value: 18 })
+    await update(page, 'a', { dataTurn: 1, value: 18 })
     for (const key of meanwhile) await page.keyboard.press(key)
     await moveUser(page, 'b')
     for (const key of after) await page.keyboard.press(key)
