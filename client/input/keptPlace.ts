@@ -14,6 +14,14 @@ const COMMANDS: ReadonlyMap<string, (field: HTMLElement) => void> = new Map([
 
 /** Fields to which somebody is on his way. */
 const expecting = new WeakSet<EventTarget>()
+/** The field that was taken last. */
+let left: Element | undefined
+
+/** Whether he has gone to another field himself, before the app could move him. */
+export function isElsewhere(): boolean {
+  const { activeElement } = document
+  return activeElement !== document.body && activeElement !== left
+}
 
 export function expectUser(field: HTMLElement): void {
   expecting.add(field)
@@ -26,6 +34,7 @@ export function dismissUser(field: HTMLElement): boolean {
 
 /** Must be called before the field loses the focus. `typed`: the text that its user has begun. */
 export function keepPlace(field: HTMLElement, typed?: string): void {
+  left = field
   const select = selectionIn(field as HTMLInputElement)
   const keys: string[] = []
   const wait = new AbortController()

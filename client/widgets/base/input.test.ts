@@ -344,6 +344,11 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   await page.waitForFunction(() => fixture.sent.at(-1)!.obj === 'b')
   const next = await page.evaluate(() => fixture.sent.at(-1)!)
   expect(next).toMatchObject({ obj: 'b', content: { dataTurn: 4, isEcho: true, isTyping: true } })
+  // Whoever has gone to another field stays there.
+  await page.locator('#c').focus()
+  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 0))
+  await page.keyboard.type('45')
+  expect(await page.locator('#c').inputValue()).toBe('345')
 })
 
 test('a field of a list gets no other record while somebody types in it, but a form does', async () => {

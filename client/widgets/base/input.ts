@@ -10,7 +10,7 @@ import type { ElementDescription, PropertySet } from '../../element/description'
 import { Element, elementCommands } from '../../element/element'
 import type { PropertyChangeOptions } from '../../element/attributes'
 import { holdCaret } from '../../input/caret'
-import { dismissUser, expectUser, keepPlace } from '../../input/keptPlace'
+import { dismissUser, expectUser, isElsewhere, keepPlace } from '../../input/keptPlace'
 import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
@@ -167,6 +167,7 @@ export class Input extends Element {
 
   /** `dataTurn`: for somebody who was in another field. In that turn, this one shows his record. */
   override focus(dataTurn?: number): void {
+    if (dataTurn !== undefined && isElsewhere()) return
     if (dataTurn !== undefined && dataTurn !== this.dataTurn) {
       this.passUser(dataTurn)
       return
