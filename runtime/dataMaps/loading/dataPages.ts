@@ -164,7 +164,9 @@ export class DataPages {
     const [before, after] = [pages.get(page - 1), pages.get(page + 1)]
     const moved = (other?: DataPage): number =>
       begun - done + (other?.range && !other.isReleased ? changes - other.range.changes : 0)
-    const from = Math.max((before?.range?.to ?? page * size) - moved(before), 0)
+    // The first page of a list that was loaded again has more than the others.
+    const more = Math.max((pages.get(0)?.loaded?.brought ?? 0) - size, 0)
+    const from = Math.max((before?.range?.to ?? page * size + more) - moved(before), 0)
     return {
       from,
       to: Math.max(from + size, (after?.range?.from ?? 0) + moved(after)),

@@ -11,6 +11,7 @@ import { copyQuery } from './copyQuery'
 import type { PageRange } from './dataPages'
 import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
+import { fullLoadEnded } from './pageLoading'
 import { ReplacedRows } from './replacedRows'
 import { completeOrder, lastKeys, selectExactKeys } from './keyset'
 import { stretch } from '../rows/rowList'
@@ -76,15 +77,6 @@ export async function load(map: RowSet, given: LoadOptions): Promise<void> {
   else if (page > 0) {
     if (!map.pages.isLoaded(page)) await map.pages.noteLoading(page, run(map, options))
   } else if (!map.loaded || options.reload) await run(map, options)
-}
-
-async function fullLoadEnded(map: RowSet): Promise<void> {
-  try {
-    await map.hooks.wait(map.pages.fullLoadEnded())
-  } catch (thrown) {
-    map.fireOnError(toError(thrown), { source: 'load' })
-    throw thrown
-  }
 }
 
 async function run(map: RowSet, options: RunningOptions): Promise<void> {

@@ -4,6 +4,7 @@ import type { Database } from '../../database/database'
 import { dataMapLists } from '../../values/runtime'
 import { sql } from '../../database/query'
 import type { QueryObject } from '../../database/query'
+import { toError } from '../../errors/exceptions'
 import { inBackground } from '../../errors/inBackground'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
@@ -28,6 +29,15 @@ export async function calcRowCount(map: RowSet, query: QueryObject, store = map.
   const parameters: unknown[] = []
   const { order: _order, ...unordered } = query
   return store!.countRows(store!.createSqlStatement(unordered, parameters), parameters)
+}
+
+export async function fullLoadEnded(map: RowSet): Promise<void> {
+  try {
+    await map.hooks.wait(map.pages.fullLoadEnded())
+  } catch (thrown) {
+    map.fireOnError(toError(thrown), { source: 'load' })
+    throw thrown
+  }
 }
 
 export function isPageLoaded(map: RowSet, page: number): boolean {

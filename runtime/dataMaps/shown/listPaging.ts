@@ -7,7 +7,7 @@ import type { DataGroup } from '../groups/dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
-import { pageOfPosition, whenLoaded } from '../loading/pageLoading'
+import { fullLoadEnded, pageOfPosition, whenLoaded } from '../loading/pageLoading'
 import type { CachedElement } from './rowElement'
 import { whenLoadable } from '../loading/loadable'
 
@@ -37,8 +37,8 @@ export function updatePageLimit(map: DataMap): void {
     map.updateMoreRows()
     return
   }
-  const blocks = Math.floor(map.count / pageSize)
-  if (blocks < Math.floor(map.pageLimit / pageSize)) map.pageLimit = blocks * pageSize
+  const blocks = Math.ceil(map.count / pageSize)
+  if (blocks < Math.ceil(map.pageLimit / pageSize)) map.pageLimit = blocks * pageSize
   else map.updateMoreRows()
 }
 
@@ -52,6 +52,9 @@ export function updateMoreRows(map: DataMap): void {
 }
 
 export async function nextPage(map: DataMap): Promise<void> {
+  // Only then is it known how long the list is, and whether it still has rows.
+  for (let busy; (busy = map.findLoading());) await fullLoadEnded(busy)
+  if (!hasMore(map)) return
   const { pageLimit: limit, pageSize: increment } = map
   const isPaged = map.dataPagingMode !== none
   const page = pageOfPosition(map, limit)
@@ -173,7 +176,9 @@ function limitAfter(map: DataMap, limit: number, increment: number): number {
 
 function hasMore(map: DataMap): boolean {
   if (map.pageLimit < map.count) return true
-  return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.firstMissing)
+  const { firstMissing } = map.pages
+  // The first page only comes with a full load, which needs what the app has asked for.
+  return map.dataPagingMode !== none && firstMissing > 0 && !map.isPageLoaded(firstMissing)
 }
 
 /**

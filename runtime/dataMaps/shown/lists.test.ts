@@ -249,12 +249,13 @@ test.each([1, 2] as const)('further pages of a search bring only what was found:
 test.each([
   { pageSize: 3 },
   { pageSize: 3, dataPagingMode: 1, dataPageSize: 4, maxRows: 19 },
+  { pageSize: 3, dataPagingMode: 1, dataPageSize: 4, dataPagingPreCount: true },
   { pageSize: 3, dataPagingMode: 2, dataPageSize: 4, dataPagingPreCount: true },
   { pageSize: 3, groupBy: 'Giorno' },
 ] as const)(
   'whoever has scrolled keeps his place when the list is loaded again, and his rows when that fails: %o',
   async (options) => {
-    const names = await insertShops(20)
+    const names = await insertShops(30)
     const view = await open(options)
     const { shops, page } = view
     await shops.load()
@@ -263,21 +264,27 @@ test.each([
       await page.list.fire('onNextPage', { pos: 100 })
     }
     await settled(view)
-    const shown = titles(view)
-    const elements = new Set(page.list.elements)
     const lost = vi.spyOn(shops, 'execQuery').mockRejectedValueOnce(new Error('no network'))
     const { vote } = page.list.elements![1] as typeof page.list.row
     const reload = shops.reload()
     vote.chgProp({ name: 'value', value: '7', dataTurn: 0 })
+    const scroll = page.list.fire('onNextPage', { pos: 100 })
     await expect(reload).rejects.toThrow('no network')
+    await scroll
     await settled(view)
+    const shown = names.slice(0, 12)
     expect([titles(view), shops.uiRows[1]?.getColumn('Voto')]).toEqual([shown, 7])
+    const elements = new Set(page.list.elements)
     await shops.save()
     await shops.reload()
     await settled(view)
     expect([titles(view), new Set(page.list.elements)]).toEqual([shown, elements])
+    const last = await shops.getRow(shops.length - 1)
+    expect(last?.getColumn('Nome')).toBe(names[shops.length - 1])
     await scrollToEnd(view)
-    expect(titles(view)).toEqual(names.slice(0, shops.maxRows || 20))
+    for (let i = 0; i < 2; i++) await shops.reload()
+    await settled(view)
+    expect(titles(view)).toEqual(names.slice(0, shops.maxRows || 30))
     lost.mockRejectedValueOnce(new StatusError('no right to load', FORBIDDEN))
     await expect(shops.reload()).rejects.toThrow('no right')
     await settled(view)
@@ -442,7 +449,7 @@ test('a list shows its leading rows without a gap, and a form the current one, w
   // The current row is the last one, and the list grows towards it.
   shops.remove(shops.uiRows[0])
   await settled(view)
-  expect(titles(view)).toEqual(names.slice(2, 8).toReversed())
+  expect(titles(view)).toEqual(names.slice(0, 8).toReversed())
   await view.close()
 })
 
