@@ -45,6 +45,8 @@ const BEGUN = '@s.begun'
 const GONE = 410
 /** So often a request is done that waits for others which wait for it. */
 const MOST_TRIES = 5
+/** Milliseconds that it waits at most before its second try, and twice as long before each further one. */
+const PAUSE = 500
 
 export interface Outcome {
   readonly answer: unknown
@@ -72,7 +74,7 @@ export async function answerOnce(
       const isElsewhere = notes !== store
       if (!known && isElsewhere) await note(notes, id, { [BEGUN]: true })
       hasBegun = true
-      if (!known) return doRequest(notes, id, request, isElsewhere)
+      if (!known) return doRequest(session, notes, id, request, isElsewhere)
       if (hasAnswer(known)) return known.answer
       throw new StatusError('Nobody can tell whether this was saved: load the data again', GONE)
     })
@@ -96,6 +98,7 @@ class NotStored extends Error {
 
 /** `isElsewhere`: the request changes another database than that of the notes, and has a note already. */
 async function doRequest(
+  session: Session,
   notes: Database,
   id: string,
   request: () => Promise<Outcome>,
@@ -104,7 +107,7 @@ async function doRequest(
   const write = isElsewhere ? complete : note
   let isStoredElsewhere = false
   try {
-    return await despiteDeadlocks(() =>
+    return await despiteDeadlocks(session, () =>
       notes.transaction(async () => {
         const { answer, isStored } = await request()
         if (!isStored) throw new NotStored(answer)
@@ -130,12 +133,14 @@ async function doRequest(
   }
 }
 
-async function despiteDeadlocks<T>(work: () => Promise<T>): Promise<T> {
+async function despiteDeadlocks<T>(session: Session, work: () => Promise<T>): Promise<T> {
   for (let tries = 1; ; tries++)
     try {
       return await work()
     } catch (error) {
       if (tries === MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
+      // Whoever begins again at once meets the same ones again.
+      await session.sleep(Math.random() * PAUSE * 2 ** (tries - 1))
     }
 }
 
