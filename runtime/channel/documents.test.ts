@@ -821,6 +821,10 @@ test('a new document stays its visitor’s own, and names what phones may not wr
   expect(await shop.save()).toBe(false)
   expect(shop.getError('IDCategoria')).toMatch(/: no right to insert it$/)
   expect(shop.getError('IDApp') + shop.getError('Nome')).toBe('')
+  // What the cloud would fill in is still there for another try.
+  const shops = new Collection(phone, Guardata)
+  const other = shops.insert(values)
+  expect([await shops.save(), shop.IDCategoria, other.IDCategoria]).toEqual([false, 'x', 'x'])
 })
 
 test('a column that phones may not change keeps its value, and the log says why', async () => {

@@ -17,6 +17,7 @@ import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import { onlyReads } from '../phone/remoteCall'
+import { noteFilled } from '../phone/remoteSave'
 import type { SyncDO } from '../syncDO'
 import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
 import type { CopyKeeper } from './copyKeeper'
@@ -143,9 +144,11 @@ class CopiedSide implements RemoteSide {
     try {
       const answer = await this.copies.save(trees, isList, claim)
       const [first] = Object.values(answer?.documents ?? {})
-      if (answer)
-        for (const tree of trees) takeAnswer(tree, isList ? answer.documents[tree[0]!.getDNA()] : first)
-      return answer?.isStored ?? true
+      if (!answer) return true
+      const fillAgain = noteFilled(trees.flat())
+      for (const tree of trees) takeAnswer(tree, isList ? answer.documents[tree[0]!.getDNA()] : first)
+      if (!answer.isStored) fillAgain()
+      return answer.isStored
     } catch (error) {
       // The phone may have no space left.
       if (!(error instanceof StatementError) || (await this.keepsAll(trees.flat()))) throw error

@@ -1,7 +1,7 @@
 // Saves documents of the phone on the cloud. Afterwards they have the state that the cloud gives them, with the values
 // it has set and the errors it has found.
 
-import { asRecord, isRecord } from '../../../common/values'
+import { isNull, isRecord } from '../../../common/values'
 import type { Collection, CollectionSaveOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import type { JsonOptions } from '../../documents/json/documentJson'
@@ -21,23 +21,29 @@ export function remoteSave(
   const command = { id: 'remoteSave', opts: options, doc: withoutLost(document.intoJSON(SENT)) }
   return saveOnce(plugin, command, document.schema.className, (answer) => {
     // The errors of an earlier attempt no longer count.
-    for (const part of document.getAllDocuments()) part.clearErrors()
-    const sent = document.inserted ? command.doc : {}
-    document.loadFromJSON(isRefused(answer) ? { ...valuesOf(document, sent), ...answer } : answer)
-    return document.getDocErrors().length === 0
+    const documents = document.getAllDocuments()
+    for (const part of documents) part.clearErrors()
+    const fillAgain = noteFilled(documents)
+    document.loadFromJSON(answer)
+    const isStored = document.getDocErrors().length === 0
+    if (!isStored) fillAgain()
+    return isStored
   })
 }
 
-function isRefused(answer: unknown): answer is Record<string, unknown> {
-  return isRecord(answer) && Object.keys(answer).some((name) => name === '@s.error' || name.startsWith('@e.'))
-}
-
 /**
- * The cloud fills some columns of a new document by itself, and drops what the phone says of them. If it fails before, the
- * document keeps these values. Without them nobody could save it again. What has none yet still gets that of the database.
+ * The cloud fills some columns of new documents by itself, and drops what the phone says of them. If it refuses the save before,
+ * they get these values back. Without them nobody could save them again. What has none yet still gets that of the database.
  */
-function valuesOf({ schema }: Document, sent: unknown): Record<string, unknown> {
-  return Object.fromEntries(Object.entries(asRecord(sent)).filter(([name]) => schema.getPropDefinition(name)))
+export function noteFilled(documents: readonly Document[]): () => void {
+  const filled = documents
+    .filter(({ inserted }) => inserted)
+    .map((document) => [document, { ...document.values }] as const)
+  return () => {
+    for (const [document, values] of filled)
+      for (const [name, value] of Object.entries(values))
+        if (isNull(document.getColumn(name))) document.assignValue(name, value, false)
+  }
 }
 
 export function remoteSaveCollection(
@@ -51,7 +57,9 @@ export function remoteSaveCollection(
   const command = { id: 'remoteSaveCollection', opts: options, coll }
   return saveOnce(plugin, command, first!.schema.className, (answer) => {
     const { ok, coll } = answer as { ok: boolean; coll?: unknown }
+    const fillAgain = noteFilled(collection.getAllDocuments())
     if (coll) collection.loadFromJSON(coll)
+    if (!ok) fillAgain()
     return ok
   })
 }
