@@ -32,10 +32,12 @@ export function createChart(node: HTMLElement, { type, data, options, isStill, o
   Chart.defaults.color = color
   Chart.defaults.scale.grid.color = `color-mix(in srgb, ${color} 14%, transparent)`
   Chart.defaults.font.family = fontFamily
+  const { lang } = document.documentElement
   const chart = new Chart(canvas, {
     type,
     data,
     options: {
+      ...(lang && { locale: lang }),
       maintainAspectRatio: false,
       ...(isStill && { animation: false }),
       onClick: ({ native }, [hit]) => native && onClick(native, hit?.datasetIndex, hit?.index),
