@@ -155,7 +155,10 @@ export class Application {
   mainDatabase: string | undefined
   /** Classes whose documents phone and cloud both keep. */
   docToSync: string[] = []
-  /** Columns that never leave the cloud and that nobody outside can write, by their table. */
+  /**
+   * Columns that never leave the cloud and that nobody outside can write, by their table. Phones can only save documents whose class
+   * doesn't require them: `properties: { ...columnsOf(person), password: { type: 'vc' } }`.
+   */
   secretColumns: ReadonlyMap<string, ReadonlySet<string>> = new Map()
 
   // --- Set by the hosting process; nothing on a phone ---
