@@ -11,7 +11,7 @@ import { ROW } from './seenTaps'
 const PAUSE = 1000
 /** The rest of the page can't wait for ever. */
 const LONGEST_WAIT = 5000
-/** With these keys he asks the app for something, and expects its answer. */
+/** With these keys he asks the app for something, and expects its answer, unless they bring him to the next field. */
 const ASKING = /^(Enter|Escape|Page\w+|F\d+)$/
 
 export class UnbrokenTyping {
@@ -28,16 +28,19 @@ export class UnbrokenTyping {
       this.typedAt = isTyping ? performance.now() : -Infinity
       if (!isTyping) this.release()
     }
+    // Whoever goes to a field is about to type.
+    const notePlace = (former?: EventTarget | null): void => {
+      setTimeout(() => note(isInField() && document.activeElement !== former))
+    }
     const options = { capture: true, passive: true }
-    const noteKey = ({ key, isComposing }: KeyboardEvent): void => {
-      if (ASKING.test(key) && !isComposing) setTimeout(note, 0, false)
+    const noteKey = ({ key, isComposing, target }: KeyboardEvent): void => {
+      if (ASKING.test(key) && !isComposing) notePlace(target)
       else note(true)
     }
     window.addEventListener('keydown', noteKey, options)
     // Whoever dictates or pastes presses no key.
     window.addEventListener('beforeinput', () => note(true), options)
-    // Whoever taps a field is about to type.
-    window.addEventListener('click', () => setTimeout(() => note(isInField())), options)
+    window.addEventListener('click', () => notePlace(), options)
   }
 
   /** False when the commands may run now. */

@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ClientCommand, PropertyChange } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets, told, update } from '../../../test/support/widgetsPage'
+import { openMobileWidgets, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
@@ -351,17 +351,20 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   expect(await page.locator('#c').inputValue()).toBe('345')
 })
 
-test('a field of a list gets no other record while somebody types in it, but a form does', async () => {
-  const fields = ['a', 'b'].map((id) => ({ id, c: 'Input', v: '1' }))
+test.each([
+  ['Input', 'Tab', openWidgets],
+  ['IonInput', 'Enter', openMobileWidgets],
+])('a list gives no %s another record while somebody types, also after %s', async (c, next, openPage) => {
+  const fields = ['a', 'b'].map((id) => ({ id, c, v: '1' }))
   const rows = [{ id: 'row', c: 'Container', children: fields }]
-  const page = await open([
+  const page = await openPage(browser, [
     { id: 'list', c: 'Container', position: 0, children: rows },
-    { id: 'form', c: 'Input', v: '1' },
+    { id: 'form', c, v: '1' },
   ])
   await page.locator('#a').click()
   const pass = (id: string): Promise<void> => update(page, id, { dataTurn: 1, value: '20' })
   await pass('a')
-  for (const key of ['7', 'Tab', '5']) await page.keyboard.press(key)
+  for (const key of ['7', next, '5']) await page.keyboard.press(key)
   await pass('b')
   const values = async (): Promise<string[]> => [await page.inputValue('#a'), await page.inputValue('#b')]
   expect(await values()).toEqual(['17', '5'])
@@ -373,9 +376,9 @@ test('a field of a list gets no other record while somebody types in it, but a f
     ['b.value', '5'],
   ])
     expect(changes).toContainEqual(change)
+  // A form does, because its user has asked for the next record.
   await page.locator('#form').focus()
-  await page.keyboard.press('Tab')
-  await page.locator('#form').focus()
+  await page.keyboard.press('Shift')
   await pass('form')
   expect(await page.inputValue('#form')).toBe('20')
 })
