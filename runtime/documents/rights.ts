@@ -6,7 +6,10 @@ import type { Session } from '../session/session'
 import type { Fact } from '../session/visitor'
 import type { CallDescription } from './callDescription'
 
-/** Rows in which each of these columns has the visitor's own value of that fact, or one of its values where it is a list. */
+/**
+ * Rows in which each of these columns has the visitor's own value of that fact, or one of its values where it is a list. An empty
+ * list refuses him, as if he lacked the fact. Whoever only has no rows at present needs one with a value that no row has.
+ */
 export type OwnRows<Column extends string = string> = { readonly [C in Column]?: Fact }
 
 /**
