@@ -331,7 +331,7 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   // --- Loading ---
 
   /** The object from which the rows come. */
-  get source(): object {
+  get source(): RowSet {
     return this
   }
 

@@ -228,7 +228,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     if (!options.skip) await loading.completeDocuments(this, options)
     if (!options.page) {
       const { childLevel, where } = options
-      this.asked = { childLevel, where }
+      this.collection.asked = { childLevel, where }
       linking.sortOthers(this)
     }
     await super.fireAfterLoad(options)
@@ -374,7 +374,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     this.setCollection(collection)
   }
 
-  override get source(): object {
+  override get source(): Collection {
     return this.collection
   }
 

@@ -181,9 +181,8 @@ test('lists keep what they show when it can’t be loaded again, whichever of th
   ]
   const areShown = () =>
     expect.poll(() => views.map((view) => view.texts())).toEqual([rows, rows.toReversed()])
+  await areShown()
   for (const asking of [shops, views[1]!.shops]) {
-    await asking.load({ reload: true, childLevel: 1 })
-    await areShown()
     vi.spyOn(asking, 'execQuery').mockRejectedValueOnce(new Error('no network'))
     await expect(asking.load({ reload: true, childLevel: 1 })).rejects.toThrow('no network')
     await town.sent()

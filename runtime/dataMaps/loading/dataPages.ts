@@ -142,11 +142,6 @@ export class DataPages {
     return page
   }
 
-  /** How many rows are there before the first one that is missing. */
-  get loadedFromStart(): number {
-    return this.start(this.firstMissing)
-  }
-
   /** Index of the page's first row. */
   start(page: number): number {
     let start = page * this.size

@@ -29,7 +29,7 @@ export class ReplacedRows {
   private rows: FormerRows | undefined
 
   constructor(private readonly map: RowSet) {
-    this.question = map.pages.question
+    this.question = map.source.pages.question
     this.rows = map.setAside()
   }
 
@@ -37,7 +37,7 @@ export class ReplacedRows {
   compare(query: QueryObject, options: AskedOptions): void {
     const { map, rows } = this
     if (!map.app.hasInterface) return
-    map.pages.question = questionOf(map, query, options)
+    map.source.pages.question = questionOf(map, query, options)
     if (!rows || !this.isAskedAgain || map.dataPagingMode === dataMapLists.dataPagingModes.none) return
     const range = options.range ?? map.pages.range(0)
     options.range = { ...range, to: Math.max(range.to, Math.min(rows.count, MOST_ROWS)) }
@@ -63,13 +63,14 @@ export class ReplacedRows {
   }
 
   private get isAskedAgain(): boolean {
-    return this.question !== undefined && this.question === this.map.pages.question
+    return this.question !== undefined && this.question === this.map.source.pages.question
   }
 }
 
-function questionOf(map: RowSet, query: QueryObject, { where }: AskedOptions): string {
+/** In whatever order: the list has sorted its rows by now. */
+function questionOf(map: RowSet, { order: _order, ...query }: QueryObject, { where }: AskedOptions): string {
   const filters = [...map.columnsData].map(([name, data]) => [name, data.filters])
-  const question = [map.app.sync?.claim, query, filters, where, map.sortBy, map.maxRows]
+  const question = [map.app.sync?.claim, query, filters, where, map.maxRows]
   // A reference has its value, and also names the object that it comes from: it may be a whole screen.
   return JSON.stringify(question, (name, value: unknown) => (name === 'obj' ? undefined : value))
 }

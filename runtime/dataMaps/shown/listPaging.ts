@@ -177,8 +177,9 @@ function limitAfter(map: DataMap, limit: number, increment: number): number {
 function hasMore(map: DataMap): boolean {
   if (map.pageLimit < map.count) return true
   const { firstMissing } = map.pages
-  // The first page only comes with a full load, which needs what the app has asked for.
-  return map.dataPagingMode !== none && firstMissing > 0 && !map.isPageLoaded(firstMissing)
+  // The first rows only come with a full load, which needs what the app has asked for.
+  if (firstMissing === 0 && map.count === 0) return false
+  return map.dataPagingMode !== none && !map.isPageLoaded(firstMissing)
 }
 
 /**

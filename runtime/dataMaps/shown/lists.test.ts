@@ -266,7 +266,7 @@ test.each([
     await settled(view)
     const lost = vi.spyOn(shops, 'execQuery').mockRejectedValueOnce(new Error('no network'))
     const { vote } = page.list.elements![1] as typeof page.list.row
-    const reload = shops.reload()
+    const reload = shops.reload({ orderBy: 'Nome, Codice' })
     vote.chgProp({ name: 'value', value: '7', dataTurn: 0 })
     const scroll = page.list.fire('onNextPage', { pos: 100 })
     await expect(reload).rejects.toThrow('no network')
@@ -285,6 +285,13 @@ test.each([
     for (let i = 0; i < 2; i++) await shops.reload()
     await settled(view)
     expect(titles(view)).toEqual(names.slice(0, shops.maxRows || 30))
+    lost.mockRejectedValueOnce(new Error('no network'))
+    const [first] = shops.uiRows
+    const lostReload = shops.reload()
+    shops.delete(first)
+    await expect(lostReload).rejects.toThrow('no network')
+    await settled(view)
+    expect(titles(view)).toEqual(names.slice(1, shops.maxRows || 30))
     lost.mockRejectedValueOnce(new StatusError('no right to load', FORBIDDEN))
     await expect(shops.reload()).rejects.toThrow('no right')
     await settled(view)
@@ -440,7 +447,7 @@ test('a list shows its leading rows without a gap, and a form the current one, w
   await shops.reload()
   shops.position = 7
   await settled(view)
-  await shops.reload({ orderBy: 'Nome, Codice' })
+  await shops.reload({ maxRows: 9 })
   await settled(view)
   expect([titles(view), page.current.value]).toEqual([names.slice(0, 3), 8])
   shops.position = 8

@@ -24,7 +24,7 @@ export function refreshData(map: DataMap): void {
 
 export function setAside(map: DataMap): FormerRows {
   const { rows, uiRows, isInLoadOrder, pageLimit } = map
-  const count = map.listBox && !map.useWindow ? map.pages.loadedFromStart : 0
+  const count = countFromStart(map)
   if (map.pageSize > 0 && map.loadingData) map.pageLimit = map.pageSize
   for (const row of map) row.removeElement()
   map.rows = []
@@ -48,7 +48,7 @@ export function setAside(map: DataMap): FormerRows {
       map.pageLimit = pageLimit
       // The app may have added others meanwhile.
       map.rows = [...map.rows, ...rows]
-      map.uiRows = [...map.uiRows, ...uiRows]
+      map.uiRows = [...map.uiRows, ...uiRows.filter((row) => row?.isVisible() !== false)]
       map.isInLoadOrder = isInLoadOrder
       bringPagesBack()
       for (const row of rows) if (row) map.rowMaps.add(row)
@@ -58,6 +58,13 @@ export function setAside(map: DataMap): FormerRows {
       showChange(map)
     },
   }
+}
+
+/** How many rows the list has before the first one that is missing. In window mode it needs only those near the screen. */
+function countFromStart({ listBox, useWindow, rows }: DataMap): number {
+  if (!listBox || useWindow) return 0
+  const missing = rows.indexOf(undefined)
+  return missing < 0 ? rows.length : missing
 }
 
 function showChange(map: DataMap): void {
