@@ -144,6 +144,16 @@ describe('validation', () => {
     expect(record.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Rating: Da 1 a 5')])
   })
 
+  test('tells in the trace that a key alone moves no child to another parent', async () => {
+    const record = vi.spyOn(town.session.dttobj, 'addWarning').mockClear()
+    const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino' })
+    const tag = shop.tags.add({ Number: 1, Shop: 'a', Text: 'pizza' })
+    shop.setOriginal()
+    tag.Shop = 'b'
+    expect([await shop.validate(), tag.Shop]).toEqual([true, 'a'])
+    expect(record.mock.calls).toEqual([['', expect.stringContaining('"tags.add" of the other parent')]])
+  })
+
   test('needs no number that the database will give, nor a key made of it', async () => {
     const numbered = defineSchema({
       name: 'Town.Numbered',
