@@ -15,8 +15,8 @@ export interface EarlierRecord {
   find(part: RemElem): RemElem | undefined
 }
 
-/** Over a slow line, an event can come several turns late. */
-const REMEMBERED = 5
+/** Over a slow line, and while somebody types, an event can come many turns late. */
+const REMEMBERED = 20
 
 export class RecordTurns {
   /** The last turn that has begun. */

@@ -806,6 +806,15 @@ function receive(recordTurn: number, ...events: ClientEvent[]): void {
 test.each([
   ['sorted', (shops: DataMap) => Object.assign(shops, { orderBy: 'Nome desc' })],
   ['loaded again', (shops: DataMap) => shops.reload({ orderBy: 'Nome desc' })],
+  [
+    'sorted again and again',
+    async (shops: DataMap) => {
+      for (let time = 0; time < 9; time++) {
+        shops.orderBy = time % 2 === 0 ? 'Nome desc' : 'Nome'
+        await until(() => shops.rowUpdates.isEmpty)
+      }
+    },
+  ],
 ])('a tap is for the record that was seen when the list is %s meanwhile', async (_change, change) => {
   await insertShops(3)
   const view = await open()
