@@ -16,7 +16,7 @@ export type DatabaseKind = 'Postgres' | 'MySQL' | 'SQLServer' | 'Oracle'
  * Documents and queries of the definition then find their database. `connect`: says where it is, with
  * `setOptions('mysql://user:password@host/name')` or `setRemoteConnector`, and with `compiler.timeZone = 'Europe/Rome'` that
  * its times without a zone aren't in UTC. Nobody here changes its tables. Without `connect` the database is the application's
- * own: the cloud creates it beside the first one, and keeps its tables up to date.
+ * own: the cloud creates it beside the first one, as "postgres-Notebook", and keeps its tables up to date.
  */
 export function registerDatabase(
   application: Application,
