@@ -44,6 +44,7 @@ export interface Rights<Column extends string = string> {
    */
   readonly insert?: AllowedChanges<Column>
   readonly update?: AllowedChanges<Column>
+  /** Hooks see the document as it is stored, whatever the phone says of it. */
   readonly delete?: AllowedRows<Column>
   /** Which methods of the class phones may call, of those that its schema declares as remote. */
   readonly methods?: Readonly<Record<string, Caller>>

@@ -124,7 +124,7 @@ export async function mustAllowSave(
   let stored: Document | undefined
   try {
     stored = await mustOwn(session, document, operation, siblings, before)
-    if (operation !== 'delete') await keepToColumns(session, document, operation, stored, siblings)
+    await keepToColumns(session, document, operation, stored, siblings, before)
   } catch (error) {
     if (error instanceof RefusedError && isListed && (await leaveAlone(session, document, before))) return
     throw error
@@ -315,45 +315,60 @@ export function holdsInJson(
   })
 }
 
+/**
+ * Gives the document what is stored, except for the columns that the phone may write. A child gets the keys of its parent, as it
+ * will when it is saved.
+ */
 async function keepToColumns(
   session: Session,
   document: Document,
-  operation: Writing,
+  operation: Writing | 'delete',
   known: Document | undefined,
-  siblings: RowCondition | undefined,
+  siblings: RowCondition = ANY_ROW,
+  before = siblings,
 ): Promise<void> {
   const { schema } = document
-  const columns = findPart(session, schema)?.[operation]?.columns ?? []
+  // Hooks may give back what a deleted booking has cost.
+  const columns = operation === 'delete' ? [] : (findPart(session, schema)?.[operation]?.columns ?? [])
   if (columns === 'all') return
   const written = new Set(
     operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
   )
   const stored =
-    operation === 'update' ? (known ?? (await findStored(document, namedKeys(document).at(-1)))) : undefined
-  if (operation === 'update' && schema.dmCode && !stored) throw new RefusedError(schema, operation, GONE)
+    operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
+  const isUpdate = operation === 'update'
+  if (isUpdate && schema.dmCode && !stored) throw new RefusedError(schema, operation, GONE)
   // A new document brings its key along. That of a stored one is a column like others.
   const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
+  const ofParent = keysOfParent(document)
+  const isBelow = !stored || holds([before], (name) => stored.getColumn(name))
+  const followsParent = isUpdate && isBelow && before !== siblings
   for (const { name, dmCode } of kept) {
-    if (siblings?.has(name)) {
-      // The save gives it the keys of its parent. Where others have put it below another one, it stays there.
-      if (document.originalValues?.has(name)) document.setValue(name, siblings.get(name))
-      else keepValue(document, name, siblings.get(name))
+    if (ofParent?.has(name)) {
+      // Where others have put it below another parent, it stays there. But its user can't take it from there.
+      if (isUpdate && !isBelow && !sameKey(document.getOriginalValue(name), before.get(name)))
+        throw new RefusedError(schema, operation, keeps(schema, name))
+      keepValue(document, name, ofParent.get(name))
+      if (followsParent) document.setOriginalValue(name, before.get(name))
       continue
     }
     const value = stored?.getColumn(name)
     // Otherwise nobody would know why a form that saves changes nothing.
     if (
-      stored &&
+      isUpdate &&
       dmCode &&
       document.originalValues?.has(name) &&
       !compareValues(document.getColumn(name), value)
     )
-      session.dttobj.addWarning('', `${schema.className} keeps its ${name}: no right to update it`)
+      session.dttobj.addWarning('', keeps(schema, name))
     keepValue(document, name, value)
   }
   // The phone's own defaults were removed, so a new document gets those of the cloud.
   if (operation === 'insert') document.initDefaults(true)
 }
+
+const keeps = ({ className }: DocumentSchema, name: string): string =>
+  `${className} keeps its ${name}: no right to update it`
 
 /**
  * Fails when others have changed the same since the phone has read the document. What its hook has made of that would go over

@@ -220,7 +220,15 @@ function register(application: Application): void {
         },
       },
     }),
-    cloudPart(File, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
+    cloudPart(File, {
+      load: 'parent',
+      insert: withParent,
+      update: withParent,
+      delete: 'parent',
+      onSave(file, phase) {
+        if (phase === 'deleting' && file.deleted) seen.push(file.Text!)
+      },
+    }),
     cloudPart(Order, {
       load: 'everybody',
       insert: { rows: 'everybody', columns: 'all' },
@@ -319,6 +327,30 @@ test('one that others have put below another ticket stays there', async () => {
   ticket.Name = 'New'
   expect([await ticket.save(), ticket.getDocErrors()]).toEqual([true, ''])
   expect((await sql.query(`select from "Shop" where "Owner" = 't2'`)).rowCount).toBe(3)
+})
+
+test('nobody takes his own from another ticket without a right to change where it belongs', async () => {
+  const { DO } = (await connect()).sync!
+  const message = { '@s.type': 'Test.Message', Code: ADA, Name: 'ada', Owner: 't2', Rating: 5 }
+  const save = (original: object): Promise<unknown> =>
+    DO.sendCommand({
+      id: 'remoteSave',
+      doc: { '@s.type': 'Test.Ticket', Code: 't2', Name: 'bea', messages: [{ ...message, ...original }] },
+    })
+  await expect(save({ '@o.Owner': 't1' })).rejects.toThrow('Test.Message keeps its Owner')
+  // For the cloud others may have put it there.
+  await save({ '@o.Rating': 1 })
+  const { rows } = await sql.query(`select "Owner", "Rating"::int from "Shop" where "Code" = $1`, [ADA])
+  expect(rows).toEqual([{ Owner: 't1', Rating: 5 }])
+})
+
+test('hooks see what is deleted as it was stored', async () => {
+  await sql.query(`insert into "Tag" ("Shop", "Text") values ($1, 'own')`, [ADA])
+  const { DO } = (await connect()).sync!
+  const file = { '@s.type': 'Test.File', Number: 2, Shop: ADA, Text: 'lie', '@s.deleted': true }
+  const doc = { '@s.type': 'Test.Message', Code: ADA, Name: 'ada', Owner: 't1', files: [file] }
+  await DO.sendCommand({ id: 'remoteSave', doc })
+  expect([seen, (await stored()).at(-1)]).toEqual([['own'], 'plan'])
 })
 
 test('children have the keys that their parent gets, and so have theirs', async () => {
