@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { turnEnded } from '../../../common/turns'
 import { dataMapLists } from '../../values/runtime'
 import { valueList } from '../../values/valueList'
-import { clientRef, field, op, table } from '../../database/query'
+import { clientRef, field, op, table, value } from '../../database/query'
 import { openShops } from '../../../test/support/shops'
 import type { ShopStore } from '../../../test/support/shops'
 import type { Session } from '../../session/session'
@@ -175,6 +175,13 @@ test('queries by code answer maps with the columns of their result', async () =>
     qry: { ...request.qry, where: [op('=', field('Nome'), clientRef('1=1 or x'))] },
   }
   expect(await database.query(nowhere)).toHaveLength(0)
+})
+
+test('a query can have a number of any size', async () => {
+  const map = store.shops()
+  map.query!.where = [op('=', field('Codice'), value(7n))]
+  await map.load()
+  expect(codes(map)).toEqual([7])
 })
 
 test('a query can name a value of a list', async () => {

@@ -71,6 +71,9 @@ export class ReplacedRows {
 function questionOf(map: RowSet, { order: _order, ...query }: QueryObject, { where }: AskedOptions): string {
   const filters = [...map.columnsData].map(([name, data]) => [name, data.filters])
   const question = [map.app.sync?.claim, query, filters, where, map.maxRows]
-  // A reference has its value, and also names the object that it comes from: it may be a whole screen.
-  return JSON.stringify(question, (name, value: unknown) => (name === 'obj' ? undefined : value))
+  return JSON.stringify(question, (name, value: unknown) => {
+    // A reference has its value, and also names the object that it comes from: it may be a whole screen.
+    if (name === 'obj') return undefined
+    return typeof value === 'bigint' ? String(value) : value
+  })
 }
