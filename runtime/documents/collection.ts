@@ -199,7 +199,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     const children = linking.shownChildren(this)
     if (children) {
       this.needReload = false
-      await linking.loadFor(this, children, options)
+      await linking.lendFilters(this, children, () => children.load(options))
     } else if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
     else {
       loading.warnOfMissingColumns(this, complete)
@@ -209,7 +209,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
       const isAnew = complete.reload === true && !complete.page
       const showAll = isAnew ? linking.holdElementsData(this) : undefined
       try {
-        await super.load(complete)
+        // Further pages go on with what the other collection has loaded.
+        if (complete.page && this.innerCollection)
+          await linking.lendFilters(this.innerCollection, this, () => super.load(complete))
+        else await super.load(complete)
       } finally {
         showAll?.()
       }

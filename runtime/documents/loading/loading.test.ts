@@ -151,16 +151,20 @@ describe('a collection', () => {
     ])
   })
 
-  test('keeps to its criteria when another list that shows it asks for further pages', async () => {
-    const [shops, screen] = [new Collection(town.session, Shop), new Collection(town.session, Shop)]
-    const { offset: dataPagingMode } = dataMapLists.dataPagingModes
-    for (const each of [shops, screen])
-      Object.assign(each, { dataPagingMode, dataPageSize: 1, orderBy: 'Name' })
-    await shops.load({ where: { column: 'Name', is: 'eq', value: 'Da Gino' } })
-    screen.collection = shops
-    await screen.loadPages(1, 2)
-    expect([...screen].map(({ Name }) => Name)).toEqual(['Da Gino'])
-  })
+  test.each(['criteria', 'filters'])(
+    'keeps to its %s when another list that shows it asks for further pages',
+    async (given) => {
+      const [shops, screen] = [new Collection(town.session, Shop), new Collection(town.session, Shop)]
+      const { offset: dataPagingMode } = dataMapLists.dataPagingModes
+      for (const each of [shops, screen])
+        Object.assign(each, { dataPagingMode, dataPageSize: 1, orderBy: 'Name' })
+      if (given === 'filters') await shops.search('Gino')
+      else await shops.load({ where: { column: 'Name', is: 'eq', value: 'Da Gino' } })
+      screen.collection = shops
+      await screen.loadPages(1, 2)
+      expect([...screen].map(({ Name }) => Name)).toEqual(['Da Gino'])
+    },
+  )
 
   test('has a document once whose new name belongs to a later page, also when its class has worked something out', async () => {
     class Near extends Shop {

@@ -4,7 +4,7 @@
 
 import * as sorting from '../../dataMaps/searching/sorting'
 import * as listElements from '../../dataMaps/shown/listElements'
-import type { Collection, CollectionLoadOptions } from '../collection'
+import type { Collection } from '../collection'
 import type { Document } from '../document'
 import { getCurrentFilters } from '../loading/documentFilters'
 
@@ -45,19 +45,19 @@ export function shownChildren({ innerCollection: shown }: Collection): Collectio
   return shown && (shown.parent ? shown : shownChildren(shown))
 }
 
-/** Loads the children for a list that shows them. Its filters count for this load, too. */
-export async function loadFor(
-  map: Collection,
-  children: Collection,
-  options: CollectionLoadOptions,
+/** The filters of the one list count for a load of the other, too. */
+export async function lendFilters(
+  from: Collection,
+  to: Collection,
+  load: () => Promise<unknown>,
 ): Promise<void> {
-  const lent = Object.entries(getCurrentFilters(map)).flatMap(([name, filters]) =>
-    filters.map(({ v, or, qbe }) => children.addFilter(name, v, or, qbe)),
+  const lent = Object.entries(getCurrentFilters(from)).flatMap(([name, filters]) =>
+    filters.map(({ v, or, qbe }) => to.addFilter(name, v, or, qbe)),
   )
   try {
-    await children.load(options)
+    await load()
   } finally {
-    for (const data of children.columnsData.values())
+    for (const data of to.columnsData.values())
       data.filters = data.filters.filter((filter) => !lent.includes(filter))
   }
 }
