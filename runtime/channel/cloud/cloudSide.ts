@@ -4,7 +4,8 @@ import type { CloudSide } from '../end'
 import { lastRowBefore } from '../phone/remoteLoad'
 import { callLines } from './callLines'
 import { CloudEnd } from './cloudEnd'
-import { keysOfParent, mustAllowSave } from './documentAccess'
+import { mustAllowSave } from './allowedSaves'
+import { keysOfParent } from './documentAccess'
 import { acceptedJson, visibleJson, withoutSecrets } from './documentFilter'
 
 export const cloudSide: CloudSide = {

@@ -7,7 +7,8 @@ import { Document } from '../../documents/document'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
-import { findRows, holds, maySave, RefusedError } from './documentAccess'
+import { maySave } from './allowedSaves'
+import { findRows, holds, RefusedError } from './documentAccess'
 
 /** The value with its documents in the state that the method may use. */
 export async function forMethod(session: Session, value: unknown): Promise<unknown> {

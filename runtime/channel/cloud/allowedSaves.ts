@@ -1,0 +1,214 @@
+// Decides what a phone may save, and gives the documents that it has sent the values that count.
+
+import { sameKey } from '../../../common/ids'
+import { compareValues, isNull } from '../../../common/values'
+import type { Document } from '../../documents/document'
+import type { DocumentSchema } from '../../documents/documentSchema'
+import { StatusError } from '../../errors/statusError'
+import type { Session } from '../../session/session'
+import {
+  ANY_ROW,
+  conditionsFor,
+  findPart,
+  findRows,
+  findStored,
+  GONE,
+  holds,
+  keysAsStored,
+  keysBelow,
+  keysOfParent,
+  mustOwn,
+  namedKeys,
+  RefusedError,
+} from './documentAccess'
+import type { Operation, RowCondition, RowConditions } from './documentAccess'
+
+/** What the request was made of is no longer so. */
+const CHANGED = 412
+
+/**
+ * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
+ * save also runs their hooks. Properties that the phone may not write get the database's values. `isListed`: the document is
+ * one of a list that is saved, or of the children of another one. `before`: the condition for its stored siblings, where the save
+ * gives their parent other keys.
+ */
+export async function mustAllowSave(
+  session: Session,
+  document: Document,
+  siblings?: RowCondition,
+  isListed = false,
+  before = siblings,
+): Promise<void> {
+  const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
+  let stored: Document | undefined
+  try {
+    stored = await mustOwn(session, document, operation, siblings, before)
+    await keepToColumns(session, document, operation, stored, siblings, before)
+  } catch (error) {
+    if (error instanceof RefusedError && isListed && (await leaveAlone(session, document, before))) return
+    throw error
+  }
+  // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
+  if (operation === 'insert') document.loaded = false
+  for (const definition of document.schema.collections) {
+    const known =
+      operation === 'insert'
+        ? keysBelow(document, definition)
+        : await keysAsStored(document, definition, stored)
+    // A document that this save moves takes its children along.
+    const isMoved =
+      operation === 'update' && definition.pks.some((name) => document.originalValues?.has(name))
+    const keys = isMoved ? keysBelow(document, definition) : known
+    for (const child of Array.from(document.getColl(definition.name, true) ?? []))
+      await mustAllowSave(session, child, keys, true, known)
+  }
+  document.intProps.isSent = false
+}
+
+export async function maySave(session: Session, document: Document): Promise<boolean> {
+  try {
+    await mustAllowSave(session, document)
+    return true
+  } catch (error) {
+    if (error instanceof RefusedError) return false
+    throw error
+  }
+}
+
+/**
+ * The phone sends what its user may only read along with what he has changed. That becomes what is stored, and the save leaves
+ * it out, so that nothing comes of what the phone says there. False when something has changed, or isn't his to read.
+ */
+async function leaveAlone(
+  session: Session,
+  document: Document,
+  siblings: RowCondition | undefined,
+): Promise<boolean> {
+  const { schema, intProps } = document
+  const rows = findRows(session, schema, 'load', siblings)
+  if (document.inserted || !rows) return false
+  const stored = await findStored(document, namedKeys(document).at(-1), false)
+  if (!stored) return leaveOut(document)
+  if (isChanged(document)) return false
+  const fits = (conditions: RowConditions): boolean => holds(conditions, (name) => stored.getColumn(name))
+  if (!fits(rows) || !fits([siblings ?? ANY_ROW])) return leaveOut(document)
+  // The save gives it the keys that the parent has as it was sent. They may be written in another way, but must be the same.
+  const keys = keysOfParent(document) ?? ANY_ROW
+  if (!fits([keys])) return false
+  for (const { name } of schema.properties)
+    keepValue(document, name, keys.get(name) ?? stored.getColumn(name))
+  for (const definition of schema.collections)
+    for (const child of Array.from(document.getColl(definition.name, true) ?? []))
+      if (!(await leaveAlone(session, child, keysBelow(document, definition)))) return false
+  document.clearErrors()
+  Object.assign(intProps, { isSent: false, isLeftAlone: true, changed: undefined })
+  return true
+}
+
+/**
+ * Others have deleted the document since the phone has read it, or have put it elsewhere. It goes from what is saved, and from the
+ * phone's list. False when its user has changed something there, unless he has deleted it, too.
+ */
+function leaveOut(document: Document): boolean {
+  if (!document.isDeleted() && document.getAllDocuments().some(isChanged)) return false
+  document.collection?.remove(document)
+  return true
+}
+
+function isChanged({ schema, originalValues, inserted, deleted }: Document): boolean {
+  return (
+    inserted ||
+    deleted ||
+    schema.properties.some(({ name, dmCode }) => dmCode !== undefined && originalValues?.has(name))
+  )
+}
+
+/**
+ * Gives the document what is stored, except for the columns that the phone may write. A child gets the keys of its parent, as it
+ * will when it is saved.
+ */
+async function keepToColumns(
+  session: Session,
+  document: Document,
+  operation: Exclude<Operation, 'load'>,
+  known: Document | undefined,
+  siblings: RowCondition = ANY_ROW,
+  before = siblings,
+): Promise<void> {
+  const { schema } = document
+  // Hooks may give back what a deleted booking has cost.
+  const columns = operation === 'delete' ? [] : (findPart(session, schema)?.[operation]?.columns ?? [])
+  if (columns === 'all') return
+  const written = new Set(
+    operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
+  )
+  const stored =
+    operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
+  const isUpdate = operation === 'update'
+  if (isUpdate && schema.dmCode && !stored) throw new RefusedError(schema, operation, GONE)
+  // A new document brings its key along. That of a stored one is a column like others.
+  const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
+  const ofParent = keysOfParent(document)
+  const isBelow = !stored || holds([before], (name) => stored.getColumn(name))
+  const followsParent = isUpdate && isBelow && before !== siblings
+  for (const { name, dmCode } of kept) {
+    if (ofParent?.has(name)) {
+      // Where others have put it below another parent, it stays there. But its user can't take it from there.
+      if (isUpdate && !isBelow && !sameKey(document.getOriginalValue(name), before.get(name)))
+        throw new RefusedError(schema, operation, keeps(schema, name))
+      keepValue(document, name, ofParent.get(name))
+      if (followsParent) document.setOriginalValue(name, before.get(name))
+      continue
+    }
+    const value = stored?.getColumn(name)
+    // Otherwise nobody would know why a form that saves changes nothing.
+    if (
+      isUpdate &&
+      dmCode &&
+      document.originalValues?.has(name) &&
+      !compareValues(document.getColumn(name), value)
+    )
+      session.dttobj.addWarning('', keeps(schema, name))
+    keepValue(document, name, value)
+  }
+  // The phone's own defaults were removed, so a new document gets those of the cloud.
+  if (operation === 'insert') document.initDefaults(true)
+}
+
+const keeps = ({ className }: DocumentSchema, name: string): string =>
+  `${className} keeps its ${name}: no right to update it`
+
+/** The columns that make a new document the visitor's own. Their values were checked already. */
+function owningColumns(session: Session, document: Document): string[] {
+  return conditionsFor(session, document.schema, 'insert')
+    .filter((condition) => holds([condition], (name) => document.getColumn(name)))
+    .flatMap((condition) => [...condition.keys()])
+}
+
+function keepValue(document: Document, name: string, value: unknown): void {
+  document.assignValue(name, value, false)
+  document.setOriginalValue(name, value)
+}
+
+/**
+ * Fails when others have changed the same since the phone has read the document. What its hook has made of that would go over
+ * what they have written.
+ */
+export async function mustBeUnchanged(document: Document): Promise<void> {
+  const stored = await findStored(document, namedKeys(document).at(-1))
+  if (!stored) return
+  for (const [name, before] of document.originalValues ?? []) {
+    const now = stored.getColumn(name)
+    if (!compareValues(now, before) && !compareValues(now, document.getColumn(name)))
+      throw new StatusError(`Others have changed ${name} meanwhile`, CHANGED)
+  }
+}
+
+/** Says which values a new document lacks because phones may not write them. A hook may have filled others. */
+export function explainMissing(session: Session, document: Document): void {
+  const columns = findPart(session, document.schema)?.insert?.columns
+  if (!document.inserted || columns === undefined || columns === 'all') return
+  for (const [name, text] of document.columnsErrors)
+    if (!columns.includes(name) && isNull(document.getColumn(name)))
+      document.setError(`${text}: no right to insert it`, name)
+}
