@@ -57,6 +57,10 @@ const elementTraps: ProxyHandler<RemElem> = {
 function noteChange(element: RemElem, name: string | symbol, old: unknown, value: unknown): void {
   if (!element.obs || value === old || typeof name === 'symbol') return
   if (isInternal(name) && name !== 'animations') return
+  if (typeof value === 'function' && !old && name.startsWith('on')) {
+    const text = `${element.pid ?? element.id} never calls its ${name}: it was set after the page had got the element`
+    element.app.dttobj.addWarning(element.id, text)
+  }
   if (typeof value === 'function' || value instanceof TreeNode) return
   element.app.elementChanges.add(element, name)
 }

@@ -94,7 +94,8 @@ test('an element that is shown can get other animations', async () => {
 })
 
 test('the changes of one handler become one command for each element, with the last values', async () => {
-  const { page, sent } = await openShop()
+  const { page, session, sent } = await openShop()
+  const warn = vi.spyOn(session.dttobj, 'addWarning')
   page.title.innerText = 'a'
   page.row.buy.disabled = true
   page.title.innerText = 'b'
@@ -107,6 +108,7 @@ test('the changes of one handler become one command for each element, with the l
     update(page.title, { innerText: 'b', visible: true, style: { color: 'red' } }),
     update(page.row.buy, { disabled: true }),
   ])
+  expect(warn.mock.calls).toEqual([[page.title.id, expect.stringContaining('never calls its onClick')]])
 })
 
 test('changes travel in short names to a renderer on another machine', async () => {

@@ -123,6 +123,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     const { header: top, content: shown } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
     shown.cntSearchbar.field.onChange = () => this.fill()
+    shown.cntNoData.onClick = () => this.actions.leave(() => this.openInfo())
     this.categorie = categoriesOn(
       this,
       shown.boxCatAttivita.lstCategorie,
@@ -181,7 +182,6 @@ export class ProdottiList extends screenOf('ProdottiList', {
     const { cntNoData, cntSearchbar } = this.page.content
     cntNoData.visible = isEmpty
     cntNoData.innerHTML = translatorOf(this.app)(cntSearchbar.field.value ? NESSUNO : VEDI_INFO)
-    cntNoData.onClick = () => this.actions.leave(() => this.openInfo())
   }
 
   private async openInfo(): Promise<void> {

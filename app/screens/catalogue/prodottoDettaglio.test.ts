@@ -36,6 +36,7 @@ test('nor does it in the list of products', async () => {
   vi.spyOn(Appl, 'getCollProdotti').mockResolvedValue(prodotti)
   vi.spyOn(Negozio, 'stato').mockResolvedValue({} as never)
   const options = { objNeg: new Negozio(session), objCat: new VCategoriaProdotto(session) }
+  const warn = vi.spyOn(session.dttobj, 'addWarning')
   const { lstProdotti } = (session.createView('ProdottiList', options).show() as ProdottiList).page.content
   type Row = typeof lstProdotti.tplProdotto
   const shown = (): unknown[] =>
@@ -43,4 +44,6 @@ test('nor does it in the list of products', async () => {
       .filter((row): row is Row => 'cntImgProdotto' in row)
       .map(({ label: { lblPrezzoProdotto: price } }) => price.visible && price.innerText)
   await expect.poll(shown).toEqual([false, 'da € 5,00', '€ 0,00'])
+  // All that can be tapped was ready before the first answer.
+  expect(warn).not.toHaveBeenCalled()
 })
