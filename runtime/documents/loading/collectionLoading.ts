@@ -33,7 +33,7 @@ export function completeOptions(
   given: CollectionLoadOptions,
 ): CollectionLoadOptions & { loadType: number } {
   const { loadType = loadTypes.loadCollection, remote = collection.remote, useQBE = true } = given
-  const asked = given.page || given.isSearch ? collection.collection.asked : {}
+  const asked = given.page !== undefined || given.isSearch ? collection.collection.asked : {}
   const { childLevel = asked.childLevel, where = asked.where } = given
   return { ...given, loadType, remote, useQBE, where, ...(childLevel !== undefined && { childLevel }) }
 }

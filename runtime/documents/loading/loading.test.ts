@@ -166,6 +166,18 @@ describe('a collection', () => {
     },
   )
 
+  test('keeps to its criteria when a list asks for the first page after a load that has failed', async () => {
+    const shops = new Collection(town.session, Shop)
+    const { offset: dataPagingMode } = dataMapLists.dataPagingModes
+    await Object.assign(shops, { dataPagingMode }).load({
+      where: { column: 'Name', is: 'eq', value: 'Da Gino' },
+    })
+    vi.spyOn(shops, 'execQuery').mockRejectedValueOnce(new Error('no network'))
+    await expect(shops.reload()).rejects.toThrow('no network')
+    await shops.loadNextPage()
+    expect([...shops].map(({ Name }) => Name)).toEqual(['Da Gino'])
+  })
+
   test('has a document once whose new name belongs to a later page, also when its class has worked something out', async () => {
     class Near extends Shop {
       override afterLoad(): void {
