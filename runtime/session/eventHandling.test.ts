@@ -45,7 +45,9 @@ class ShopSession extends Session {
 function open(offline = true): TestSession {
   const opened = openSession({ offline, register: ({ classes }) => classes.register('Session', ShopSession) })
   warnings = []
-  opened.session.dttobj.addWarning = (_id, message) => warnings.push(message)
+  // The tests set handlers when they need them, and no page has to tell of them.
+  opened.session.dttobj.addWarning = (_id, message) =>
+    message.includes('was set after the page') || warnings.push(message)
   return opened
 }
 
