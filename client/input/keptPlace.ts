@@ -14,7 +14,7 @@ const COMMANDS: ReadonlyMap<string, (field: HTMLElement) => void> = new Map([
 
 /** Fields to which somebody is on his way. */
 const expecting = new WeakSet<EventTarget>()
-/** The field that was taken last. */
+/** The field that was taken last, until its user goes to one himself: that may be the same again, for another record. */
 let left: Element | undefined
 
 /** Whether he has gone to another field himself, before the app could move him. */
@@ -35,6 +35,8 @@ export function dismissUser(field: HTMLElement): boolean {
 /** Must be called before the field loses the focus. `typed`: the text that its user has begun. */
 export function keepPlace(field: HTMLElement, typed?: string): void {
   left = field
+  for (const type of ['focusin', 'pointerdown'])
+    window.addEventListener(type, () => (left = undefined), { capture: true, once: true })
   const select = selectionIn(field as HTMLInputElement)
   const keys: string[] = []
   const wait = new AbortController()

@@ -349,6 +349,10 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   await page.evaluate((command) => fixture.run([command]), focusCommand('b', 0))
   await page.keyboard.type('45')
   expect(await page.locator('#c').inputValue()).toBe('345')
+  // Also when it is the one that he was in.
+  await page.locator('#a').focus()
+  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 0))
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('a')
 })
 
 test.each([
