@@ -487,6 +487,16 @@ test('a save brings back what the cloud has set, and its refusal with its words'
   expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo' })
 })
 
+test('a hook on the cloud gets what others have stored since the phone has read the document', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect(LOGIN)
+  const shop = (await Bottega.loadByKey(phone, code))!
+  await sql.query(`update "Negozio" set "Telefono" = '1'`)
+  shop.Nome = 'Forno nuovo'
+  expect([await shop.save(), shop.Telefono]).toEqual([true, '1'])
+  expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo', Telefono: '1' })
+})
+
 test('who may save is found out on the cloud, whatever the phone claims', async () => {
   const code = await insertShop('Forno')
   const other = await insertShop('Altrove', 'XYZ')

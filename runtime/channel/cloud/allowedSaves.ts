@@ -124,8 +124,8 @@ function isChanged({ schema, originalValues, inserted, deleted }: Document): boo
 }
 
 /**
- * Gives the document what is stored, except for the columns that the phone may write. A child gets the keys of its parent, as it
- * will when it is saved.
+ * Gives the document what is stored, except for what the phone has changed in columns that it may write. A child gets the keys of
+ * its parent, as it will when it is saved.
  */
 async function keepToColumns(
   session: Session,
@@ -138,13 +138,17 @@ async function keepToColumns(
   const { schema } = document
   // Hooks may give back what a deleted booking has cost.
   const columns = operation === 'delete' ? [] : (findPart(session, schema)?.[operation]?.columns ?? [])
-  if (columns === 'all') return
+  const isUpdate = operation === 'update'
+  const find = async (): Promise<Document | undefined> =>
+    known ?? (await findStored(document, namedKeys(document).at(-1)))
+  if (columns === 'all') {
+    if (isUpdate && schema.dmCode) followOthers(document, await find())
+    return
+  }
   const written = new Set(
     operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
   )
-  const stored =
-    operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
-  const isUpdate = operation === 'update'
+  const stored = operation === 'insert' ? undefined : await find()
   if (isUpdate && schema.dmCode && !stored) throw new RefusedError(schema, operation, GONE)
   // A new document brings its key along. That of a stored one is a column like others.
   const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
@@ -171,8 +175,26 @@ async function keepToColumns(
       session.dttobj.addWarning('', keeps(schema, name))
     keepValue(document, name, value)
   }
+  if (isUpdate) followOthers(document, stored)
   // The phone's own defaults were removed, so a new document gets those of the cloud.
   if (operation === 'insert') document.initDefaults(true)
+}
+
+/**
+ * Others may have changed what the phone hasn't. A hook that makes a sum of both needs what is stored now. With optimistic locking
+ * the save fails instead, because it compares what the phone has read. Columns by which documents belong to each other are checked
+ * as they were sent.
+ */
+function followOthers(document: Document, stored: Document | undefined): void {
+  const { schema, originalValues } = document
+  if (!stored || schema.optimisticLocking) return
+  const joining = new Set([
+    ...(keysOfParent(document)?.keys() ?? []),
+    ...schema.collections.flatMap(({ pks }) => pks),
+  ])
+  for (const { name, dmCode, pk } of schema.properties)
+    if (dmCode && !pk && !originalValues?.has(name) && !joining.has(name))
+      keepValue(document, name, stored.getColumn(name))
 }
 
 const keeps = ({ className }: DocumentSchema, name: string): string =>
