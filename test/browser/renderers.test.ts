@@ -115,7 +115,8 @@ test.each([
   while (stranger.socket.connected) {
     const before = visitor.commands.length
     const start = await server.workTime()
-    visitor.send(START)
+    // Not a start: a browser may send only a few of these.
+    visitor.send([{ id: 'isFeedbackEnabled' }])
     await vi.waitUntil(() => visitor.commands.length > before, { timeout: 60_000, interval: 5 })
     longest = Math.max(longest, (await server.workTime()) - start)
   }
