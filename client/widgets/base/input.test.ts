@@ -96,6 +96,13 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   ])
 })
 
+test('a whole number that is pasted with its thousands is taken as a whole', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'number', v: 7 }])
+  await page.locator('#f').selectText()
+  await page.keyboard.insertText('€ 1.234')
+  expect(await page.inputValue('#f')).toBe('1234')
+})
+
 test('the caret stays where the user types while a number is put in order', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'number', step: 0.01, v: 12.34 }])
   await page.locator('#f').focus()

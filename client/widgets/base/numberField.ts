@@ -79,13 +79,14 @@ export function takeSeparators(field: HTMLInputElement): void {
     if (whole !== undefined && separators.get(field) === data) grouped.add(field)
     else grouped.delete(field)
     separators.set(field, data)
-    if (whole === undefined && !data.includes(',')) return
+    const number = withPoint(data, decimalsOf(field.step))
+    if (whole === undefined && number === data) return
     event.preventDefault()
     if (whole !== undefined) {
       field.value = whole
       insertText(field, '.')
     } else if (data !== ',' || !insertText(field, data)) {
-      insertText(field, withPoint(data))
+      insertText(field, number)
     }
   })
 }

@@ -67,10 +67,16 @@ export function wholeThousands(text: string): string | undefined {
   return /^-?\d{1,3}(?:[.,]\d{3})+$/.test(text) ? text.replace(/[.,]/g, '') : undefined
 }
 
-/** A number from elsewhere, such as "1.000,50", with a point before its decimals and no other separators. */
-export function withPoint(text: string): string {
-  const [, whole = '', decimals] = /^(.*)[.,](\d*)$/.exec(text.trim()) ?? []
-  return decimals === undefined ? text : `${wholeThousands(whole) ?? whole}.${decimals}`
+/**
+ * A number from elsewhere, such as "1.000,50", with a point before its decimals and no other separators. In "1.234", the point
+ * can only part thousands where there are no `decimals`.
+ */
+export function withPoint(text: string, decimals = Infinity): string {
+  const number = text.replace(/[\s\p{Sc}]/gu, '')
+  const isWhole = /^-?[1-9]\d{0,2}([.,])\d{3}(\1\d{3})*$/.exec(number)
+  if (isWhole && (isWhole[2] || decimals === 0)) return number.replace(/[.,]/g, '')
+  const [, whole = '', fraction] = /^(.*)[.,](\d*)$/.exec(number) ?? []
+  return fraction === undefined ? text : `${wholeThousands(whole) ?? whole}.${fraction}`
 }
 
 /** Rounds towards zero. */
