@@ -169,6 +169,8 @@ test.each([
   ['en', '-.5', '-0.5'],
   ['en', '12,5', '12,5'],
   ['fr', '1 234,56', '1234.56'],
+  ['de', "-1'234.567", '-1234.567'],
+  ['it', '1’234,', '1234'],
 ])('in %s somebody types %s and means %s', (language, text, plain) => {
   rome.setLanguage(language)
   expect(rome.plainNumber(text)).toBe(plain)

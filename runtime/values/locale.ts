@@ -83,6 +83,9 @@ export class Locale {
 
   /** A number as people of the language type it, "1.234,56", in the form that all read: "1234.56". Other texts stay. */
   plainNumber(text: string): string {
+    // An apostrophe only parts thousands, as the Swiss write them in all their languages.
+    const swiss = /^(-?\d{1,3}(?:['’]\d{3})+)(?:[.,](\d*))?$/.exec(text.trim())
+    if (swiss) return [swiss[1]!.replace(/['’]/g, ''), swiss[2]].filter(Boolean).join('.')
     const sample = new Intl.NumberFormat(this.language, { useGrouping: 'always' }).formatToParts(1234.5)
     // Where narrow spaces part thousands, people type any.
     const [, group = '', , decimal = ''] = sample.map(({ value }) => value.replace(/\s/, ' '))
