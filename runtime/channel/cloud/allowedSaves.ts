@@ -48,6 +48,7 @@ export async function mustAllowSave(
     if (error instanceof RefusedError && isListed && (await leaveAlone(session, document, before))) return
     throw error
   }
+  if (operation !== 'delete') await readRelated(document)
   // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
   if (operation === 'insert') document.loaded = false
   for (const definition of document.schema.collections) {
@@ -195,6 +196,15 @@ function followOthers(document: Document, stored: Document | undefined): void {
   for (const { name, dmCode, pk } of schema.properties)
     if (dmCode && !pk && !originalValues?.has(name) && !joining.has(name))
       keepValue(document, name, stored.getColumn(name))
+}
+
+/** Hooks and the phone get what belongs to the keys that the document has now, whatever the phone says of that. */
+async function readRelated(document: Document): Promise<void> {
+  const { schema, inserted, originalValues } = document
+  const hasOthers = schema.properties.some(({ name, fk }) => fk && (inserted || originalValues?.has(name)))
+  if (!schema.hasRelated || !hasOthers) return
+  document.stopEvents()
+  await document.updateRelatedProperties().finally(() => document.startEvents())
 }
 
 const keeps = ({ className }: DocumentSchema, name: string): string =>

@@ -57,6 +57,8 @@ class Ticket extends documentClass(
     model: 'Town',
     table: 'Owner',
     properties: { Code: { ...text, key: true, required: true }, Name: text },
+    derived: { NameOfOther: { ...text, relation: 'Fk_Other', column: 'Name' } },
+    relations: [{ name: 'Fk_Other', class: 'Test.Ticket', keys: { Name: 'Code' } }],
     collections: {
       messages: { of: 'Test.Message', keys: { Owner: 'Code' }, orderBy: 'Name' },
       all: { of: 'Test.Message' },
@@ -351,6 +353,12 @@ test('hooks see what is deleted as it was stored', async () => {
   const doc = { '@s.type': 'Test.Message', Code: ADA, Name: 'ada', Owner: 't1', files: [file] }
   await DO.sendCommand({ id: 'remoteSave', doc })
   expect([seen, (await stored()).at(-1)]).toEqual([['own'], 'plan'])
+})
+
+test('a save brings back what belongs to a key that it has changed', async () => {
+  const ticket = (await Ticket.loadByKey(await connect(), 't1'))!
+  ticket.Name = 't2'
+  expect([await ticket.save(), ticket.NameOfOther]).toEqual([true, 'bea'])
 })
 
 test('children have the keys that their parent gets, and so have theirs', async () => {
