@@ -182,20 +182,26 @@ async function keepToColumns(
 }
 
 /**
- * Others may have changed what the phone hasn't. A hook that makes a sum of both needs what is stored now. With optimistic locking
- * the save fails instead, because it compares what the phone has read. Columns by which documents belong to each other are checked
- * as they were sent.
+ * Others may have changed what the phone hasn't, and it may lie about what it has read. A hook that makes a sum, or gives back a
+ * difference, needs what is stored now. With optimistic locking the save fails instead, because it compares what the phone has read.
+ * Columns by which documents belong to each other are checked as they were sent.
  */
 function followOthers(document: Document, stored: Document | undefined): void {
-  const { schema, originalValues } = document
-  if (!stored || schema.optimisticLocking) return
+  const { schema, originalValues, intProps } = document
+  if (!stored) return
+  if (intProps.isOfHook) mustBeUnchanged(document, stored)
+  if (schema.optimisticLocking) return
   const joining = new Set([
     ...(keysOfParent(document)?.keys() ?? []),
     ...schema.collections.flatMap(({ pks }) => pks),
   ])
-  for (const { name, dmCode, pk } of schema.properties)
-    if (dmCode && !pk && !originalValues?.has(name) && !joining.has(name))
-      keepValue(document, name, stored.getColumn(name))
+  const changed = new Set(originalValues?.keys())
+  for (const property of schema.properties) {
+    const { name, dmCode, pk } = property
+    if (!dmCode || pk) continue
+    if (changed.has(name) && property.isMaster()) document.setOriginalValue(name, stored.getColumn(name))
+    else if (!joining.has(name)) keepValue(document, name, stored.getColumn(name))
+  }
 }
 
 /** Hooks and the phone get what belongs to the keys that the document has now, whatever the phone says of that. */
@@ -226,9 +232,7 @@ function keepValue(document: Document, name: string, value: unknown): void {
  * Fails when others have changed the same since the phone has read the document. What its hook has made of that would go over
  * what they have written.
  */
-export async function mustBeUnchanged(document: Document): Promise<void> {
-  const stored = await findStored(document, namedKeys(document).at(-1))
-  if (!stored) return
+function mustBeUnchanged(document: Document, stored: Document): void {
   for (const [name, before] of document.originalValues ?? []) {
     const now = stored.getColumn(name)
     if (!compareValues(now, before) && !compareValues(now, document.getColumn(name)))

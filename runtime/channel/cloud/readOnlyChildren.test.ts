@@ -228,7 +228,7 @@ function register(application: Application): void {
       update: withParent,
       delete: 'parent',
       onSave(file, phase) {
-        if (phase === 'deleting' && file.deleted) seen.push(file.Text!)
+        if (phase === 'deleting' && file.isModified()) seen.push(String(file.getOriginalValue('Text')))
       },
     }),
     cloudPart(Order, {
@@ -346,13 +346,18 @@ test('nobody takes his own from another ticket without a right to change where i
   expect(rows).toEqual([{ Owner: 't1', Rating: 5 }])
 })
 
-test('hooks see what is deleted as it was stored', async () => {
+test('hooks see what is changed or deleted as it was stored', async () => {
   await sql.query(`insert into "Tag" ("Shop", "Text") values ($1, 'own')`, [ADA])
   const { DO } = (await connect()).sync!
-  const file = { '@s.type': 'Test.File', Number: 2, Shop: ADA, Text: 'lie', '@s.deleted': true }
-  const doc = { '@s.type': 'Test.Message', Code: ADA, Name: 'ada', Owner: 't1', files: [file] }
-  await DO.sendCommand({ id: 'remoteSave', doc })
-  expect([seen, (await stored()).at(-1)]).toEqual([['own'], 'plan'])
+  for (const lie of [
+    { Text: 'new', '@o.Text': 'lie' },
+    { Text: 'lie', '@s.deleted': true },
+  ]) {
+    const file = { '@s.type': 'Test.File', Number: 2, Shop: ADA, ...lie }
+    const doc = { '@s.type': 'Test.Message', Code: ADA, Name: 'ada', Owner: 't1', files: [file] }
+    await DO.sendCommand({ id: 'remoteSave', doc })
+  }
+  expect([seen, (await stored()).at(-1)]).toEqual([['own', 'new'], 'plan'])
 })
 
 test('a save brings back what belongs to a key that it has changed', async () => {

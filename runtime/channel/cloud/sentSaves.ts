@@ -14,7 +14,7 @@ import { ALL_LEVELS } from '../../documents/levels'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import { explainMissing, mustAllowSave, mustBeUnchanged } from './allowedSaves'
+import { explainMissing, mustAllowSave } from './allowedSaves'
 import { answerOnce, answerOrForget } from './answerOnce'
 import { mayWrite, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
@@ -52,11 +52,8 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
   return saveOnce(session, command, [command.doc], async () => {
     const document = Document.fromJSON(session, notText(command.doc))
     const options = saveOptions(command.opts)
+    if (command.isOfHook === true) document.intProps.isOfHook = true
     await mustAllowSave(session, document)
-    if (command.isOfHook === true) {
-      await mustBeUnchanged(document)
-      document.intProps.isOfHook = true
-    }
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
     if (given)
       return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }
