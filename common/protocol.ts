@@ -109,6 +109,8 @@ export interface PropertyChange {
 export interface ReplacedEdit {
   clid: string
   edit: number
+  /** Its text stood for no value. That may still change while its user types. */
+  isUnread?: boolean
 }
 
 /** Answer to a command that waits for a result ("popupBoxReturn", "cb"). */

@@ -299,6 +299,17 @@ test('an answer to an earlier edit leaves alone what the user has typed since', 
   expect(await page.inputValue('#f')).toBe('ABC')
 })
 
+test('a text that is no number yet stays until its user leaves the field', async () => {
+  const page = await open([{ id: 'f', c: 'Input', v: '5', events: ['onInput'] }])
+  const clid = await page.evaluate(() => fixture.client.id)
+  await page.locator('#f').selectText()
+  await page.keyboard.type('-')
+  await update(page, 'f', { value: 5, replaced: { value: { clid, edit: 1, isUnread: true } } })
+  expect(await page.inputValue('#f')).toBe('-')
+  await page.keyboard.press('Tab')
+  expect(await page.inputValue('#f')).toBe('5')
+})
+
 test('an answer to a change leaves alone what is typed into the field before the next change', async () => {
   const page = await open([{ id: 'f', c: 'Input', v: 'old' }])
   const clid = await page.evaluate(() => fixture.client.id)

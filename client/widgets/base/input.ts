@@ -217,7 +217,8 @@ export class Input extends Element {
    * Somebody goes on typing behind what he reads, so "75" must not become "2105" because of another's 210. The app may empty the field,
    * and whoever shares the session types in it, too.
    */
-  private isHeld({ value, clid }: PropertySet): boolean {
+  private isHeld({ value, clid, replaced }: PropertySet): boolean {
+    if (this.isEditing && replaced?.value?.isUnread) return true
     const isTyping = this.isTyping && document.activeElement === this.domObj
     return isTyping && clid?.value === undefined && plainText(value ?? '') !== ''
   }

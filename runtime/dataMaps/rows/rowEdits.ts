@@ -2,6 +2,7 @@
 
 import { compareValues } from '../../../common/values'
 import type { RemElem } from '../../view/remElem'
+import { Input } from '../../view/widgets/input'
 import type { DataColumn } from '../dataColumn'
 import type { DataRow } from '../dataRow'
 import { changeRecord } from '../shown/passedElements'
@@ -36,6 +37,13 @@ export function takeEdit(
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
     // The row's own value, of which an empty text or none at all comes back as null. Nobody has chosen anything.
     if (isEcho && compareValues(oldValue === '' ? null : (oldValue ?? null), newValue)) return undefined
+    if (newValue === null && isUnread(element, column, value)) {
+      // Its user sees that the row keeps what it has, once he leaves the field.
+      const typed = element.clid?.get(property)
+      if (typed) typed.isUnread = true
+      row.updateElement()
+      return column
+    }
     // Most widgets don't check what their user enters. The error that they show is that of the old value, and goes with it.
     row.setError(!isEcho && element.reportOf('errorText') ? (element.errorText ?? '') : '', name)
     row.setValue(name, newValue, false)
@@ -43,4 +51,10 @@ export function takeEdit(
     return column
   }
   return undefined
+}
+
+/** Whether somebody has typed a text that is no number or date. Of a choice it means none. */
+function isUnread(element: RemElem, { datatype }: DataColumn, value: unknown): boolean {
+  if (typeof value !== 'string' || value.trim() === '' || datatype === 'j') return false
+  return element instanceof Input && element.type !== 'select'
 }

@@ -522,6 +522,24 @@ test.each([
   await view.close()
 })
 
+test('whoever leaves a field with a text that is no number finds the former one again', async () => {
+  await insertShops(1)
+  const view = await open()
+  await view.shops.load()
+  await settled(view)
+  const { current } = view.page
+  const leave = (value: string, edit: number) => {
+    current.chgProp({ name: 'value', value, clid: 'me', edit })
+    return settled(view)
+  }
+  const [answer] = (await leave('n. d.', 1)).slice(-1)
+  expect(answer).toMatchObject({ obj: current.id, cnt: { value: 3 } })
+  expect(view.shops.row?.isModified()).toBe(false)
+  await leave('', 2)
+  expect(view.shops.row?.getColumn('Voto')).toBe(null)
+  await view.close()
+})
+
 test('a value that is edited in one place follows in all others and into the database', async () => {
   await insertShops(3)
   const view = await open()
