@@ -1,7 +1,7 @@
 // Bundles everything that runs into dist/: the pages with the renderer, the application side of the phone's page,
 // and the cloud's processes. `--development` adds the pages of development.
 
-import type { BuildOptions, Metafile, Plugin } from 'esbuild'
+import type { BuildOptions, Metafile } from 'esbuild'
 import { build } from 'esbuild'
 import { readdir, rm } from 'node:fs/promises'
 import { basename, join, relative, resolve } from 'node:path'
@@ -17,6 +17,7 @@ import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFolder } from './compress'
 import { buildInPlace, placeFile } from './inPlace'
 import { LIBRARIES } from './libraries'
+import type { Libraries } from './libraries'
 import { buildLauncher } from '../phone/launcher'
 import type { LauncherSettings } from '../phone/launcher'
 import { writePageFiles } from './pageFiles'
@@ -114,12 +115,15 @@ export interface BuiltApp {
   files: readonly string[]
 }
 
-/** The page that browsers open, and the cloud. `plugins`: for the page. */
-export async function buildApp(settings: BuildSettings, plugins: readonly Plugin[] = []): Promise<BuiltApp> {
+/** The page that browsers open, and the cloud. `libraries`: what is built later. */
+export async function buildApp(settings: BuildSettings, libraries?: Libraries): Promise<BuiltApp> {
   const { whole, cloud, workers } = await bundles(settings)
   const served = await servedApp(settings.app)
   const folder = publicFolder(settings)
-  const { metafile } = await build({ ...whole, metafile: true, plugins: [...plugins, ...whole.plugins!] })
+  const page = { ...whole, plugins: [...(libraries ? [libraries.plugin] : []), ...whole.plugins!] }
+  const buildPage = async (): Promise<Metafile> => (await build(page)).metafile!
+  let metafile = await buildPage()
+  if (libraries?.bringAlong(metafile)) metafile = await buildPage()
   await build(cloud)
   await placeFile(join(settings.folder ?? 'dist', ANSWERS_FILE), JSON.stringify(served.answers))
   await build(workers)

@@ -55,13 +55,13 @@ const PARTS = {
     const folder = publicFolder(settings)
     await rm(sourcesFile(settings), { force: true })
     await removeOthers(folder)
-    const { found, plugin } = new Libraries((await bundles(settings)).page)
-    const { metafile, files } = await buildApp(settings, [plugin])
+    const libraries = new Libraries((await bundles(settings)).page)
+    const { metafile, files } = await buildApp(settings, libraries)
     await removeOldScripts(folder, [metafile])
     await compressFiles(files.map((file) => join(folder, file)))
     await forOpenPages(keepScripts(folder, dataFolder))
     await forOpenPages(addEarlierScripts(folder, dataFolder))
-    await writeFile(join(settings.folder, FOUND), JSON.stringify([...found]))
+    await writeFile(join(settings.folder, FOUND), JSON.stringify([...libraries.found]))
   },
 
   async libraries(settings) {

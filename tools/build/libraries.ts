@@ -1,10 +1,11 @@
 // Most of what pages load are large libraries that nobody here changes and few people need. While people develop or try the
 // app, they are bundled apart from the rest, which is then built much faster.
 
-import type { BuildOptions, Plugin } from 'esbuild'
+import type { BuildOptions, Metafile, Plugin } from 'esbuild'
 import { readFile } from 'node:fs/promises'
-import { basename, join, relative } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import { buildInPlace } from './inPlace'
+import { setsInCopies } from './wholePage'
 
 /** The modules in which widgets use a library, and the large packages that are loaded when they are first needed. */
 const LIBRARY = /[lL]ibrary$|^(sql\.js|barcode-detector)/
@@ -18,6 +19,8 @@ export const LIBRARIES = 'client/libraries'
 
 export class Libraries {
   private built = 0
+  /** These are built with the page. */
+  private readonly atOnce = new Set([NEEDED_AT_ONCE])
 
   /** `page`: how scripts of pages are built. `found`: their names by what is imported. */
   constructor(
@@ -33,13 +36,25 @@ export class Libraries {
         if (kind !== 'dynamic-import') return undefined
         const isOurs = path.startsWith('.')
         const file = isOurs ? `${relative('.', join(resolveDir, path))}.ts` : path
-        if (file === NEEDED_AT_ONCE) return undefined
+        if (this.atOnce.has(file)) return undefined
         if (isOurs && NEEDS_RENDERER.test(await readFile(file, 'utf8'))) return undefined
         const name = file.replace(/\W+/g, '-')
         this.found.set(file, name)
         return { path: `../${basename(LIBRARIES)}/${name}.js`, external: true }
       })
     },
+  }
+
+  /**
+   * Without a network nobody can ask for what is built later. So an app that is used then gets those of its widgets at once. Tells
+   * whether it has such, and the page must be built again.
+   */
+  bringAlong(page: Metafile): boolean {
+    const sets = setsInCopies(page)
+    const needed = [...this.found.keys()].filter((file) => sets?.has(basename(dirname(file))))
+    for (const file of needed) this.found.delete(file)
+    for (const file of needed) this.atOnce.add(file)
+    return needed.length > 0
   }
 
   /** Must be called when the page is built, since that finds them. `saved`: what has changed since the last time. */

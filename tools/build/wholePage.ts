@@ -19,6 +19,9 @@ const LATER = 'later'
  */
 const WIDGETS = ['client/widgets/gmap/install.ts', 'client/widgets/stripe/install.ts']
 
+/** Large, and missed by few without a network: the colours of code, and what reads barcodes where the browser can't. */
+const SPARED = /\/(ace-code|barcode-detector|zxing_reader)\b/
+
 export interface WholePage {
   publicFolder: string
   template: () => Promise<string>
@@ -73,8 +76,9 @@ export const wholePage = (page: WholePage): Plugin => ({
 
 async function writePage(
   { publicFolder, template, reads, fonts, otherScreens, hasFirstLook }: WholePage,
-  { outputs }: Metafile,
+  metafile: Metafile,
 ): Promise<void> {
+  const { outputs } = metafile
   const home = join(publicFolder, 'client')
   const address = (path: string): string => relative(home, resolve(path))
   const found = Object.entries(outputs).find(([, { entryPoint }]) => entryPoint?.startsWith(WHOLE_SCRIPT))
@@ -97,7 +101,7 @@ async function writePage(
     app: [script],
     parts: bySize,
     others: later(scriptsOf([otherScreens], outputs)),
-    kept: later([...scriptsOf(WIDGETS, outputs), ...neededByCopies(start, outputs)]),
+    kept: later([...scriptsOf(WIDGETS, outputs), ...neededByCopies(script, metafile)]),
   }
   const addresses = Object.entries(lists).map(
     ([name, paths]) => `data-${name}="${paths.map(address).join(' ')}"`,
@@ -124,25 +128,28 @@ function scriptsOf(modules: readonly string[], outputs: Metafile['outputs']): st
   return Object.keys(outputs).filter((path) => entries.includes(outputs[path]!.entryPoint ?? ''))
 }
 
-/**
- * An app that keeps copies of documents is used without a network: with its database, with what takes pictures for them, and with
- * widgets that nobody has seen before.
- */
-function neededByCopies(start: readonly string[], outputs: Metafile['outputs']): string[] {
-  const inputsOf = (path: string): string[] => Object.keys(outputs[path]!.inputs)
-  if (!start.some((path) => inputsOf(path).includes('runtime/channel/copies/phoneCopies.ts'))) return []
-  const sets = Object.keys(outputs)
-    .flatMap(inputsOf)
-    .flatMap((name) => /^runtime\/view\/sets\/(\w+)\.ts$/.exec(name)?.[1] ?? [])
-  const needed = [
-    /sqlite\/storedEngine\.ts$|\/sql\.js\/.*\.wasm$|\/shellEmulator\/(laterPlugins|plugins\/\w+)\.ts$/,
-    /^client\/widgets\/(others|ionic\/rare|base\/window\/listWindow)\.ts$/,
-    new RegExp(`^client/widgets/(${sets.join('|')})/\\w+\\.ts$`),
-  ]
-  return Object.keys(outputs).filter(
-    (path) =>
-      /\.(js|wasm)$/.test(path) && inputsOf(path).some((name) => needed.some((module) => module.test(name))),
+/** The sets of widgets that an app with copies of documents uses. It is opened without a network, too. */
+export function setsInCopies({ inputs }: Pick<Metafile, 'inputs'>): ReadonlySet<string> | undefined {
+  if (!('runtime/channel/copies/phoneCopies.ts' in inputs)) return undefined
+  return new Set(
+    Object.keys(inputs).flatMap((name) => /^runtime\/view\/sets\/(\w+)\.ts$/.exec(name)?.[1] ?? []),
   )
+}
+
+/** All that such an app may load later: its database, what takes pictures, its own screens, widgets that nobody has seen before. */
+function neededByCopies(script: string, { inputs, outputs }: Metafile): string[] {
+  const sets = setsInCopies({ inputs })
+  if (!sets) return []
+  const isSpared = (path: string): boolean => {
+    const name = outputs[path]!.entryPoint ?? path
+    const [, set] = /client\/widgets\/(\w+)\/install\.ts$/.exec(name) ?? []
+    return set ? !sets.has(set) : SPARED.test(name)
+  }
+  const found = new Set([script])
+  for (const path of found)
+    for (const { path: next } of outputs[path]!.imports)
+      if (next in outputs && !isSpared(next)) found.add(next)
+  return [...found]
 }
 
 /** The text of a script that is part of the page. */
