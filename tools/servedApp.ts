@@ -32,7 +32,7 @@ export interface ServedApp {
   readonly timeZone?: string
   /** Fonts that its page loads at once. Paths are relative to the page. */
   readonly fonts: readonly string[]
-  /** Other files that the browser keeps for times without a network. */
+  /** Other files that the browser keeps for times without a network, such as `../resources/logo.png`. They replace `ALL_ICONS`. */
   readonly kept: readonly string[]
   /** Makes the app's own files. The page is there already when the first look is added to it. */
   readonly writeFiles?: (publicFolder: string) => Promise<void>
