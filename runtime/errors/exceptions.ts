@@ -43,16 +43,21 @@ export function toError(thrown: unknown): SessionError {
 
 /** PostgreSQL's codes for a machine that has no room left, or whose files can't be read. */
 const MACHINE_FAILURE = /^5[38]/
-/** The databases' codes for a record that refers to a missing one, or to which others refer. */
-const LINK_FAILURE = /^(23503|ER_(NO_REFERENCED_ROW|ROW_IS_REFERENCED)(_2)?|ORA-0229[12])$/
+/** What people can put right themselves, by the databases' codes for it. */
+const PLAIN_WORDS: readonly [RegExp, string][] = [
+  [
+    /^(23503|ER_(NO_REFERENCED_ROW|ROW_IS_REFERENCED)(_2)?|ORA-0229[12])$/,
+    'A related record was deleted meanwhile, or still needs this one',
+  ],
+  [/^(22001|ER_DATA_TOO_LONG|ORA-12899|2628|8152)$/, 'A text in this record is too long'],
+  [/^(22003|ER_WARN_DATA_OUT_OF_RANGE|ORA-01438|220|8115)$/, 'A number in this record is too large'],
+]
 
 /** The error's text for people outside. Errors of the system name files and addresses, which only the log may show. */
 export function textForOthers(error: Error): string {
   const code = 'code' in error ? plainText(error.code) : ''
   if ('syscall' in error || MACHINE_FAILURE.test(code)) return 'The server cannot do this now'
-  return LINK_FAILURE.test(code)
-    ? 'A related record was deleted meanwhile, or still needs this one'
-    : error.message
+  return PLAIN_WORDS.find(([codes]) => codes.test(code))?.[1] ?? error.message
 }
 
 /** The text without the words by which the channel marks an error of the other session. */

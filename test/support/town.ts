@@ -25,7 +25,7 @@ const shopTable = {
   fields: [
     { id: 's1', name: 'Code', datatype: 'id', maxlen: 36, pk: true, notn: true },
     { id: 's2', name: 'Name', datatype: 'vc', notn: true },
-    { id: 's3', name: 'Owner', datatype: 'vc' },
+    { id: 's3', name: 'Owner', datatype: 'vc', maxlen: 2000 },
     { id: 's4', name: 'Rating', datatype: 'd', maxlen: 5, scale: 2 },
     { id: 's5', name: 'Opened', datatype: 'dt' },
     { id: 's6', name: 'Logo', datatype: 'bl' },

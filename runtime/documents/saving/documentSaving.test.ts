@@ -72,6 +72,14 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       await town.sql('alter table "Tag" drop constraint "Fk_Tag"')
     })
 
+    test.each([
+      [{ Rating: 1e9 }, 'A number in this record is too large'],
+      [{ Owner: 'x'.repeat(2001) }, 'A text in this record is too long'],
+    ])('tell in plain words that a value has no room', async (values, text) => {
+      const shop = Object.assign(newShop('Da Gino'), values)
+      expect([await shop.save(), shop.rowError]).toEqual([false, text])
+    })
+
     test('are stored with their children and read back as they were', async () => {
       const shop = newShop('Da Gino')
       Object.assign(shop, {
