@@ -140,17 +140,17 @@ async function keepToColumns(
   // Hooks may give back what a deleted booking has cost.
   const columns = operation === 'delete' ? [] : (findPart(session, schema)?.[operation]?.columns ?? [])
   const isUpdate = operation === 'update'
-  const find = async (): Promise<Document | undefined> =>
-    known ?? (await findStored(document, namedKeys(document).at(-1)))
-  if (columns === 'all') {
-    if (isUpdate && schema.dmCode) followOthers(document, await find())
-    return
-  }
+  const isStored = schema.dmCode !== undefined
+  if (columns === 'all' && !(isUpdate && isStored)) return
+  const stored =
+    operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
+  // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
+  const failsLater = columns === 'all' && document.updated
+  if (isUpdate && isStored && !stored && !failsLater) throw new RefusedError(schema, operation, GONE)
+  if (columns === 'all') return followOthers(document, stored)
   const written = new Set(
     operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
   )
-  const stored = operation === 'insert' ? undefined : await find()
-  if (isUpdate && schema.dmCode && !stored) throw new RefusedError(schema, operation, GONE)
   // A new document brings its key along. That of a stored one is a column like others.
   const kept = schema.properties.filter(({ name, pk }) => !written.has(name) && (!pk || stored))
   const ofParent = keysOfParent(document)

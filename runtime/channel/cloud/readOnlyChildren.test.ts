@@ -331,6 +331,16 @@ test('one that others have put below another ticket stays there', async () => {
   expect((await sql.query(`select from "Shop" where "Owner" = 't2'`)).rowCount).toBe(3)
 })
 
+test('nothing is stored below a ticket that others have deleted', async () => {
+  const ticket = (await Ticket.loadByKey(await connect(), 't2'))!
+  await sql.query(`delete from "Owner" where "Code" = 't2'`)
+  ticket.messages.insert({ Code: crypto.randomUUID(), Name: 'ada' })
+  expect([await ticket.save(), ticket.rowError]).toEqual([
+    false,
+    expect.stringContaining('deleted meanwhile'),
+  ])
+})
+
 test('nobody takes his own from another ticket without a right to change where it belongs', async () => {
   const { DO } = (await connect()).sync!
   const message = { '@s.type': 'Test.Message', Code: ADA, Name: 'ada', Owner: 't2', Rating: 5 }
