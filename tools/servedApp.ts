@@ -133,7 +133,7 @@ export async function servedApp(folder = DEFAULT_APP): Promise<ServedApp> {
   }
 }
 
-/** Any icon of the mobile widgets. */
+/** Any icon of the mobile widgets. Those of the newer set, which a theme may ask for, are in `ionic/icons.svg`. */
 export const ALL_ICONS = ['ionic/ionicons-common.woff2', 'ionic/ionicons.woff2']
 
 /** Where the app keeps what it stores, unless the setting DATA_DIR names another folder. */
