@@ -34,6 +34,7 @@ import type { Session } from '../session/session'
 import { claimIdentity } from './joinCloud'
 import type { Command } from './syncCmd'
 import { autoConnectTypes } from './types'
+import { addTranslations } from '../session/translation'
 
 const SESSION = { session: true }
 
@@ -515,7 +516,11 @@ test('who may save is found out on the cloud, whatever the phone claims', async 
   expect(await failure(member, other, { Nome: 'x' })).toContain("don't allows remote calls")
   // Giving somebody else's shop to the own town doesn't work either.
   const gone = 'This record was deleted meanwhile, or belongs to somebody else'
-  expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain(gone)
+  expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toBe(gone)
+  // An app may say it in its own words.
+  addTranslations(member.phone.application, { it: { [gone]: 'Non c’è più' } })
+  member.phone.langCode = 'it'
+  expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toBe('Non c’è più')
   const namesake = await insertShop('Altrove', TOWN.toLowerCase())
   expect(await failure(member, namesake, { Nome: 'x' })).toContain("don't allows remote calls")
   expect(await failure(member, code, { Nome: 'Forno 2' })).toBeUndefined()

@@ -10,6 +10,7 @@ export type Translations = Readonly<Record<string, Readonly<Record<string, strin
 
 export type Translate = (text: TranslatableText, parameters?: TextParameters) => string
 
+/** What the runtime says of records and files is found by its own words, too: "A number in this record is too large". */
 export function addTranslations({ i18m: { languages } }: Application, added: Translations): void {
   for (const [language, texts] of Object.entries(added)) {
     const table = languages.get(language) ?? new Map<string, string>()

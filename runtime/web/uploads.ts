@@ -9,6 +9,7 @@ import { internalType } from '../fs/location'
 import type { LocationType } from '../fs/location'
 import { RemElem } from '../view/remElem'
 import type { Session } from '../session/session'
+import { translatorOf } from '../session/translation'
 import { inBackground } from '../errors/inBackground'
 
 /** Name of the uploads that bring the files among the arguments of a remote call. */
@@ -168,9 +169,11 @@ function findFeedback({ feedback }: Session): Receiver | null {
 
 /** The user reads it beside his field. */
 function refusalFor(session: Session | undefined): string {
-  return session?.locale.language === 'it'
+  const isItalian = session?.locale.language === 'it'
+  const text = isItalian
     ? 'Qui non si può caricare un file in questo momento.'
     : 'No file can be uploaded here right now.'
+  return session ? translatorOf(session)({ t: text }) : text
 }
 
 function isOpen(element: RemElem): boolean {

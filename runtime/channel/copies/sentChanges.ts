@@ -8,6 +8,7 @@ import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import { toError, withoutOrigin } from '../../errors/exceptions'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
+import { translatorOf } from '../../session/translation'
 import { InterruptedError } from '../phone/askedCommands'
 import { LEAVES_OUT_SENT, SentTexts } from '../sentTexts'
 import type { Command } from '../syncCmd'
@@ -186,7 +187,10 @@ export class SentChanges {
       } else if (isHeard || isOfHook) await outbox.remove(entry)
       else
         await outbox.update(entry, {
-          refused: outcome instanceof Error ? withoutOrigin(outcome.message) : this.errorsOf(outcome),
+          refused:
+            outcome instanceof Error
+              ? translatorOf(this.store.plugin.sync.app)({ t: withoutOrigin(outcome.message) })
+              : this.errorsOf(outcome),
         })
       if (isOfHook) await this.settleOfHook(step.rowsOf(), entry, answer, waiting)
       await step.advance({ toRenew: [...progress.toRenew, ...names] })

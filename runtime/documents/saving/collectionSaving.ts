@@ -1,6 +1,7 @@
 // Saves the changed documents of a collection, all of them or none.
 
-import { textForOthers, toError } from '../../errors/exceptions'
+import { textForOthers, toError, withoutOrigin } from '../../errors/exceptions'
+import { translatorOf } from '../../session/translation'
 import { saveOnCloud } from './cloudSaves'
 import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from '../collection'
@@ -40,7 +41,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
     const error = toError(thrown)
     const first = firstChanged()
     // The error also stands in a document: a phone gets its documents back, but no call of `onError`.
-    if (first) first.rowError = textForOthers(error)
+    if (first) first.rowError = translatorOf(first.app)({ t: withoutOrigin(textForOthers(error)) })
     first?.updateElement()
     collection.fireOnError(error, { source: 'save', row: first })
     return false

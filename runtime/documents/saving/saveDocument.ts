@@ -1,7 +1,7 @@
 // Saves a document with its children, here or on the cloud. A save that fails leaves the database and the documents as
 // they were, so that it can be tried again. What the user changes while a save runs stays a change for the next one.
 
-import { textForOthers, toError } from '../../errors/exceptions'
+import { textForOthers, toError, withoutOrigin } from '../../errors/exceptions'
 import { childDocuments, withDescendants } from '../tree/childCollections'
 import { saveOnCloud } from './cloudSaves'
 import { lendStore } from '../lentStores'
@@ -90,7 +90,7 @@ async function attempt<T>(
     if (thrown instanceof Refusal) return null
     const error = toError(thrown)
     document.app.dttobj.addException('', error)
-    document.setError(textForOthers(error))
+    document.setError(withoutOrigin(textForOthers(error)))
     document.intProps.saveError = error
     return null
   }

@@ -8,6 +8,7 @@ import { childCollections } from '../tree/childCollections'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
 import { documentsOf } from '../documents'
+import { translatorOf } from '../../session/translation'
 import { ALL_LEVELS } from '../levels'
 
 export type ValidationReason = 'change' | 'save' | 'sync'
@@ -61,9 +62,10 @@ export async function validate(document: Document, options: ValidationOptions): 
   }
 }
 
-/** An empty text clears the error. */
-export function setError(row: Document, text: string, property?: string): void {
+/** An empty text clears the error. The app may have words of its own for what the runtime says. */
+export function setError(row: Document, given: string, property?: string): void {
   const { document } = row
+  const text = given && translatorOf(document.app)({ t: given })
   if (document.getError(property) === text) return
   const { intProps } = document
   if (property === undefined) intProps.rowError = text
