@@ -486,6 +486,24 @@ test('chosen files go to the application side, and a refusal shows at the field'
   expect((await told(page)).at(-1)).toEqual(['f.errorText', 'Too large'])
 })
 
+test('a file waits until the one that was chosen before it has arrived', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'file', events: ['onUpload'] }])
+  const sent = await page.evaluateHandle(() => {
+    const names: string[] = []
+    let answer: (response: Response) => void = () => {}
+    window.fetch = (_, init) => {
+      names.push(((init!.body as FormData).get('file') as File).name)
+      return new Promise((resolve) => (answer = resolve))
+    }
+    return { names, answer: () => answer(new Response()) }
+  })
+  for (const name of ['large', 'small'])
+    await page.setInputFiles('#f', { name, mimeType: 'text/plain', buffer: Buffer.from(name) })
+  expect(await sent.evaluate(({ names }) => names)).toEqual(['large'])
+  await sent.evaluate(({ answer }) => answer())
+  await expect.poll(() => sent.evaluate(({ names }) => names)).toEqual(['large', 'small'])
+})
+
 test('a file that was refused can be chosen again', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'file', events: ['onUpload'] }])
   await page.route('**/?mode=rest*', (route) => route.fulfill({ status: 413 }))

@@ -41,6 +41,8 @@ export class Input extends Element {
   isTyping = false
   /** The user has typed something and is still in the field. */
   isEditing = false
+  /** Ends with it, whatever becomes of it. */
+  lastUpload: Promise<unknown> = Promise.resolve()
   /** The value has changed meanwhile, which the user hasn't seen. */
   private isBehind = false
   override dataTurn = 0

@@ -78,9 +78,14 @@ function reportIncompleteDate(input: Input, field: HTMLInputElement): void {
   })
 }
 
-/** When files are refused, the field shows the reason that the receiver gives. */
-function upload(input: Input, files: FileList): void {
-  uploadFiles(input.client, { msgType: 'input-upload', objId: input.id }, files).catch((error: Error) => {
+/**
+ * When files are refused, the field shows the reason that the receiver gives. Otherwise a large one could arrive after the one
+ * that was chosen in its place.
+ */
+function upload(input: Input, chosen: FileList): void {
+  const files = [...chosen]
+  const send = () => uploadFiles(input.client, { msgType: 'input-upload', objId: input.id }, files)
+  input.lastUpload = input.lastUpload.then(send).catch((error: Error) => {
     console.error(`The upload of ${input.name} failed:`, error)
     input.setError(error.message)
     input.drawErrorPopup()
