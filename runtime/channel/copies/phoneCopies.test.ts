@@ -120,6 +120,8 @@ afterAll(async () => {
 
 /** A name that the cloud refuses. */
 const TAKEN = 'Da Gino'
+/** Instead of this one a document keeps the name that it has. */
+const NO_NAME = '?'
 
 /** Happens while the cloud deletes a document. */
 let meanwhile: (() => Promise<unknown>) | undefined
@@ -230,6 +232,7 @@ async function switchOn(phone: Phone, random: () => number): Promise<void> {
           },
         },
         onValidate(copied) {
+          if (copied.Name === NO_NAME) copied.Name = String(copied.getOriginalValue('Name'))
           if (copied.Name === TAKEN) copied.setError(`There is «${copied.Name}» already`, 'Name')
         },
         async onSave(copied, phase) {
@@ -1237,6 +1240,22 @@ test('a document whose new key the cloud refuses, or doesn’t take, is there ag
   phone.link.unreachable = false
   await exchangeAtLast(phone)
   expect(values(await copiesOn(phone))).toEqual([`${first} Forno`, `${second} Olio`].toSorted())
+  switchOff(phone)
+})
+
+test('a copy has what is stored, also where the cloud has left that as it was', async () => {
+  const phone = await openPhone('wilma', () => 1)
+  const { phone: session, cloud } = phone.link
+  session.sync!.DO.commandTimeout = PATIENCE
+  const Code = crypto.randomUUID().toUpperCase()
+  const shop = new Copied(cloud.createSession('office'), { Code, Name: 'Forno', Owner: 'wilma' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  const [copy] = await copiesOn(phone)
+  expect(await Object.assign(copy!, { Name: NO_NAME }).save()).toBe(true)
+  await exchangeAtLast(phone)
+  expect(values(await copiesOn(phone))).toEqual([`${Code} Forno`])
   switchOff(phone)
 })
 

@@ -18,7 +18,7 @@ import type { CopyLog } from './copyLog'
 import type { CopyStore } from './copyStore'
 import { commandOf, outcomeCommandOf } from './outbox'
 import type { Entry } from './outbox'
-import { changeOf, namesIn, readOwn } from './ownJson'
+import { changeOf, isSame, namesIn, readOwn } from './ownJson'
 import { noteStored } from './unshared'
 
 /** After so many failures without a reason, the cloud counts as having refused a change. */
@@ -175,9 +175,9 @@ export class SentChanges {
         await outbox.follow(entry, answer.documents)
         if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
         else await outbox.remove(entry)
-        // The cloud may know a document by another key than the phone has for it.
+        // The cloud may know a document by another key than the phone has for it, or may have left it as it was.
         const isAsSent = Object.entries(entry.body.changed).every(
-          ([dna, change]) => change['@s.deleted'] === true || dna in answer.documents,
+          ([dna, change]) => change['@s.deleted'] === true || isTaken(change, answer.documents[dna]),
         )
         // The note of this change, and maybe of later ones, lies before the phone's position then.
         if (!meanwhile && !isOfHook && isAsSent) {
@@ -251,6 +251,12 @@ export class SentChanges {
     if (!plugin.sync.enabled) throw new InterruptedError('The channel to the cloud has ended')
     return plugin.sendCommand(command)
   }
+}
+
+/** Whether the answer has all that was changed. */
+function isTaken(change: DocumentJson, answer: DocumentJson | undefined): boolean {
+  const isKept = (name: string): boolean => !(`@o.${name}` in change) || isSame(change[name], answer?.[name])
+  return answer !== undefined && Object.keys(change).every(isKept)
 }
 
 /** The cloud can't answer now. That says nothing of the request. */
