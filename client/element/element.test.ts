@@ -294,6 +294,23 @@ test('an activation key finds its element from a field, unless the field needs t
   expect(isLeft).toBe(true)
 })
 
+test('an activation key presses a button far below, and the page stays where it is', async () => {
+  const page = await open([
+    { id: 'field', c: 'Box', tag: 'input' },
+    { id: 'long', c: 'Box', style: { height: '3000px' } },
+    { id: 'save', c: 'Box', tag: 'button', events: ['onClick'] },
+  ])
+  await page.evaluate(() => {
+    ;(fixture.client.eleMap.get('save') as ClientFixture.Box).cmdKey = 'CTRL-S'
+  })
+  await page.locator('input').focus()
+  await page.keyboard.press('Control+s')
+  expect(await names(page)).toEqual(['save onClick'])
+  await expect(
+    page.locator('input').evaluate((field) => field.getBoundingClientRect().top >= 0),
+  ).resolves.toBe(true)
+})
+
 test('the focus waits until the element can take it, and gives up in the end', async () => {
   const page = await open([
     { id: '1', c: 'Box', d: false, children: [{ id: 'group', c: 'Box', h: '<label><input id="inner">' }] },

@@ -43,8 +43,9 @@ export function cancelFocus(element: Element): void {
 }
 
 export function activate({ domObj }: Element): void {
-  domObj.focus()
   const isButton = ('type' in domObj && domObj.type === 'button') || domObj.tagName.includes('BUTTON')
+  // A field learns by the focus that its user has finished. He stays where he reads.
+  domObj.focus({ preventScroll: isButton })
   if (isButton) domObj.click()
 }
 
