@@ -19,6 +19,10 @@ const OWN_MACHINE = /^(localhost|\[?::1\]?|(::ffff:)?127(\.\d+){3})$/
 /** What proxies add to the requests that they pass on. */
 const PROXY_HEADERS = /^(forwarded|via|x-forwarded-.*|x-real-ip|.*-client-ip|.*-connecting-ip)$/
 
+/** A plain request by curl looks as if it came through a proxy. */
+const REFUSAL =
+  'Only this machine may read the outbox. With curl, name the connection: curl -H "Connection: keep-alive" …\n'
+
 const FONTS = createRequire(import.meta.url).resolve('@fontsource/montserrat/package.json')
 
 /** Files of the page by their names. */
@@ -35,7 +39,7 @@ export function outboxHandler(outbox: Outbox) {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
     if (pathname !== ADDRESS && !pathname.startsWith(`${ADDRESS}/`)) return false
     if (!isFromHere(request)) {
-      response.writeHead(403, { 'content-type': 'text/plain' }).end('Only this machine may read the outbox')
+      response.writeHead(403, { 'content-type': 'text/plain; charset=utf-8' }).end(REFUSAL)
       return true
     }
     const name = pathname.slice(ADDRESS.length + 1)
