@@ -34,6 +34,7 @@ import * as position from './position'
 import * as visibleRows from './shown/visibleRows'
 import type { AddOptions } from './rows/rowList'
 import { RowSet } from './rowSet'
+import type { Entered } from './shown/passedElements'
 import type { CachedElement } from './shown/rowElement'
 import { RowGroups } from './groups/rowGroups'
 import { RowUpdates } from './shown/rowUpdates'
@@ -119,6 +120,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   expandedGroupLevels = Infinity
   /** Elements whose rows have gone. New rows take them. */
   uiRecycleBin: CachedElement[] = []
+  readonly entered: Entered[] = []
 
   readonly rowGroups = new RowGroups(this)
   readonly rowUpdates = new RowUpdates(this)

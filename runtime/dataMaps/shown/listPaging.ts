@@ -8,6 +8,7 @@ import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
 import { fullLoadEnded, pageOfPosition, whenLoaded } from '../loading/pageLoading'
+import { passOwnFields } from './ownFields'
 import type { CachedElement } from './rowElement'
 import { whenLoadable } from '../loading/loadable'
 
@@ -132,7 +133,8 @@ export function removeUnusedElements(map: DataMap): void {
     map.listWindow.refresh()
     return
   }
-  for (const { element } of map.uiRecycleBin.splice(0)) {
+  for (const { element, map: copies, row } of map.uiRecycleBin.splice(0)) {
+    passOwnFields(map, copies, row)
     const { parent } = element
     if (parent && !parent.isView()) parent.removeChild(element)
   }

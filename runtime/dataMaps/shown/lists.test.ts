@@ -24,7 +24,12 @@ class Shops extends screenOf('Shops', {
       list: box({
         children: {
           row: box({
-            children: { title: box(), vote: input({ type: 'number' }), open: input({ type: 'date' }) },
+            children: {
+              title: box(),
+              vote: input({ type: 'number' }),
+              open: input({ type: 'date' }),
+              note: input({ value: '-' }),
+            },
           }),
           last: box(),
         },
@@ -666,6 +671,34 @@ test('what is typed while the list is being loaded stays in its row, too', async
   await view.close()
 })
 
+test.each([
+  ['sorted', async (shops: DataMap) => Object.assign(shops, { orderBy: 'Nome desc' })],
+  ['loaded again', (shops: DataMap) => shops.reload({ orderBy: 'Nome desc' })],
+])(
+  'what is entered in a field without a column goes with its record when the list is %s',
+  async (_, change) => {
+    await insertShops(3)
+    const view = await open()
+    const { shops, page } = view
+    await shops.load()
+    await settled(view)
+    const notes = (): unknown[] =>
+      (page.list.elements as (typeof page.list.row)[]).slice(0, 3).map(({ note }) => note.value)
+    const { note } = page.list.elements![0] as typeof page.list.row
+    note.chgProp({ name: 'value', value: 'a', clid: 'me', dataTurn: 0 })
+    await change(shops)
+    await settled(view)
+    expect(notes()).toEqual(['-', '-', 'a'])
+    // Its user hadn't left the field yet.
+    note.chgProp({ name: 'value', value: 'ab', clid: 'me', dataTurn: 0 })
+    expect(notes()).toEqual(['-', '-', 'ab'])
+    shops.orderBy = 'Nome'
+    await settled(view)
+    expect(notes()).toEqual(['ab', '-', '-'])
+    await view.close()
+  },
+)
+
 test('the error of a value goes when the user chooses another one', async () => {
   const view = await open()
   const { shops, page } = view
@@ -896,18 +929,21 @@ test('groups, switches and handles too are for the record that was seen, or are 
   const [day, row, next] = list.elements as (typeof list.row)[]
   tasks.orderBy = 'Posto desc'
   tasks.groupBy = 'Giorno desc'
-  await shown()
   const { id: obj } = row!.done
-  const change = { name: 'checked', value: true, clid: 'c1', edit: 1 }
+  // Whatever the page has shown meanwhile was for the row before.
+  const put = { checked: null, dataTurn: 1 }
+  expect(await shown()).toContainEqual({ obj, id: 'updateElement', cnt: put })
+  const change = { name: 'checked', value: true, clid: 'c1', edit: 1, dataTurn: 0 }
   receive(before, { obj: day!.id, id: 'onClick' }, { obj, id: 'chgProp', content: change })
   expect(opened).toEqual(['Fri'])
   const baked = (list.elements as (typeof list.row)[]).find(({ title }) => title?.innerText === 'bake')!
   expect([baked === row, baked.done.checked, row!.done.checked]).toEqual([false, true, undefined])
-  // The page has shown the change at once, but in the row that is another one now.
-  const put = { checked: null, replaced: { checked: { clid: 'c1', edit: 1 } } }
   const sent = await shown()
-  expect(sent).toContainEqual({ obj, id: 'updateElement', cnt: put })
-  expect(sent).toContainEqual({ obj: baked.done.id, id: 'updateElement', cnt: { checked: true } })
+  expect(sent).toContainEqual({
+    obj: baked.done.id,
+    id: 'updateElement',
+    cnt: { checked: true, dataTurn: 1 },
+  })
   const order = [...list.elements!]
   receive(before, { obj: next!.handle.id, id: 'onReorder', content: { nextElementID: row!.id } })
   expect(list.elements).toEqual(order)

@@ -14,6 +14,13 @@ import type { DataRow } from '../dataRow'
 import type { DataGroup } from '../groups/dataGroup'
 import { writeValue } from './shownValue'
 
+/** What a user has entered in a field without a column, for a record that isn't shown at present. */
+export interface Entered {
+  row: DataRow
+  part: RemElem
+  value: unknown
+}
+
 /** Over a slow line, and while somebody types, a change can come many turns late. */
 const REMEMBERED = 20
 
@@ -43,11 +50,28 @@ export function changeRecord(former: DataRow, link: RemElem, change: PropertyCha
   whenLoaded(former, () => {
     const present = presentRow(former)
     const column = present?.chgProp(link, name, value)
+    if (present && !column) keepEntered(present, link, value)
     const place = present?.map?.get(link.id)
-    if (!present || !column || !(place instanceof RemElem)) return
-    writeValue(present, column, { element: place, property: name, style: false })
+    if (!present || !(place instanceof RemElem)) return
+    if (column) writeValue(present, column, { element: place, property: name, style: false })
+    else present.datamap?.rowUpdates.showAtOnce(present)
     if (isTyping) moveUser(present, place, cid)
   })
+}
+
+/** For a field without a column: its record gets the value when it is shown. `part`: that of the template. */
+export function keepEntered(row: DataRow, part: RemElem, value: unknown): void {
+  const { datamap } = row
+  if (!datamap) return
+  takeEntered(row, part)
+  datamap.entered.push({ row, part, value })
+  presentRow(row)?.updateElement()
+}
+
+export function takeEntered(row: DataRow, part: RemElem): Entered | undefined {
+  const { entered = [] } = row.datamap ?? {}
+  const at = entered.findIndex((one) => one.part === part && isSameRecord(row, one.row))
+  return at < 0 ? undefined : entered.splice(at, 1)[0]
 }
 
 /** Its user is about to type for the record that he has chosen. */

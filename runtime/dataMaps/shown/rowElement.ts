@@ -6,6 +6,7 @@ import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
 import { askForGroupUpdates, removeGroupElements } from '../groups/groupElements'
 import { isSameRecord, passElement, passRow } from './passedElements'
+import { passOwnFields } from './ownFields'
 import { isShown } from './rowUpdates'
 
 /** An element that has left one row and waits for another. */
@@ -53,6 +54,7 @@ export function attachElement(row: DataRow, { element, map, row: former }: Cache
   row.map = map
   if (!isSameRecord(row, former)) {
     passFields(row, former)
+    if (row.datamap) passOwnFields(row.datamap, map, former)
     passRow(element, map, former)
   }
   element.setDataRow(row)

@@ -12,6 +12,7 @@ import { removeEmptyGroups, updateFooterElements, updateHeaderElements } from '.
 import { moveElement } from './listWindow'
 import { placeElement, removeElementsAfter } from './placement'
 import { writeValue } from './shownValue'
+import { showOwnFields } from './ownFields'
 import { isSameRecord, passElement, showTurn } from './passedElements'
 import { addToSlices } from './updateSlices'
 import type { Slice, SlicedWork } from './updateSlices'
@@ -111,6 +112,7 @@ export class RowUpdates implements SlicedWork {
     showErrors(row)
     for (const column of map.schema?.columns.values() ?? []) showColumn(row, column)
     if (row.element) {
+      showOwnFields(row)
       this.compose(row, row.element)
       showRecord(row.element)
     }

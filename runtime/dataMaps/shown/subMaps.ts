@@ -14,6 +14,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'uiRows',
   'elements',
   'uiRecycleBin',
+  'entered',
   'columnsData',
   'outputElements',
   'isDataHeld',
