@@ -195,12 +195,13 @@ function followOthers(document: Document, stored: Document | undefined): void {
     ...(keysOfParent(document)?.keys() ?? []),
     ...schema.collections.flatMap(({ pks }) => pks),
   ])
-  const changed = new Set(originalValues?.keys())
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
     if (!dmCode || pk) continue
-    if (changed.has(name) && property.isMaster()) document.setOriginalValue(name, stored.getColumn(name))
-    else if (!joining.has(name)) keepValue(document, name, stored.getColumn(name))
+    const value = stored.getColumn(name)
+    // It is written even when it is stored already: somebody else may be changing it just now.
+    if (originalValues?.has(name) && property.isMaster()) originalValues.set(name, value)
+    else if (!joining.has(name)) keepValue(document, name, value)
   }
 }
 
