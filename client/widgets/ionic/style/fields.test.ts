@@ -233,19 +233,20 @@ test('a handle can be reached in an item that belongs to a checkbox', async () =
   expect(await isOnTop).toBe(true)
 })
 
-test.each(['IonToggle', 'IonCheckbox'])(
-  'of several switches in a row, a tap reaches the one below it: %s',
-  async (kind) => {
-    const texts = ['Mail', 'SMS']
-    const children = texts.map((label) => ({ class: kind, id: label, label }))
-    const page = await openStyled([{ class: 'IonItem', children }])
-    for (const name of texts) {
-      const text = (await page.getByText(name).boundingBox())!
-      await page.mouse.click(text.x + 5, text.y + 5)
-      expect(await page.locator(`#${name} button`).getAttribute('aria-checked')).toBe('true')
-    }
-  },
-)
+test.each([
+  ['IonToggle', 'IonItem'],
+  ['IonCheckbox', 'IonItem'],
+  ['IonCheckbox', 'Container'],
+])('of several switches in a row, a tap on its text reaches each: %s in %s', async (kind, around) => {
+  const texts = ['Mail', 'SMS']
+  const children = texts.map((label) => ({ class: kind, id: label, label }))
+  const page = await openStyled([{ class: around, children }])
+  for (const name of texts) {
+    const text = (await page.getByText(name).boundingBox())!
+    await page.mouse.click(text.x + 5, text.y + 5)
+    expect(await page.locator(`#${name} button`).getAttribute('aria-checked')).toBe('true')
+  }
+})
 
 test.each([
   ['IonCheckbox', 'IonCheckbox'],
