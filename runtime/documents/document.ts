@@ -51,6 +51,7 @@ import * as collections from './tree/ownCollections'
 import * as related from './loading/relatedProperties'
 import { savePhisically } from './saving/documentSaving'
 import type { DocumentSaveOptions, SavePhase, SaveStep } from './saving/documentSaving'
+import type { DocumentSave } from './saving/runningSaves'
 import * as saving from './saving/saveDocument'
 import * as statements from './saving/statements'
 import * as validation from './saving/validation'
@@ -72,8 +73,8 @@ export interface DocumentState extends InternalState {
   dataStore?: Database | undefined
   lentStores?: LentStore[]
   validating?: boolean
-  /** Levels of children that the running save reaches. */
-  savingLevel?: number | undefined
+  /** The save of the document that is running. */
+  save?: DocumentSave | undefined
   /** What was thrown while it was saved last. */
   saveError?: Error | undefined
   /** How often `stopEvents` was called without a `startEvents` after it. */

@@ -22,9 +22,9 @@ const STEPS = {
   delete: { before: 'beforeDelete', getQuery: 'getDeleteQuery', after: 'afterDelete' },
 } as const
 
-/** A running save, and the save whose hook has started it. */
+/** A running save of a list or of a document, and the save whose hook has started it. */
 export interface ListSave {
-  readonly map: RowSet
+  readonly map?: RowSet
   readonly outer: ListSave | undefined
 }
 

@@ -36,20 +36,26 @@ const open = new WeakMap<Edits, Outcome>()
 const asked = new WeakMap<Edits, Promise<unknown>>()
 
 /**
- * `begin` makes the save, once all open saves of these documents have ended. It gives nothing when there is nothing to
- * save; the answer is true then.
+ * `begin` makes the save, once all open saves of these documents have ended, and then what `wait` gives. It gives nothing when
+ * there is nothing to save; the answer is true then.
  */
 export async function saveOnCloud(
   subject: Document | Collection,
   begin: () => CloudSave | undefined,
+  wait?: () => Promise<void> | undefined,
 ): Promise<boolean> {
-  for (let edits = findOpen(subject); edits; edits = findOpen(subject)) {
-    const ending = asked.get(edits) ?? run({ edits, send: open.get(edits)! })
-    asked.set(edits, ending)
-    await ending
-  }
+  for (let other = ask(subject) ?? wait?.(); other; other = ask(subject) ?? wait?.()) await other
   const save = begin()
   return save ? run(save) : true
+}
+
+/** Asks what has become of an open save of these documents. */
+function ask(subject: Document | Collection): Promise<unknown> | undefined {
+  const edits = findOpen(subject)
+  if (!edits) return undefined
+  const ending = asked.get(edits) ?? run({ edits, send: open.get(edits)! })
+  asked.set(edits, ending)
+  return ending
 }
 
 function findOpen(subject: Document | Collection): Edits | undefined {
@@ -68,7 +74,7 @@ async function run({ edits, send, isPart = false }: CloudSave): Promise<boolean>
   } catch (error) {
     if (error instanceof UnansweredSave) {
       open.set(edits, error.ask)
-      edits.isOpen = true
+      edits.leaveOpen()
     } else if (!open.has(edits)) edits.putBack(false)
     // Asking has failed, so the save stays open.
     throw error

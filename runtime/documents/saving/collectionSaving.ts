@@ -9,9 +9,11 @@ import type { Document } from '../document'
 import { remoteSide } from '../documentPlugin'
 import type { RemoteSide } from '../documentPlugin'
 import { documentsOf } from '../documents'
-import { Edits, isBeingSaved, outlastTransactions } from './edits'
+import { Edits, findSave, outlastTransactions } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
+import { whenFree } from './runningSaves'
+import type { RunningSave } from './runningSaves'
 import type { WrittenDocument } from './writtenDocument'
 
 type CompleteOptions = CollectionSaveOptions & { childLevel: number }
@@ -23,8 +25,10 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   try {
     const side = remote ? remoteSide(collection.app, collection.rowClass?.schema) : undefined
     const saveList = side?.remoteSaveCollection?.bind(side)
-    if (saveList)
-      return await saveOnCloud(collection, () => firstChanged() && cloudSave(collection, complete, saveList))
+    if (saveList) {
+      const begin = (): CloudSave | undefined => firstChanged() && cloudSave(collection, complete, saveList)
+      return await saveOnCloud(collection, begin, () => waitForDocuments(collection))
+    }
     const own = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
     const store = side ? undefined : own
     await outlastTransactions(collection.getAllDocuments(), store)
@@ -48,6 +52,15 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   }
 }
 
+/** Gives nothing when none of them is being saved. */
+function waitForDocuments(collection: Collection): Promise<void> | undefined {
+  const find = (): RunningSave | undefined => findSave(collection.getAllDocuments())
+  const wait = async (): Promise<void> => {
+    if (!(await whenFree(find, () => true, collection.app))) throw new Refusal()
+  }
+  return find() && wait()
+}
+
 function cloudSave(
   collection: Collection,
   options: CompleteOptions,
@@ -55,7 +68,6 @@ function cloudSave(
 ): CloudSave {
   // New children are known by their parents' keys.
   for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
-  if (collection.getAllDocuments().some(isBeingSaved)) throw new Refusal()
   const edits = new Edits([...collection], options.childLevel, 'remoteSave')
   edits.takeList(collection, collection)
   collection.edits = edits

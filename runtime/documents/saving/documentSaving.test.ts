@@ -142,7 +142,7 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
 
     test('are saved once, however often somebody asks meanwhile', async () => {
       const shop = newShop('Da Gino')
-      expect(await Promise.all([shop.save(), shop.save()])).toEqual([true, false])
+      expect(await Promise.all([shop.save(), shop.save()])).toEqual([true, true])
       expect(await names()).toEqual(['Da Gino'])
     })
 
@@ -323,6 +323,13 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       expect([await list.save(), answers, await names()]).toEqual([true, [false], ['one']])
     }, 25_000)
 
+    test('of two documents can’t wait for each other’s', async () => {
+      const pair: Watched[] = [0, 1].map((i) =>
+        watched(`${i}`, (phase) => phase === 'afterSave' && pair[1 - i]!.save()),
+      )
+      expect(await Promise.all(pair.map((shop) => shop.save()))).toEqual([true, true])
+    })
+
     test('that fail undo the save', async () => {
       const shop = watched(
         'Da Gino',
@@ -466,6 +473,19 @@ describe('on a phone', () => {
     failing.inserted = true
     expect([await failing.save(), await saves[0]]).toEqual([false, true])
     expect(await phone.sql('select Code from Owner')).toEqual([{ Code: 'b' }])
+  })
+
+  test('a hook can’t wait for the save that waits for it', async () => {
+    const answers: boolean[] = []
+    class Eager extends Owner {
+      override async onChange(): Promise<void> {
+        await turnEnded()
+        answers.push(await this.save())
+      }
+    }
+    const owner = new Eager(phone.session, { Code: 'c' })
+    owner.inserted = true
+    expect([await owner.save(), answers]).toEqual([true, [false]])
   })
 
   test('a list can replace the records that have the keys of its documents', async () => {

@@ -8,6 +8,7 @@ import type { Document } from '../document'
 import { heldDocuments } from '../tree/documentTree'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
+import type { RunningSave, SaveStage } from './runningSaves'
 
 interface Taken {
   readonly dna: string
@@ -31,16 +32,18 @@ interface Taken {
  */
 type Purpose = 'save' | 'remoteSave' | 'undo'
 
+const STAGES = { save: 'writing', remoteSave: 'sending', undo: 'over' } as const
+
 const NOTHING: ReadonlySet<Document> = new Set()
 
-export class Edits {
+export class Edits implements RunningSave {
   private readonly taken = new Map<Document, Taken>()
   private readonly endStoring: (() => void)[] = []
   private readonly lists = new Map<Collection, ReadonlySet<Document>>()
   /** The save has ended without an answer, and nobody knows yet whether it is stored. */
-  isOpen = false
+  private isOpen = false
   private tellEnd = (): void => {}
-  private readonly ended = new Promise<void>((resolve) => (this.tellEnd = resolve))
+  readonly ended = new Promise<void>((resolve) => (this.tellEnd = resolve))
 
   /** `childLevel`: levels of children that the save reaches. */
   constructor(
@@ -123,9 +126,14 @@ export class Edits {
     if (taken && this.purpose === 'remoteSave') taken.isStored = true
   }
 
-  /** Waits until the save's transaction has ended. */
-  async outlast(): Promise<void> {
-    if (this.purpose === 'undo') await this.ended
+  get stage(): SaveStage {
+    return STAGES[this.purpose]
+  }
+
+  /** Nobody waits for the answer any more. The next save asks for it. */
+  leaveOpen(): void {
+    this.isOpen = true
+    this.tellEnd()
   }
 
   /** Ends the notes without putting anything back: the save has changed nothing in the documents. */
@@ -188,11 +196,6 @@ function followRecord(document: Document, { collection, wasNew, wasDeleted, dele
   }
 }
 
-/** Whether a save of the document, or of one that holds it, is running. */
-export function isBeingSaved(document: Document): boolean {
-  return document.intProps.savingLevel !== undefined || isTaken(document)
-}
-
 /**
  * Documents may have been saved in a transaction that is still open and may be undone. Callers within that transaction
  * go on; all others wait for its end.
@@ -202,7 +205,23 @@ export async function outlastTransactions(
   store: Database | undefined,
 ): Promise<void> {
   if (store?.isInTransaction()) return
-  for (const { intProps } of documents) for (const edits of intProps.edits ?? []) await edits.outlast()
+  for (const { intProps } of documents)
+    for (const edits of intProps.edits ?? []) if (edits.stage === 'over') await edits.ended
+}
+
+/**
+ * A running save of one of the documents. Those that are stored in a transaction that may still be undone count, too, except
+ * for callers within a transaction.
+ */
+export function findSave(documents: readonly Document[], store?: Database): RunningSave | undefined {
+  const isInside = store?.isInTransaction() === true
+  for (const document of documents) {
+    const { save, edits = [] } = document.intProps
+    const other =
+      save ?? [...edits].find((each) => (each.stage === 'over' ? !isInside : each.isSaving(document)))
+    if (other) return other
+  }
+  return undefined
 }
 
 function isTaken(document: Document): boolean {

@@ -8,9 +8,11 @@ import { lendStore } from '../lentStores'
 import type { Document } from '../document'
 import { documentPlugin } from '../documentPlugin'
 import type { DocumentSaveOptions } from './documentSaving'
-import { Edits, isBeingSaved, outlastTransactions } from './edits'
+import { Edits, findSave } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
+import { DocumentSave, whenFree } from './runningSaves'
+import type { RunningSave } from './runningSaves'
 import { WrittenDocument } from './writtenDocument'
 
 export async function save(row: Document, given: DocumentSaveOptions): Promise<boolean> {
@@ -25,75 +27,100 @@ export async function save(row: Document, given: DocumentSaveOptions): Promise<b
 
 /** Whether a save is running that reaches this many levels below the document. */
 export function isSaving(document: Document, childLevel: number): boolean {
-  const { savingLevel = -1 } = document.intProps
-  return savingLevel >= childLevel || document.parent?.isSaving(childLevel + 1) === true
+  return findSaveAbove(document, childLevel) !== undefined
 }
 
 /**
  * `isPart`: the save is part of the caller's transaction, and the caller undoes all of it when the save fails. Gives
  * nothing when it fails.
  */
-export async function write(
+export function write(
   { document }: Document,
   options: DocumentSaveOptions,
   isPart: boolean,
 ): Promise<WrittenDocument | null> {
-  const { childLevel = ALL_LEVELS } = options
-  if (!begin(document, childLevel)) return null
-  const written = await attempt(document, options, async () => {
-    const copy = new WrittenDocument(document, childLevel)
+  const routine = async (): Promise<WrittenDocument | null> => {
+    const copy = new WrittenDocument(document, options.childLevel ?? ALL_LEVELS)
     return (await copy.write(isPart)) ? copy : null
-  })
-  if (!written) document.intProps.savingLevel = undefined
-  return written
+  }
+  return attempt(document, options, routine, isPart)
 }
 
 async function saveRemotely(document: Document, options: DocumentSaveOptions): Promise<boolean> {
   const { childLevel = ALL_LEVELS, revalidate = true, skipResetState = false } = options
-  if (!begin(document, childLevel)) return false
-  const isSaved = await attempt(document, options, () =>
-    saveOnCloud(document, () => ({
+  const isSaved = await attempt(document, options, (save) => {
+    save.stage = 'sending'
+    return saveOnCloud(document, () => ({
       edits: new Edits([document], childLevel, 'remoteSave'),
       send: () => document.remoteSide.remoteSave(document, { childLevel, revalidate, skipResetState }),
       isPart: skipResetState,
-    })),
-  )
-  document.intProps.savingLevel = undefined
+    }))
+  })
+  if (isSaved) document.intProps.save?.end()
   return isSaved === true
 }
 
-/** Until the save ends no other one may take the document or its children. */
-function begin(document: Document, childLevel: number): boolean {
-  const isTaken = document.isSaving(0) || withDescendants(document, childLevel).some(isBeingSaved)
-  if (isTaken) {
-    const text = `${document.getDNA()}: not saved because another save was still in progress`
-    document.app.dttobj.addWarning('', text)
-  } else document.intProps.savingLevel = childLevel
-  return !isTaken
-}
-
-/** Gives nothing when the document isn't valid or the routine fails. The document's errors then tell why. */
+/**
+ * Gives nothing when the document isn't valid or the routine fails. The document's errors then tell why. Otherwise the caller
+ * ends the save.
+ */
 async function attempt<T>(
   document: Document,
-  { childLevel = ALL_LEVELS, revalidate = true, dataStore }: DocumentSaveOptions,
-  routine: () => Promise<T>,
+  options: DocumentSaveOptions,
+  routine: (save: DocumentSave) => Promise<T>,
+  isPart = false,
 ): Promise<T | null> {
-  document.intProps.saveError = undefined
+  const { childLevel = ALL_LEVELS, revalidate = true, dataStore } = options
+  const { intProps } = document
+  let save: DocumentSave | undefined
+  let result: T | null = null
   try {
-    return await lendStore(document, dataStore, async () => {
-      await outlastTransactions(withDescendants(document, childLevel), document.dataStore)
-      await checkSender(document)
-      const isValid = !revalidate || (await document.validate({ reason: 'save', childLevel }))
-      return isValid ? await routine() : null
-    })
+    const begun = (save = await begin(document, options, isPart))
+    intProps.saveError = undefined
+    const { listSaves } = document.app.application
+    const run = (): Promise<T | null> =>
+      lendStore(document, dataStore, async () => {
+        await checkSender(document)
+        if (revalidate && !(await document.validate({ reason: 'save', childLevel }))) return null
+        begun.stage = 'writing'
+        return routine(begun)
+      })
+    result = await (listSaves ? listSaves.run({ outer: listSaves.current() }, run) : run())
   } catch (thrown) {
-    if (thrown instanceof Refusal) return null
-    const error = toError(thrown)
-    document.app.dttobj.addException('', error)
-    document.setError(withoutOrigin(textForOthers(error)))
-    document.intProps.saveError = error
-    return null
+    if (!(thrown instanceof Refusal)) {
+      const error = toError(thrown)
+      document.app.dttobj.addException('', error)
+      document.setError(withoutOrigin(textForOthers(error)))
+      intProps.saveError = error
+    }
   }
+  if (!result) save?.end()
+  return result
+}
+
+/** Waits for other saves of the document and its children, and then keeps them out. */
+async function begin(
+  document: Document,
+  { childLevel = ALL_LEVELS, dataStore }: DocumentSaveOptions,
+  isPart: boolean,
+): Promise<DocumentSave> {
+  const store = dataStore && document.goodDataStore(dataStore) ? dataStore : document.dataStore
+  const find = (): RunningSave | undefined =>
+    findSaveAbove(document, 0) ?? findSave(withDescendants(document, childLevel), store)
+  const take = (): DocumentSave => new DocumentSave(document, childLevel)
+  // The list whose part it is has a transaction, for whose end the other save may be waiting.
+  const save = isPart && find() ? undefined : await whenFree(find, take, document.app, store)
+  if (save) return save
+  const text = `${document.getDNA()}: not saved because another save was still in progress`
+  document.app.dttobj.addWarning('', text)
+  throw new Refusal()
+}
+
+function findSaveAbove(
+  { intProps: { save }, parent }: Document,
+  childLevel: number,
+): RunningSave | undefined {
+  return save && save.childLevel >= childLevel ? save : parent && findSaveAbove(parent, childLevel + 1)
 }
 
 /** Saving a phone's document needs the phone's rights, whoever saves it. */

@@ -83,6 +83,21 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
     await expectSaved(order)
   })
 
+  test('the next save waits for one that runs, and stores what has changed since', async () => {
+    const { order, part } = newOrder()
+    const end = await holdSave(() => order.save())
+    order.Note = 'changed'
+    part.State = 1
+    const later = [part.save(), order.save()]
+    expect([await end(), ...(await Promise.all(later)), order.isModified()]).toEqual([
+      true,
+      true,
+      true,
+      false,
+    ])
+    await expectSameInTables([order])
+  })
+
   test('a new child is saved by the next save, also the first one of its parent', async () => {
     const { order, part } = newOrder()
     const end = await holdSave(() => order.save())

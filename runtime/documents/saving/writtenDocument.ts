@@ -82,7 +82,7 @@ export class WrittenDocument {
 
   /** The save has failed, and the document stays as it is. */
   dismiss(): void {
-    this.document.intProps.savingLevel = undefined
+    this.document.intProps.save?.end()
     this.edits.end()
   }
 
@@ -109,8 +109,8 @@ export class WrittenDocument {
   /** Counts the copy as unchanged. */
   private settle(): void {
     const { copy, childLevel } = this
-    if (copy.intProps.savingLevel === undefined) return
-    copy.intProps.savingLevel = undefined
+    if (!copy.intProps.save) return
+    copy.intProps.save = undefined
     for (const { intProps, originalValues } of withDescendants(copy, childLevel))
       for (const name of originalValues?.keys() ?? [])
         if (intProps.original) this.changed.push([intProps.original, name])

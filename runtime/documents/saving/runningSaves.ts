@@ -1,0 +1,75 @@
+// Saves of the same documents run one after another. Who saves inside a hook or a transaction can't wait, because the
+// other save may be waiting for him: his save is refused.
+
+import { turnEnded } from '../../../common/turns'
+import type { Database } from '../../database/database'
+import type { Session } from '../../session/session'
+import type { Document } from '../document'
+import { documentsOf } from '../documents'
+
+/**
+ * "checking": it is being validated; "writing": here, with its hooks; "sending": somewhere else, so it needs nobody here; "over":
+ * only its transaction may still undo it.
+ */
+export type SaveStage = 'checking' | 'writing' | 'sending' | 'over'
+
+export interface RunningSave {
+  readonly stage: SaveStage
+  readonly ended: Promise<void>
+}
+
+/** A save of one document. Until it ends no other one may take the document or its children. */
+export class DocumentSave implements RunningSave {
+  stage: SaveStage = 'checking'
+  readonly ended: Promise<void>
+  private tellEnd = (): void => {}
+
+  constructor(
+    private readonly document: Document,
+    /** Levels of children that it reaches. */
+    readonly childLevel: number,
+  ) {
+    this.ended = new Promise((resolve) => (this.tellEnd = resolve))
+    document.intProps.save = this
+  }
+
+  end(): void {
+    this.stage = 'over'
+    this.document.intProps.save = undefined
+    this.tellEnd()
+  }
+}
+
+/** Begins once nothing is found any more that the caller must wait for. Gives nothing when he can't wait. */
+export async function whenFree<T>(
+  find: () => RunningSave | undefined,
+  begin: () => T,
+  app: Session,
+  store?: Database,
+): Promise<T | undefined> {
+  let last: RunningSave | undefined
+  for (let save = find(); save; save = find()) {
+    // Only hooks make a validation last longer.
+    if (save.stage === 'checking') await turnEnded()
+    // A copy that a hook has kept is never free again.
+    if (save === last || mayNeedCaller(save, app, store)) return undefined
+    const claim = app.sync?.claim
+    await save.ended
+    if (app.sync?.claim !== claim) throw new Error('Somebody else has signed in meanwhile')
+    last = save
+  }
+  return begin()
+}
+
+/** Whether the save may be waiting for the caller: for a hook that he belongs to, or for the end of his transaction. */
+function mayNeedCaller(
+  { stage }: RunningSave,
+  { application }: Session,
+  store: Database | undefined,
+): boolean {
+  if (stage === 'sending' || stage === 'over') return false
+  const { listSaves } = application
+  if (listSaves) return listSaves.current() !== undefined || store?.isInTransaction() === true
+  // A phone can't tell call chains apart. While a hook runs, it may be the one who asks.
+  return stage === 'checking' || documentsOf(application).openSaves.hooks.areRunning
+}
