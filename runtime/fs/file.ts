@@ -46,7 +46,7 @@ export class File {
     return this.heldPublicUrl
   }
 
-  /** The public address, or only its path and query. */
+  /** The public address, or only its path and query. The cloud's end with the file's name, and let everybody read it. */
   async getPublicUrl(options: { relative?: boolean } = {}): Promise<string | null> {
     // A file that isn't there has none.
     this.heldPublicUrl ??= await this.fs.driver.askFilePublicUrl(this).catch(() => null)
