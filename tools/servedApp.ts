@@ -28,7 +28,10 @@ export interface ServedApp {
   readonly answers: Readonly<Partial<Record<HostAnswer, string>>>
   /** By these, traces and launchers know the app. `edition` ends the ids of its builds. */
   readonly ids: Omit<BuildRecord, 'buildVersion' | 'buildName' | 'date'> & { readonly edition: string }
-  /** The time zone whose hours it shows on phones anywhere. */
+  /**
+   * The time zone whose hours it shows on phones anywhere, if its session has it, too: `override readonly locale = new
+   * Locale('Europe/Rome')`.
+   */
   readonly timeZone?: string
   /** Fonts that its page loads at once. Paths are relative to the page. */
   readonly fonts: readonly string[]
