@@ -293,7 +293,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   // --- Documents ---
 
-  /** A document belongs to the collection it is added to, unless it belongs to another one already. */
+  /**
+   * Adds a document as it is in the database. `insert` adds a new one. It belongs to this collection, unless it belongs to another
+   * one already.
+   */
   override add(row: D | RowValues, options: AddDocumentOptions = {}): D {
     return ownership.add(this, row, options) as D
   }
