@@ -101,8 +101,11 @@ export interface PropertyChange {
   isEcho?: boolean
   /** How often the element had passed from one record to another when its user changed it. */
   dataTurn?: number
-  /** The field has just got another record, and its user was still in it. As an echo, he hasn't typed anything. */
-  isTyping?: boolean
+  /**
+   * The field has just got another record, and its user was still in it. The app brings him to his record and gives the number back. As
+   * an echo, he hasn't typed anything.
+   */
+  move?: number | undefined
 }
 
 /** Tells a renderer which of its edits the app has replaced by another value. */

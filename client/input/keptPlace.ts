@@ -14,14 +14,12 @@ const COMMANDS: ReadonlyMap<string, (field: HTMLElement) => void> = new Map([
 
 /** Fields to which somebody is on his way. */
 const expecting = new WeakSet<EventTarget>()
-/** The field that was taken last, until its user goes to one himself: that may be the same again, for another record. */
-let left: Element | undefined
+/** How often somebody had to leave a field. */
+let moves = 0
+/** The last time, until he is in a field again: where the app has brought him, or where he has gone himself meanwhile. */
+let present: number | undefined
 
-/** Whether he has gone to another field himself, before the app could move him. */
-export function isElsewhere(): boolean {
-  const { activeElement } = document
-  return activeElement !== document.body && activeElement !== left
-}
+export const presentMove = (): number | undefined => present
 
 export function expectUser(field: HTMLElement): void {
   expecting.add(field)
@@ -34,15 +32,12 @@ export function dismissUser(field: HTMLElement): boolean {
 
 /** Must be called before the field loses the focus. `typed`: the text that its user has begun. */
 export function keepPlace(field: HTMLElement, typed?: string): void {
-  left = field
-  for (const type of ['focusin', 'pointerdown'])
-    window.addEventListener(type, () => (left = undefined), { capture: true, once: true })
+  present = ++moves
   const select = selectionIn(field as HTMLInputElement)
   const keys: string[] = []
   const wait = new AbortController()
   const { signal } = wait
-  const stop = (): void => wait.abort()
-  const timer = setTimeout(stop, LONGEST_WAIT)
+  const timer = setTimeout(() => wait.abort(), LONGEST_WAIT)
   const keep = (event: KeyboardEvent): void => {
     const { key, ctrlKey, metaKey } = event
     if (document.activeElement !== document.body || ctrlKey || metaKey) return
@@ -50,19 +45,24 @@ export function keepPlace(field: HTMLElement, typed?: string): void {
     event.preventDefault()
     keys.push(key)
   }
-  const goOn = ({ target }: FocusEvent): void => {
+  const stop = (): void => {
+    present = undefined
     clearTimeout(timer)
+    wait.abort()
+  }
+  const goOn = ({ target }: FocusEvent): void => {
+    const isExpected = expecting.delete(target!) && !signal.aborted
     stop()
-    if (!target || !expecting.delete(target)) return
+    if (!isExpected) return
     const place = target as HTMLInputElement
     if (typed !== undefined) enter(place, typed)
     select(place)
     for (const key of keys) press(key)
   }
   window.addEventListener('keydown', keep, { capture: true, signal })
-  window.addEventListener('focusin', goOn, { signal })
+  window.addEventListener('focusin', goOn, { once: true })
   // Whoever taps another field means that one.
-  window.addEventListener('pointerdown', stop, { capture: true, signal })
+  window.addEventListener('pointerdown', stop, { capture: true, once: true })
 }
 
 /** Selects the same in another field. Of a number, browsers only tell whether anything is selected. */

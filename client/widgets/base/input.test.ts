@@ -17,13 +17,14 @@ beforeAll(async () => {
 
 afterAll(() => browser.close())
 
-const focusCommand = (id: string, dataTurn: number): ClientCommand => ({
+/** As the app does for somebody who had to leave his field for the `move`th time. */
+const focusCommand = (id: string, move: number, dataTurn = 0): ClientCommand => ({
   obj: id,
   id: 'focus',
-  cnt: { params: [dataTurn] },
+  cnt: { params: [dataTurn, move] },
 })
 
-/** As the app does for somebody whose record is shown there now. */
+/** His record is shown there now. */
 const moveUser = (page: Page, id: string): Promise<void> =>
   page.evaluate(
     ([id, command]) =>
@@ -31,8 +32,15 @@ const moveUser = (page: Page, id: string): Promise<void> =>
         document.getElementById(id)!.addEventListener('focus', () => arrived(), { once: true })
         fixture.run([command])
       }),
-    [id, focusCommand(id, 0)] as const,
+    [id, focusCommand(id, 1)] as const,
   )
+
+const rowOf = (...fields: object[]): object => ({
+  id: 'list',
+  c: 'Container',
+  position: 0,
+  children: [{ id: 'row', c: 'Container', children: fields }],
+})
 
 const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
   openWidgets(browser, elements, options)
@@ -335,18 +343,16 @@ test('somebody types on while others change the value, and finds theirs when he 
 
 test('what is typed belongs to the record that the field has shown, whatever it shows next', async () => {
   const page = await open([
-    { id: 'a', c: 'Input', v: '1' },
-    { id: 'b', c: 'Input', v: '17' },
-    { id: 'c', c: 'Input' },
+    rowOf({ id: 'a', c: 'Input', v: '1' }, { id: 'b', c: 'Input', v: '17' }, { id: 'c', c: 'Input' }),
   ])
   await page.locator('#a').focus()
-  await page.keyboard.type('7')
+  for (const key of ['7', 'Escape']) await page.keyboard.press(key)
   await update(page, 'a', { dataTurn: 1, value: '17' })
   for (const key of ['5', '6', 'Backspace', 'Tab', '3']) await page.keyboard.press(key)
   const changes = await page.evaluate(() =>
     fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
   )
-  expect(changes).toMatchObject([{ value: '17', dataTurn: 0, isTyping: true }])
+  expect(changes).toMatchObject([{ value: '17', dataTurn: 0, move: 1 }])
   expect(await page.locator('#a').inputValue()).toBe('17')
   // The app gives the focus to the field that shows the record now.
   await moveUser(page, 'b')
@@ -354,22 +360,23 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   expect(await page.locator('#c').inputValue()).toBe('3')
   // Before he types, only the focus belongs to the record.
   await page.locator('#a').focus()
+  await page.keyboard.press('Escape')
   await update(page, 'a', { dataTurn: 2, value: '18' })
   const last = await page.evaluate(() => fixture.sent.at(-1)!.content)
-  expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, isTyping: true })
+  expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, move: 2 })
   // His record may have moved again before he comes.
-  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 4))
+  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 2, 4))
   await page.waitForFunction(() => fixture.sent.at(-1)!.obj === 'b')
   const next = await page.evaluate(() => fixture.sent.at(-1)!)
-  expect(next).toMatchObject({ obj: 'b', content: { dataTurn: 4, isEcho: true, isTyping: true } })
+  expect(next).toMatchObject({ obj: 'b', content: { dataTurn: 4, isEcho: true, move: 2 } })
   // Whoever has gone to another field stays there.
   await page.locator('#c').focus()
-  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 0))
+  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 2))
   await page.keyboard.type('45')
   expect(await page.locator('#c').inputValue()).toBe('345')
   // Also when it is the one that he was in.
   await page.locator('#a').focus()
-  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 0))
+  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 2))
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('a')
 })
 
@@ -377,10 +384,8 @@ test.each([
   ['Input', 'Tab', openWidgets],
   ['IonInput', 'Enter', openMobileWidgets],
 ])('a list gives no %s another record while somebody types, also after %s', async (c, next, openPage) => {
-  const fields = ['a', 'b'].map((id) => ({ id, c, v: '1' }))
-  const rows = [{ id: 'row', c: 'Container', children: fields }]
   const page = await openPage(browser, [
-    { id: 'list', c: 'Container', position: 0, children: rows },
+    rowOf(...['a', 'b'].map((id) => ({ id, c, v: '1' }))),
     { id: 'form', c, v: '1' },
   ])
   await page.locator('#a').click()
@@ -412,6 +417,7 @@ test.each<[properties: object, before: string[], meanwhile: string[], after: str
   [price, ['7', ',', '0'], [], ['5'], 17.05],
   [price, ['7'], [], [], 17],
   [price, ['Control+a'], [], ['9'], 9],
+  [price, ['Control+a'], ['9'], [], 9],
   [{ type: 'number' }, ['Control+a', '4', '5', '.', '1'], [], ['2', '0'], 45_120],
   [{ type: 'text' }, ['Control+a'], [], ['9'], '9'],
   [{ type: 'text' }, ['ArrowLeft', '7'], ['5'], ['0'], '7501'],
@@ -419,12 +425,9 @@ test.each<[properties: object, before: string[], meanwhile: string[], after: str
   'whoever types into a field with %o goes on where his record is now: %j, %j, %j',
   async (properties, before, meanwhile, after, value) => {
     const field = { c: 'Input', ...properties, v: 1 }
-    const page = await open([
-      { ...field, id: 'a' },
-      { ...field, id: 'b' },
-    ])
+    const page = await open([rowOf({ ...field, id: 'a' }, { ...field, id: 'b' })])
     await page.locator('#a').focus()
-    for (const key of before) await page.keyboard.press(key)
+    for (const key of [...before, 'Escape']) await page.keyboard.press(key)
     await update(page, 'a', { dataTurn: 1, value: 18 })
     for (const key of meanwhile) await page.keyboard.press(key)
     await moveUser(page, 'b')

@@ -10,7 +10,8 @@ import type { ElementDescription, PropertySet } from '../../element/description'
 import { Element, elementCommands } from '../../element/element'
 import type { PropertyChangeOptions } from '../../element/attributes'
 import { holdCaret } from '../../input/caret'
-import { dismissUser, expectUser, isElsewhere, keepPlace } from '../../input/keptPlace'
+import { dismissUser, expectUser, keepPlace, presentMove } from '../../input/keptPlace'
+import { ROW } from '../../input/seenTaps'
 import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
@@ -167,9 +168,9 @@ export class Input extends Element {
     super.setProperty(isEdit ? { ...options, events: ['change'] } : options)
   }
 
-  /** `dataTurn`: for somebody who was in another field. In that turn, this one shows his record. */
-  override focus(dataTurn?: number): void {
-    if (dataTurn !== undefined && isElsewhere()) return
+  /** `dataTurn`: for somebody who had to leave another field. In that turn, this one shows his record. */
+  override focus(dataTurn?: number, move?: number): void {
+    if (dataTurn !== undefined && move !== presentMove()) return
     if (dataTurn !== undefined && dataTurn !== this.dataTurn) {
       this.passUser(dataTurn)
       return
@@ -247,16 +248,17 @@ export class Input extends Element {
   /** What has been typed belongs to the record that the field has shown until now. Its user goes on there. */
   private leaveRecord(): void {
     const { domObj } = this
-    if (!this.isEditing) {
+    if (this.isEditing) {
+      keepPlace(domObj, typedText(domObj))
+      this.sendPassed(this.changeValueEvent())
+    } else {
       // His record has moved again before he came.
       if (dismissUser(domObj)) this.blur()
-      else if (document.activeElement === domObj) keepPlace(domObj)
+      // Whoever is in a form goes on with its next record.
+      else if (document.activeElement === domObj && domObj.closest(ROW)) keepPlace(domObj)
       else return
       this.passUser(this.dataTurn)
-      return
     }
-    keepPlace(domObj, typedText(domObj))
-    this.sendPassed(this.changeValueEvent())
     const { onchange } = domObj
     // Otherwise the browser would report the text again, as that of the next record.
     domObj.onchange = null
@@ -272,7 +274,7 @@ export class Input extends Element {
   }
 
   private sendPassed(events: ClientEvent[]): void {
-    Object.assign(events.at(-1)?.content ?? {}, { isTyping: true })
+    Object.assign(events.at(-1)?.content ?? {}, { move: presentMove() })
     this.client.mainFrame.sendEvents(events)
   }
 

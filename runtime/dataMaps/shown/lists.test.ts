@@ -658,10 +658,10 @@ test('what is typed while the list is being loaded stays in its row, too', async
   await settled(view)
   expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([3, 3, 7])
   // Whoever hasn't typed yet goes on in his row, too.
-  vote.chgProp({ name: 'value', value: 3, dataTurn: 0, isEcho: true, isTyping: true })
+  vote.chgProp({ name: 'value', value: 3, dataTurn: 0, isEcho: true, move: 3 })
   const { vote: present } = page.list.elements![2] as typeof page.list.row
   expect(await settled(view)).toContainEqual(
-    expect.objectContaining({ obj: present.id, id: 'focus', cnt: { params: [present.dataTurn!.count] } }),
+    expect.objectContaining({ obj: present.id, id: 'focus', cnt: { params: [present.dataTurn!.count, 3] } }),
   )
   const reloaded = shops.reload()
   page.current.chgProp({ name: 'value', value: '5', dataTurn: page.current.dataTurn!.count })

@@ -36,7 +36,7 @@ export function passElement(element: RemElem, property: string, former: DataRow,
   turn.earlier.set(turn.count, (change) => {
     if (!change.isEcho) changeRecord(former, link, change)
     // A form stays where it is.
-    else if (link !== element) passFocus(element, former, link)
+    else if (link !== element) passFocus(former, link, change.move)
   })
   turn.earlier.delete(turn.count - REMEMBERED)
   turn.count++
@@ -45,7 +45,7 @@ export function passElement(element: RemElem, property: string, former: DataRow,
 
 /** Gives the record what its user has entered where it stood before. */
 export function changeRecord(former: DataRow, link: RemElem, change: PropertyChange): void {
-  const { name, value, isTyping } = change
+  const { name, value, move } = change
   const { cid } = former.app
   whenLoaded(former, () => {
     const present = presentRow(former)
@@ -55,7 +55,7 @@ export function changeRecord(former: DataRow, link: RemElem, change: PropertyCha
     if (!present || !(place instanceof RemElem)) return
     if (column) writeValue(present, column, { element: place, property: name, style: false })
     else present.datamap?.rowUpdates.showAtOnce(present)
-    if (isTyping) moveUser(present, place, cid)
+    if (move !== undefined) moveUser(present, place, cid, move)
   })
 }
 
@@ -75,20 +75,19 @@ export function takeEntered(row: DataRow, part: RemElem): Entered | undefined {
 }
 
 /** Its user is about to type for the record that he has chosen. */
-function passFocus(element: RemElem, former: DataRow, link: RemElem): void {
-  const { cid, queue } = former.app
+function passFocus(former: DataRow, link: RemElem, move: number | undefined): void {
+  const { cid } = former.app
   whenLoaded(former, () => {
     const present = presentRow(former)
     const place = present?.map?.get(link.id)
-    if (present && place instanceof RemElem) moveUser(present, place, cid)
-    else queue.forOne(cid, () => element.blur())
+    if (present && place instanceof RemElem) moveUser(present, place, cid, move)
   })
 }
 
 /** He goes on there as if it were the same field, so it must show his record by then. */
-function moveUser(row: DataRow, place: RemElem, cid: string | undefined): void {
+function moveUser(row: DataRow, place: RemElem, cid: string | undefined, move: number | undefined): void {
   row.datamap?.rowUpdates.showAtOnce(row)
-  row.app.queue.forOne(cid, () => callClient(place, 'focus', [place.dataTurn?.count ?? 0]))
+  row.app.queue.forOne(cid, () => callClient(place, 'focus', [place.dataTurn?.count ?? 0, move]))
 }
 
 /** While a list is being loaded, nobody knows which row stands for the record. */
