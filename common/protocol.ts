@@ -108,6 +108,12 @@ export interface PropertyChange {
   move?: number | undefined
 }
 
+/**
+ * Elements pass from record to record. Of so many times, renderer and app know what was shown before: over a slow line, and while
+ * somebody types, an event can come many of them late.
+ */
+export const REMEMBERED_TURNS = 20
+
 /** Tells a renderer which of its edits the app has replaced by another value. */
 export interface ReplacedEdit {
   clid: string

@@ -2,6 +2,7 @@
 // Meanwhile another button may have come under the finger, or the same one may have got another meaning. Such a tap does
 // nothing.
 
+import { REMEMBERED_TURNS } from '../../common/protocol'
 import type { Client } from '../client'
 
 /** Milliseconds from the decision to the tap. */
@@ -16,8 +17,6 @@ const IMPATIENCE = 700
 const PERSISTENCE = 2500
 /** Pixels within which two taps of a finger are at the same place. */
 const NEAR = 12
-/** No list changes more often while its user decides. */
-const MOST_TURNS = 20
 /** Milliseconds between two looks at a page that changes all the time. */
 const LOOK_INTERVAL = 100
 /** All that reacts to taps has this attribute. */
@@ -142,7 +141,7 @@ export class SeenTaps {
 
   /** The rows show other records now. */
   takeTurn(turn: number): void {
-    this.turns = [...this.turns.slice(-MOST_TURNS), { time: performance.now(), turn }]
+    this.turns = [...this.turns.slice(-REMEMBERED_TURNS), { time: performance.now(), turn }]
   }
 
   /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. `isScreen`: it has rows itself. */

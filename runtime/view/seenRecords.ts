@@ -2,6 +2,7 @@
 // sees the earlier record, and means that one. So the passes of a session are counted in turns, and each event names the turn
 // that its page shows.
 
+import { REMEMBERED_TURNS } from '../../common/protocol'
 import type { ClientCommand } from '../../common/protocol'
 import { nextTurn } from '../../common/turns'
 import type { Session } from './session'
@@ -14,9 +15,6 @@ export interface EarlierRecord {
   /** What shows the record now in the place of this part of the element. */
   find(part: RemElem): RemElem | undefined
 }
-
-/** Over a slow line, and while somebody types, an event can come many turns late. */
-const REMEMBERED = 20
 
 export class RecordTurns {
   /** The last turn that has begun. */
@@ -61,7 +59,8 @@ export function passToRecord(element: RemElem, find: EarlierRecord['find']): voi
   if (records.at(-1)?.until === Infinity) return
   records.push({ until: Infinity, find })
   // Whoever has seen one that is forgotten can't be understood any more.
-  if (records.length > REMEMBERED) records.splice(0, 2, { until: records[1]!.until, find: () => undefined })
+  if (records.length > REMEMBERED_TURNS)
+    records.splice(0, 2, { until: records[1]!.until, find: () => undefined })
 }
 
 /** Must be called when the element has got the values of its record. */

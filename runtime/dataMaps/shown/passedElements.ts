@@ -2,6 +2,7 @@
 // somebody has typed for a record must not reach the next one.
 
 import { compareValues, isNull } from '../../../common/values'
+import { REMEMBERED_TURNS } from '../../../common/protocol'
 import type { PropertyChange } from '../../../common/protocol'
 import { inBackground } from '../../errors/inBackground'
 import { unwrap } from '../../view/elementWrapper'
@@ -21,9 +22,6 @@ export interface Entered {
   value: unknown
 }
 
-/** Over a slow line, and while somebody types, a change can come many turns late. */
-const REMEMBERED = 20
-
 /**
  * The element shows another row than `former` from now on. `link`: the element by which the map knows it: the part of the
  * template, for a copy of it.
@@ -38,7 +36,7 @@ export function passElement(element: RemElem, property: string, former: DataRow,
     // A form stays where it is.
     else if (link !== element) passFocus(former, link, change.move)
   })
-  turn.earlier.delete(turn.count - REMEMBERED)
+  turn.earlier.delete(turn.count - REMEMBERED_TURNS)
   turn.count++
   turn.isShown = false
 }
