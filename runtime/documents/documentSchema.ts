@@ -150,12 +150,13 @@ export class DocumentSchema<S extends SchemaDefinition = SchemaDefinition> exten
     this.dmSchema = definition.tableSchema
     this.baseMD = base?.class.schema
     this.fieldMap = base?.keys ?? {}
-    this.relatedDocs = relations.map(({ name, class: related, keys }) => ({
+    const own = relations.map(({ name, class: related, keys }) => ({
       name,
       class: related,
       fks: Object.keys(keys),
       pks: Object.values(keys),
     }))
+    this.relatedDocs = [...own, ...(this.baseMD?.relatedDocs ?? [])]
     const isStored = definition.table !== undefined
     this.properties = [
       ...(this.baseMD?.properties ?? []),
@@ -225,7 +226,7 @@ export class DocumentSchema<S extends SchemaDefinition = SchemaDefinition> exten
 
   private createDerived(name: string, definition: DerivedDefinition): DocumentProperty {
     const { relation, relationClass, column } = definition
-    if (!relationClass && !this.relatedDocs.some((known) => known.name === relation))
+    if (!relationClass && !this.definition.relations?.some((known) => known.name === relation))
       throw new Error(`${this.className} reads ${name} through ${relation}, which it doesn't declare`)
     const property = new DocumentProperty(this, { name, ...definition })
     property.dmCode = column

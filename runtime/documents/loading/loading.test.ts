@@ -8,7 +8,7 @@ import { Document } from '../document'
 import { documentClass } from '../documentClass'
 import { documentsOf } from '../documents'
 import { defineSchema } from '../documentSchema'
-import { Owner, openTown, Shop } from '../../../test/support/town'
+import { Market, Owner, openTown, Shop } from '../../../test/support/town'
 import type { Town } from '../../../test/support/town'
 
 let town: Town
@@ -58,18 +58,22 @@ describe('a document', () => {
     expect([...shop!.tags].map(({ Text }) => Text)).toEqual(['pane'])
   })
 
-  test('reads what belongs to a related document, and follows its key', async () => {
-    const shop = (await Shop.loadByKey(town.session, GINO))!
-    expect(shop.OwnerName).toBe('Gino')
-    shop.Owner = 'p'
-    await shop.updateRelatedProperties()
-    expect(shop.OwnerName).toBe('Pia')
-    shop.Owner = 'nobody'
-    await shop.updateRelatedProperties()
-    expect(shop.OwnerName).toBeNull()
-    // Reading the owner is no change of the shop.
-    expect([...(shop.originalValues?.keys() ?? [])]).toEqual(['Owner'])
-  })
+  test.each([Shop, Market])(
+    'reads what belongs to a related document, and follows its key',
+    async (Place) => {
+      await town.sql(`insert into "Market" values ('${GINO}', 3)`)
+      const shop = (await Place.loadByKey(town.session, GINO))!
+      expect(shop.OwnerName).toBe('Gino')
+      shop.Owner = 'p'
+      await shop.updateRelatedProperties()
+      expect(shop.OwnerName).toBe('Pia')
+      shop.Owner = 'nobody'
+      await shop.updateRelatedProperties()
+      expect(shop.OwnerName).toBeNull()
+      // Reading the owner is no change of the shop.
+      expect([...(shop.originalValues?.keys() ?? [])]).toEqual(['Owner'])
+    },
+  )
 
   test('ignores the answer for a key that has changed again, and one that failed', async () => {
     const shop = (await Shop.loadByKey(town.session, GINO))!
