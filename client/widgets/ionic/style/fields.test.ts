@@ -97,6 +97,14 @@ test.each([
     ],
     '.input-wrapper',
   ],
+  [
+    'the text beside a switch',
+    [
+      { class: 'IonLabel', id: 'name', innerText: 'Mensa' },
+      { class: 'IonToggle', label: LONG },
+    ],
+    '#name',
+  ],
 ])('a long text leaves room for %s', async (_, elements, part) => {
   const page = await openStyled([{ class: 'IonItem', children: [elements].flat() }])
   const [left, , right] = (await edges(page, part)) as [number, number, number]
