@@ -210,9 +210,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
       const showAll = isAnew ? linking.holdElementsData(this) : undefined
       try {
         // Further pages go on with what the other collection has loaded.
-        if (complete.page && this.innerCollection)
+        if (complete.page && this.innerCollection) {
+          linking.goOnAfter(this, this.innerCollection, complete.page - 1)
           await linking.lendFilters(this.innerCollection, this, () => super.load(complete))
-        else await super.load(complete)
+        } else await super.load(complete)
       } finally {
         showAll?.()
       }

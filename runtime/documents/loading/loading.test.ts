@@ -170,6 +170,19 @@ describe('a collection', () => {
     },
   )
 
+  test('goes on by key in another list that shows it', async () => {
+    for (const [i, name] of ['Da Rita', 'Da Sara'].entries())
+      await town.sql(`insert into "Shop" ("Code", "Name") values ('${PIA.slice(0, -1)}${i + 3}', '${name}')`)
+    const [shops, screen] = [new Collection(town.session, Shop), new Collection(town.session, Shop)]
+    const { keyset: dataPagingMode } = dataMapLists.dataPagingModes
+    for (const each of [shops, screen])
+      Object.assign(each, { dataPagingMode, dataPageSize: 1, orderBy: 'Name' })
+    await shops.load()
+    screen.collection = shops
+    await screen.loadPages(1, 3)
+    expect([...screen].map(({ Name }) => Name)).toEqual(['Da Gino', 'Da Pia', 'Da Rita', 'Da Sara'])
+  })
+
   test('keeps to its criteria when a list asks for the first page after a load that has failed', async () => {
     const shops = new Collection(town.session, Shop)
     const { offset: dataPagingMode } = dataMapLists.dataPagingModes

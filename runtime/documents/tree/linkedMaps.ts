@@ -45,6 +45,12 @@ export function shownChildren({ innerCollection: shown }: Collection): Collectio
   return shown && (shown.parent ? shown : shownChildren(shown))
 }
 
+/** A page by key begins after the last row of the one before, which the other list has loaded. */
+export function goOnAfter({ pages }: Collection, other: Collection, page: number): void {
+  const loaded = other.pages.get(page)
+  if (loaded && !pages.get(page)) pages.note(page, loaded)
+}
+
 /** The filters of the one list count for a load of the other, too. */
 export async function lendFilters(
   from: Collection,
