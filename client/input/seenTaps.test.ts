@@ -226,3 +226,21 @@ test('whoever taps on and on is heard at last', async () => {
     )
     .toEqual(['next onClick'])
 })
+
+test('Enter at the end of a text leaves that with the record for which it was typed', async () => {
+  const openField = async (): Promise<Page> => {
+    const page = await openMobileWidgets(browser, [{ class: 'Input', id: 'name' }])
+    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 1 }]))
+    await page.waitForTimeout(500)
+    return page
+  }
+  const [, turns] = await quickly(300, openField, async (page) => {
+    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 2 }]))
+    await page.locator('#name').focus()
+    for (const key of ['a', 'Enter']) await page.keyboard.press(key)
+    return page.evaluate(() =>
+      fixture.sent.flatMap(({ id, recordTurn }) => (id === 'chgProp' ? [recordTurn] : [])),
+    )
+  })
+  expect(turns).toEqual([2, 2])
+})

@@ -198,7 +198,8 @@ export class SeenTaps {
       const node = target.closest(THING)
       const press = { place: undefined, time, node, sign: signOf(node) }
       const isMeant = this.isSameAsBefore(press, (earlier) => earlier === undefined)
-      return isMeant && this.isForSeen(target, time - DECISION)
+      // Whoever types has come here with his record.
+      return isMeant && (target.matches(':read-write') || this.isForSeen(target, time - DECISION))
     }
     // He has moved on.
     this.last = undefined
