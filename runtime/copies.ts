@@ -2,6 +2,9 @@
 // anything of that. A class's code loads and saves as always. Its save hooks run on the cloud, and on each phone for what it
 // receives of others, which `isSynchronizing()` tells.
 //
+// A message of the cloud about a change (`sync.broadcast`) may arrive before its copy. So screens load again when the copies have
+// changed, in `copiesOf(session).onChange`.
+//
 // One save has at most 1 MB, with all that is below the document. Pictures have to be smaller: `getPicture({ targetWidth: 1600 })`.
 
 import { createPageEngine } from './database/sqlite/pageStore'
