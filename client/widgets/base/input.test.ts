@@ -111,6 +111,22 @@ test('a whole number that is pasted with its thousands is taken as a whole', asy
   expect(await page.inputValue('#f')).toBe('1234')
 })
 
+test('the mouse wheel over a number that is typed moves the page, not the number', async () => {
+  const children = [
+    { id: 'f', c: 'Input', type: 'number' },
+    { id: 'long', c: 'Container', s: { height: '1000px' } },
+  ]
+  const page = await open([
+    { id: 'list', c: 'Container', s: { height: '100px', overflow: 'auto' }, children },
+  ])
+  await page.locator('#f').click()
+  await page.keyboard.type('9625')
+  await page.mouse.wheel(0, 30)
+  await expect.poll(() => page.evaluate(() => document.getElementById('list')!.scrollTop)).toBeGreaterThan(0)
+  await page.keyboard.type('0')
+  expect(await page.inputValue('#f')).toBe('96250')
+})
+
 test('the caret stays where the user types while a number is put in order', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'number', step: 0.01, v: 12.34 }])
   await page.locator('#f').focus()

@@ -35,12 +35,25 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
   field.addEventListener('blur', () => input.leave())
-  if (field instanceof HTMLInputElement) takeSeparators(field)
+  if (field instanceof HTMLInputElement) {
+    takeSeparators(field)
+    field.addEventListener('wheel', () => leaveToPage(field), { passive: true })
+  }
   // Browsers don't tell when the same file is chosen again, after it was refused for example.
   if (field.type === 'file') field.addEventListener('click', () => (field.value = ''))
   if (isDateInput(field)) reportIncompleteDate(input, field)
   if (asked.has('onSelectionChange'))
     for (const name of SELECTION_EVENTS) field.addEventListener(name, () => input.checkSelection())
+}
+
+/**
+ * Whoever turns the mouse wheel wants to see more of the page. Browsers would count the number up or down in which he was typing,
+ * unless it is read-only at that moment.
+ */
+function leaveToPage(field: HTMLInputElement): void {
+  if (field.type !== 'number' || field.readOnly) return
+  field.readOnly = true
+  setTimeout(() => (field.readOnly = false))
 }
 
 function report(input: Input, event: Event, name: string | false): void {
