@@ -498,6 +498,16 @@ test('a hook on the cloud gets what others have stored since the phone has read 
   expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo', Telefono: '1' })
 })
 
+test('nobody can take a document away while its user writes below it', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect(LOGIN)
+  const shop = (await Bottega.loadByKey(phone, code))!
+  Bottega.slow = () =>
+    expect(sql.query('select from "Negozio" for update nowait')).rejects.toThrow('could not obtain lock')
+  shop.collTag.insert({ Tag: 'pane' })
+  expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
+})
+
 test('who may save is found out on the cloud, whatever the phone claims', async () => {
   const code = await insertShop('Forno')
   const other = await insertShop('Altrove', 'XYZ')

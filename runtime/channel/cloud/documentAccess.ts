@@ -174,9 +174,11 @@ export async function mustOwn(
   if (!isLoad && !holds(conditions, sent)) throw new RefusedError(schema, operation)
   const isChange = operation === 'update' || operation === 'delete'
   const refusal = (): RefusedError => new RefusedError(schema, operation, isChange ? GONE : undefined)
+  // What makes a document the visitor's must still do so when he has changed it, or something below it.
+  const isHeld = isChange && document.isModified() && conditions.some((condition) => condition !== siblings)
   let found: Document | undefined
   for (const key of namedKeys(document)) {
-    const stored = await findStored(document, key)
+    const stored = await findStored(document, key, isHeld || undefined)
     if (stored && !holds(conditionsBefore, (name) => stored.getColumn(name))) throw refusal()
     found = stored ?? found
   }
@@ -212,12 +214,12 @@ export function holdsInJson(
 export async function findStored(
   document: Document,
   key: Json | undefined,
-  isWritten = true,
+  // Phones with copies hear whose the document was. Nobody may give it to somebody else before that is stored.
+  isHeld = document.schema.services.includes('synchronization'),
 ): Promise<Document | undefined> {
   if (!key) return undefined
   const stored = new document.class(document.app, key)
-  // Phones with copies hear whose the document was. Nobody may give it to somebody else before that is stored.
-  if (isWritten && document.schema.services.includes('synchronization')) await lockRow(stored)
+  if (isHeld && document.schema.dmCode && stored.dataStore) await lockRow(stored)
   return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 
