@@ -475,6 +475,27 @@ describe('on a phone', () => {
     expect(await phone.sql('select Code from Owner')).toEqual([{ Code: 'b' }])
   })
 
+  test('work after the commit can save other documents, and the one whose save waits for it', async () => {
+    const other = new Owner(phone.session, { Code: 'e' })
+    const answers: boolean[] = []
+    class Told extends Owner {
+      override onSave(phase: SavePhase): void {
+        if (phase !== 'afterSave' || this.Name) return
+        phone.database.afterCommit(async () => {
+          told.Name = 'told'
+          answers.push(await other.save(), await told.save())
+        })
+      }
+    }
+    const told = new Told(phone.session, { Code: 'd' })
+    for (const document of [told, other]) document.inserted = true
+    expect([await told.save(), answers, told.isModified()]).toEqual([true, [true, true], false])
+    expect(await phone.sql(`select Name from Owner where Code in ('d', 'e') order by Code`)).toEqual([
+      { Name: 'told' },
+      { Name: null },
+    ])
+  })
+
   test('a hook can’t wait for the save that waits for it', async () => {
     const answers: boolean[] = []
     class Eager extends Owner {

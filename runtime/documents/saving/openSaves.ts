@@ -15,9 +15,23 @@ export class OpenSaves {
    * Runs a save as a transaction. A save that belongs to an open transaction becomes a part of it that can be undone
    * alone.
    */
-  run(session: Session, store: Database, save: () => Promise<void>): Promise<void> {
+  async run(session: Session, store: Database, save: () => Promise<void>): Promise<void> {
     // A save can only belong to the open one when a hook has begun it. While no hook runs, it waits for its turn.
     if (this.hooks.areRunning || !session.runsLocally()) return store.savepoint(save)
-    return this.turns.run(() => store.savepoint(save))
+    const endTurn = await this.turns.take()
+    let isOver = false
+    const end = (): void => {
+      if (!isOver) endTurn()
+      isOver = true
+    }
+    try {
+      await store.savepoint(async () => {
+        // Other work after the commit may save, too.
+        store.afterCommit(end)
+        await save()
+      })
+    } finally {
+      end()
+    }
   }
 }

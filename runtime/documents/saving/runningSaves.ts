@@ -16,12 +16,15 @@ export type SaveStage = 'checking' | 'writing' | 'sending' | 'over'
 export interface RunningSave {
   readonly stage: SaveStage
   readonly ended: Promise<void>
+  /** Ends it now. Everything is stored, and only what its hooks have left for after the commit still runs. */
+  readonly endEarly?: (() => void) | undefined
 }
 
 /** A save of one document. Until it ends no other one may take the document or its children. */
 export class DocumentSave implements RunningSave {
   stage: SaveStage = 'checking'
   readonly ended: Promise<void>
+  endEarly: (() => void) | undefined
   private tellEnd = (): void => {}
 
   constructor(
@@ -34,8 +37,9 @@ export class DocumentSave implements RunningSave {
   }
 
   end(): void {
+    const { intProps } = this.document
     this.stage = 'over'
-    this.document.intProps.save = undefined
+    if (intProps.save === this) intProps.save = undefined
     this.tellEnd()
   }
 }
@@ -49,6 +53,11 @@ export async function whenFree<T>(
 ): Promise<T | undefined> {
   let last: RunningSave | undefined
   for (let save = find(); save; save = find()) {
+    // The caller may belong to the work after its commit, for which the save waits.
+    if (save.endEarly) {
+      save.endEarly()
+      continue
+    }
     // Only hooks make a validation last longer.
     if (save.stage === 'checking') await turnEnded()
     // A copy that a hook has kept is never free again.

@@ -12,11 +12,13 @@ import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
 import { refreshRelated } from '../loading/relatedProperties'
 import { runPhases } from './documentSaving'
+import type { DocumentSave } from './runningSaves'
 import { copyForSave } from './workingCopy'
 
 export class WrittenDocument {
   private readonly copy: Document
   private readonly edits: Edits
+  private readonly save: DocumentSave | undefined
   /** Whether the transaction was stored. Unknown until it has ended. */
   private isStored: boolean | undefined
   private onEnd: ((isStored: boolean) => void) | undefined
@@ -29,6 +31,7 @@ export class WrittenDocument {
   ) {
     this.copy = copyForSave(document)
     this.edits = new Edits([document], childLevel, 'save')
+    this.save = document.intProps.save
   }
 
   /**
@@ -55,15 +58,9 @@ export class WrittenDocument {
    * The document takes what was written. `list`: the list that is saved as a whole, and drops its deleted documents.
    */
   accept(list?: Collection): void {
-    const { document, copy, edits } = this
-    this.dismiss()
+    const { document, copy } = this
+    const before = this.save?.stage === 'over' ? undefined : this.take()
     if (this.isStored === false) return
-    // A transaction around this save may still undo it, so the earlier state is kept.
-    const before = copy.dataStore && this.isStored === undefined ? this.copyBefore() : undefined
-    this.settle()
-    document.copyFrom(copy, { fickle: true, edits })
-    edits.putBack(true)
-    for (const [each, name] of this.changed) refreshRelated(each, name)
     const isDropped = list !== undefined && document.deleted && copy.deleted
     if (isDropped) list.remove(document)
     if (!before) return
@@ -80,9 +77,23 @@ export class WrittenDocument {
     }
   }
 
+  /** Gives what is needed to undo it. */
+  private take(): Document[] | undefined {
+    const { document, copy, edits } = this
+    this.dismiss()
+    if (this.isStored === false) return undefined
+    // A transaction around this save may still undo it, so the earlier state is kept.
+    const before = copy.dataStore && this.isStored === undefined ? this.copyBefore() : undefined
+    this.settle()
+    document.copyFrom(copy, { fickle: true, edits })
+    edits.putBack(true)
+    for (const [each, name] of this.changed) refreshRelated(each, name)
+    return before
+  }
+
   /** The save has failed, and the document stays as it is. */
   dismiss(): void {
-    this.document.intProps.save?.end()
+    this.save?.end()
     this.edits.end()
   }
 
@@ -91,7 +102,10 @@ export class WrittenDocument {
       this.isStored = isStored
       // Hooks may have left work for after the commit, which changes and saves the document again. The copy must be
       // settled by then.
-      if (isStored) this.settle()
+      if (isStored) {
+        this.settle()
+        if (this.save) this.save.endEarly = () => void this.take()
+      }
       this.onEnd?.(isStored)
     })
     await runPhases(this.copy, this.childLevel)
