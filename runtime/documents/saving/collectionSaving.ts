@@ -9,7 +9,7 @@ import type { Document } from '../document'
 import { remoteSide } from '../documentPlugin'
 import type { RemoteSide } from '../documentPlugin'
 import { documentsOf } from '../documents'
-import { Edits, findSave, outlastTransactions } from './edits'
+import { Edits, findSave } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
 import { whenFree } from './runningSaves'
@@ -31,7 +31,13 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
     }
     const own = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
     const store = side ? undefined : own
-    await outlastTransactions(collection.getAllDocuments(), store)
+    // Who can't wait is refused by the documents.
+    await whenFree(
+      () => findSave(collection.getAllDocuments(), store),
+      () => undefined,
+      collection.app,
+      store,
+    )
     if (!firstChanged()) return true
     const { openSaves } = documentsOf(collection.app.application)
     const saving = { ...complete, ...(side && { remote }), dataStore: store }

@@ -197,19 +197,6 @@ function followRecord(document: Document, { collection, wasNew, wasDeleted, dele
 }
 
 /**
- * Documents may have been saved in a transaction that is still open and may be undone. Callers within that transaction
- * go on; all others wait for its end.
- */
-export async function outlastTransactions(
-  documents: readonly Document[],
-  store: Database | undefined,
-): Promise<void> {
-  if (store?.isInTransaction()) return
-  for (const { intProps } of documents)
-    for (const edits of intProps.edits ?? []) if (edits.stage === 'over') await edits.ended
-}
-
-/**
  * A running save of one of the documents. Those that are stored in a transaction that may still be undone count, too, except
  * for callers within a transaction.
  */

@@ -98,6 +98,17 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
     await expectSameInTables([order])
   })
 
+  test('a list waits for its documents, too', async () => {
+    const orders = new Collection<Order>(session, Order)
+    const { order, part } = newOrder()
+    orders.add(order)
+    await expectSaved(order)
+    Object.assign(part, { State: 1 })
+    order.Note = 'changed'
+    expect(await Promise.all([part.save(), orders.save()])).toEqual([true, true])
+    await expectSameInTables([order])
+  })
+
   test('a new child is saved by the next save, also the first one of its parent', async () => {
     const { order, part } = newOrder()
     const end = await holdSave(() => order.save())
