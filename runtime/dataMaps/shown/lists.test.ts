@@ -673,6 +673,12 @@ test('what is typed while the list is being loaded stays in its row, too', async
 
 test.each([
   ['sorted', async (shops: DataMap) => Object.assign(shops, { orderBy: 'Nome desc' })],
+  [
+    'sorted twice',
+    async (shops: DataMap) => {
+      for (const orderBy of ['Nome desc', 'Nome', 'Nome desc']) Object.assign(shops, { orderBy })
+    },
+  ],
   ['loaded again', (shops: DataMap) => shops.reload({ orderBy: 'Nome desc' })],
 ])(
   'what is entered in a field without a column goes with its record when the list is %s',

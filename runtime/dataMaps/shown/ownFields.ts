@@ -43,7 +43,9 @@ export function passOwnFields(map: DataMap, copies: CloneMap, former: DataRow): 
   for (const { part, property } of ownFields(map)) {
     const copy = copies.get(part.id)
     if (!(copy instanceof RemElem)) continue
-    if (copy.clid?.has(property)) keepEntered(former, part, copy.get(property))
+    // Until the next record is shown, the field still has the value of the one before.
+    const isShown = copy.dataTurn?.isShown !== false
+    if (isShown && copy.clid?.has(property)) keepEntered(former, part, copy.get(property))
     passElement(copy, property, former, part)
   }
 }
