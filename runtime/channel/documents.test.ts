@@ -210,6 +210,18 @@ class Riservata extends documentClass(
   }
 }
 
+/** A shop that nobody changes over what others have written meanwhile. */
+class Bloccata extends documentClass(
+  defineSchema({
+    name: 'Test.Bloccata',
+    model: 'DBVyk',
+    table: 'Negozio',
+    properties: { ...columnsOf(NegozioTable), Indirizzo: { type: 'cl' } },
+    optimisticLocking: true,
+    remoteMethods: {},
+  }),
+) {}
+
 const RIGHTS = {
   greet: 'everybody',
   chiudi: 'user',
@@ -264,7 +276,16 @@ async function stored(code: string): Promise<Record<string, unknown> | undefined
 function register(application: Application): void {
   application.logWriter = () => undefined
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Guardata, Riservata, Etichetta, Segreto, Appunto, ChiusuraDiOggi])
+  registerDocuments(application, [
+    Appunto,
+    Bloccata,
+    Bottega,
+    ChiusuraDiOggi,
+    Etichetta,
+    Guardata,
+    Riservata,
+    Segreto,
+  ])
   if (application.isOffline()) {
     return
   }
@@ -283,6 +304,13 @@ function register(application: Application): void {
       load: 'everybody',
       insert: { rows: ['user', own.rows], columns: ['Nome'] },
       update: { rows: own.rows, columns: ['Nome'] },
+    }),
+    cloudPart(Bloccata, {
+      load: 'everybody',
+      update: { rows: 'user', columns: ['Nome', 'Indirizzo'] },
+      onSave(shop, phase) {
+        if (phase === 'beforeSave') shop.OrdineMinimo = 10 / 3
+      },
     }),
     cloudPart(Riservata, { load: own.rows, update: own, delete: own.rows }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
@@ -507,6 +535,21 @@ test('nobody can take a document away while its user writes below it', async () 
   shop.collTag.insert({ Tag: 'pane' })
   expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
 })
+
+test.each(['Indirizzo', 'Telefono'])(
+  'with optimistic locking, a phone writes nothing over %s that others have changed',
+  async (column) => {
+    const code = await insertShop('Forno')
+    const { phone } = await connect(LOGIN)
+    const shop = (await Bloccata.loadByKey(phone, code))!
+    for (const Indirizzo of ['Via Roma 1', 'Via Roma 2'])
+      expect(await Object.assign(shop, { Indirizzo }).save()).toBe(true)
+    await sql.query(`update "Negozio" set "${column}" = 'altro'`)
+    shop.Indirizzo = 'Via Roma 3'
+    expect([await shop.save(), shop.rowError]).toEqual([false, 'No records have been updated'])
+    expect(await stored(code)).toMatchObject({ [column]: 'altro' })
+  },
+)
 
 test('who may save is found out on the cloud, whatever the phone claims', async () => {
   const code = await insertShop('Forno')

@@ -4,6 +4,7 @@ import { sameKey } from '../../../common/ids'
 import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
+import { isSecret } from '../../documents/secretColumns'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import {
@@ -147,6 +148,8 @@ async function keepToColumns(
   // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
   const failsLater = columns === 'all' && document.updated
   if (isUpdate && isStored && !stored && !failsLater) throw new RefusedError(schema, operation, GONE)
+  if (isUpdate && stored && schema.optimisticLocking && isChanged(document))
+    mustBeAsRead(session, document, stored)
   if (columns === 'all') return followOthers(document, stored)
   const written = new Set(
     operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
@@ -183,14 +186,12 @@ async function keepToColumns(
 
 /**
  * Others may have changed what the phone hasn't, and it may lie about what it has read. A hook that makes a sum, or gives back a
- * difference, needs what is stored now. With optimistic locking the save fails instead, because it compares what the phone has read.
- * Columns by which documents belong to each other are checked as they were sent.
+ * difference, needs what is stored now. Columns by which documents belong to each other are checked as they were sent.
  */
 function followOthers(document: Document, stored: Document | undefined): void {
   const { schema, originalValues, intProps } = document
   if (!stored) return
   if (intProps.isOfHook) mustBeUnchanged(document, stored)
-  if (schema.optimisticLocking) return
   const joining = new Set([
     ...(keysOfParent(document)?.keys() ?? []),
     ...schema.collections.flatMap(({ pks }) => pks),
@@ -238,6 +239,24 @@ function mustBeUnchanged(document: Document, stored: Document): void {
     const now = stored.getColumn(name)
     if (!compareValues(now, before) && !compareValues(now, document.getColumn(name)))
       throw new StatusError(`Others have changed ${name} meanwhile`, CHANGED)
+  }
+}
+
+/**
+ * Fails when others have changed anything in the record since the phone has read it. JSON isn't compared, because
+ * some databases give it back in another order.
+ */
+function mustBeAsRead({ application }: Session, document: Document, stored: Document): void {
+  const { schema } = document
+  const store = stored.dataStore
+  if (!store) return
+  for (const property of schema.properties) {
+    if (!schema.isCopied(property) || property.datatype === 'j' || isSecret(application, schema, property))
+      continue
+    const [read, now] = [document.getOriginalValue(property.name), stored.getColumn(property.name)].map(
+      (value) => property.toSql(value ?? '', store),
+    )
+    if (read !== now) throw new StatusError('No records have been updated', CHANGED)
   }
 }
 

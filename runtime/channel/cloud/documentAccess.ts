@@ -215,7 +215,7 @@ export async function findStored(
   document: Document,
   key: Json | undefined,
   // Phones with copies hear whose the document was. Nobody may give it to somebody else before that is stored.
-  isHeld = document.schema.services.includes('synchronization'),
+  isHeld = document.schema.optimisticLocking || document.schema.services.includes('synchronization'),
 ): Promise<Document | undefined> {
   if (!key) return undefined
   const stored = new document.class(document.app, key)
