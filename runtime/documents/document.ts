@@ -91,6 +91,8 @@ export interface DocumentState extends InternalState {
   isSent?: boolean
   /** Its sender may only read it, so a save leaves it out unless a hook changes it. */
   isLeftAlone?: boolean
+  /** A save has deleted it in the database. */
+  isGone?: boolean | undefined
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */

@@ -37,6 +37,8 @@ export function setDeletedFlag(document: Document, deleted: boolean): void {
   if (deleted === document.deleted) return
   if (!document.freezeEvents && !document.getLock()) return
   changeVisibility(document, () => (document.intProps.deleted = deleted))
+  // Somebody has stored it again.
+  if (!deleted && document.freezeEvents) document.intProps.isGone = false
   // The user has deleted it, unless an answer of the cloud is being read.
   if (!document.freezeEvents) noteDeleted(document)
   if (document.onDeleting && !document.freezeEvents) inBackground(document.app, () => document.onDeleting?.())
@@ -56,15 +58,22 @@ function changeVisibility(document: Document, change: () => void): void {
 }
 
 export function isModified(document: Document, childLevel: number): boolean {
-  const { inserted, deleted, updated } = document
-  // A new document that was deleted again never reached the database.
-  if (!(inserted && deleted) && (inserted || deleted || updated)) return true
+  const { inserted, deleted, updated, intProps } = document
+  // The database doesn't have new documents yet, and has no longer what a save has deleted.
+  const isAbsent = inserted || intProps.isGone === true
+  if (deleted ? !isAbsent : isAbsent || updated) return true
   return childLevel > 0 && childDocuments(document).some((child) => child.isModified(childLevel - 1))
 }
 
 /** Whether a save leaves the document out, though not what is below it. */
-export function isLeftAlone({ intProps, inserted, deleted, updated }: Document): boolean {
-  return intProps.isLeftAlone === true && !inserted && !deleted && !updated
+export function isLeftAlone(document: Document): boolean {
+  const { intProps, inserted, deleted, updated } = document
+  return isGone(document) || (intProps.isLeftAlone === true && !inserted && !deleted && !updated)
+}
+
+/** Whether a save has deleted it in the database. */
+export function isGone({ intProps, deleted }: Document): boolean {
+  return deleted && intProps.isGone === true
 }
 
 export function setLoaded(document: Document, childLevel: number, loaded: boolean): void {
@@ -96,7 +105,7 @@ export function setOriginal(document: Document, given: SetOriginalOptions): void
 /** Takes back all changes. A new document is gone afterwards. */
 export function restoreOriginal(document: Document, childLevel: number): void {
   document.stopEvents()
-  document.deleted = document.inserted
+  document.deleted = document.inserted || document.intProps.isGone === true
   noteDeleted(document)
   for (const name of Array.from(document.originalValues?.keys() ?? []))
     document.setValue(name, document.getOriginalValue(name), false)

@@ -330,6 +330,19 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       expect(await Promise.all(pair.map((shop) => shop.save()))).toEqual([true, true])
     })
 
+    test('run once for whoever taps twice, also when he deletes', async () => {
+      const seen: SavePhase[] = []
+      const shop = watched('Da Gino', (phase) => phase === 'afterSave' && seen.push(phase))
+      const tapTwice = () => Promise.all([shop.save(), shop.save()])
+      expect([await tapTwice(), seen.length]).toEqual([[true, true], 1])
+      shop.deleted = true
+      expect([await tapTwice(), await shop.save(), seen.length]).toEqual([[true, true], true, 2])
+      shop.deleted = false
+      expect([await shop.save(), shop.rowError]).toEqual([false, 'This record was deleted'])
+      shop.inserted = true
+      expect([await shop.save(), await names()]).toEqual([true, ['Da Gino']])
+    })
+
     test('that fail undo the save', async () => {
       const shop = watched(
         'Da Gino',

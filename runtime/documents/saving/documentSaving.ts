@@ -46,6 +46,7 @@ type Writes = Promise<void>[]
 
 /** Fails when a hook stops the save. */
 export async function runPhases(document: Document, childLevel: number): Promise<void> {
+  if (document.intProps.save?.isRepeated && !document.isModified()) return
   for (const phase of SAVE_PHASES) {
     const writes: Writes = []
     const answer = runPhase(document, phase, childLevel, writes)
@@ -137,6 +138,8 @@ function pluginOf({ app }: Document): DocumentPlugin | undefined {
 export async function savePhisically(document: Document): Promise<void> {
   const { dataStore: store } = document
   if (!document.isModified(0)) return
+  const { deleted, inserted, updated, intProps } = document
+  if (intProps.isGone && !deleted && !inserted && !updated) throw new Error('This record was deleted')
   const chain: DocumentSchema[] = []
   for (let schema: DocumentSchema | undefined = document.schema; schema; schema = schema.baseMD)
     chain.push(schema)
@@ -160,12 +163,13 @@ async function write(
   query: QueryObject,
   store: Database,
 ): Promise<void> {
+  const { app, intProps } = document
   const { affectedRows, insertId } = await store.write(query)
   const counter = schema.keys.find(({ datatype }) => datatype === 'ai')
   if (query.counter && counter && insertId !== undefined) {
     document.setValue(counter.name, insertId)
     document.reconnectFK(ALL_LEVELS)
   }
-  if (query.type === 'u' && affectedRows !== 1 && !document.app.runsLocally())
+  if (query.type === 'u' && affectedRows !== 1 && (intProps.isGone || !app.runsLocally()))
     throw new Error(`${affectedRows || 'No'} records have been updated`)
 }

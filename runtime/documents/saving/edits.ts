@@ -169,7 +169,9 @@ export class Edits implements RunningSave {
       if (!this.taken.has(child) && !child.inserted) child.setDeleted(true)
   }
 
-  private markStored(document: Document, { collection, wasNew, wasChanged }: Taken): void {
+  private markStored(document: Document, taken: Taken): void {
+    const { collection, wasNew, wasChanged, wasDeleted } = taken
+    document.intProps.isGone = wasDeleted && document.deleted
     // The document itself may already be as the save has left it.
     if (wasNew || wasChanged) document.datamap?.pages.noteStored()
     document.setOriginal({ childLevel: 0, updateRelatedProperties: true })

@@ -31,6 +31,8 @@ export class DocumentSave implements RunningSave {
     private readonly document: Document,
     /** Levels of children that it reaches. */
     readonly childLevel: number,
+    /** It has waited for one that has stored the same. Unless something has changed since, there is nothing left to do. */
+    readonly isRepeated: boolean,
   ) {
     this.ended = new Promise((resolve) => (this.tellEnd = resolve))
     document.intProps.save = this

@@ -2,6 +2,7 @@
 // they were, so that it can be tried again. What the user changes while a save runs stays a change for the next one.
 
 import { textForOthers, toError, withoutOrigin } from '../../errors/exceptions'
+import { isGone } from '../changes/documentState'
 import { childDocuments, withDescendants } from '../tree/childCollections'
 import { saveOnCloud } from './cloudSaves'
 import { lendStore } from '../lentStores'
@@ -50,11 +51,14 @@ async function saveRemotely(document: Document, options: DocumentSaveOptions): P
   const { childLevel = ALL_LEVELS, revalidate = true, skipResetState = false } = options
   const isSaved = await attempt(document, options, (save) => {
     save.stage = 'sending'
-    return saveOnCloud(document, () => ({
-      edits: new Edits([document], childLevel, 'remoteSave'),
-      send: () => document.remoteSide.remoteSave(document, { childLevel, revalidate, skipResetState }),
-      isPart: skipResetState,
-    }))
+    return saveOnCloud(document, () => {
+      if ((save.isRepeated || isGone(document)) && !document.isModified()) return undefined
+      return {
+        edits: new Edits([document], childLevel, 'remoteSave'),
+        send: () => document.remoteSide.remoteSave(document, { childLevel, revalidate, skipResetState }),
+        isPart: skipResetState,
+      }
+    })
   })
   if (isSaved) document.intProps.save?.end()
   return isSaved === true
@@ -105,9 +109,14 @@ async function begin(
   isPart: boolean,
 ): Promise<DocumentSave> {
   const store = dataStore && document.goodDataStore(dataStore) ? dataStore : document.dataStore
-  const find = (): RunningSave | undefined =>
-    findSaveAbove(document, 0) ?? findSave(withDescendants(document, childLevel), store)
-  const take = (): DocumentSave => new DocumentSave(document, childLevel)
+  let isRepeated = false
+  const find = (): RunningSave | undefined => {
+    const above = findSaveAbove(document, 0)
+    const other = above ?? findSave(withDescendants(document, childLevel), store)
+    if (other) isRepeated = above !== undefined
+    return other
+  }
+  const take = (): DocumentSave => new DocumentSave(document, childLevel, isRepeated)
   // The list whose part it is has a transaction, for whose end the other save may be waiting.
   const save = isPart && find() ? undefined : await whenFree(find, take, document.app, store)
   if (save) return save

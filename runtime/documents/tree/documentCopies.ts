@@ -63,6 +63,7 @@ function copyState(document: Document, source: Document, options: CopyFromOption
   document.updated = source.updated
   document.inserted = source.inserted
   document.deleted = source.deleted
+  document.intProps.isGone = source.intProps.isGone
   if (!edits) {
     // While a save runs, filters of a list may hide and show rows.
     document.hidden = source.hidden
