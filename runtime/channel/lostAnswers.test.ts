@@ -345,6 +345,39 @@ test.each(['alone', 'in lists'])('saves that wait for each other are all done, %
   ])
 })
 
+test.each(['alone', 'in lists'])(
+  'of two who delete a record at once, only one has hooks that still find something in it, %s',
+  async (how) => {
+    const links = [await connect(), await connect()]
+    expect(await newShop(links[0]!, 'ada').save()).toBe(true)
+    const lists = await Promise.all(links.map(({ phone }) => Shop.loadCollection(phone, {})))
+    let [waiting, meet] = [2, (): void => undefined]
+    const bothFound = new Promise<void>((done) => (meet = done))
+    change = async () => {
+      if (--waiting === 0) meet()
+      await bothFound
+    }
+    const saves = lists.map((list) => {
+      const [shop] = list
+      shop!.deleted = true
+      return how === 'alone' ? shop!.save() : list.save()
+    })
+    expect(await Promise.all(saves)).toEqual([true, true])
+    expect([await names(), await mails()]).toEqual([[], ['ada', 'without ada', 'without null']])
+  },
+)
+
+test('a save may name what it deletes twice, or delete it together with another record', async () => {
+  const link = await connect()
+  const stored = ['ada', 'bea'].map((name) => newShop(link, name))
+  for (const shop of stored) expect(await shop.save()).toBe(true)
+  change = ({ dataStore }) => dataStore!.executeSQL(`delete from "Shop" where "Name" = 'bea'`, false)
+  const shops = new Collection<Shop>(link.phone, Shop)
+  for (const shop of [stored[0]!.clone(), ...stored]) shops.add(shop).deleted = true
+  expect([await shops.save(), await names()]).toEqual([true, []])
+  expect(await mails()).toEqual(['ada', 'bea', 'without ada', 'without bea'])
+})
+
 test('a save whose repetition fails may be stored, and is done once all the same', async () => {
   const link = await connect()
   let [asked, isOutOfOrder] = [0, true]

@@ -4,6 +4,7 @@ import { sameKey } from '../../../common/ids'
 import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
+import { GONE } from '../../documents/saving/refusal'
 import { isSecret } from '../../documents/secretColumns'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -13,7 +14,6 @@ import {
   findPart,
   findRows,
   findStored,
-  GONE,
   holds,
   keysAsStored,
   keysBelow,
@@ -145,6 +145,7 @@ async function keepToColumns(
   if (columns === 'all' && !(isUpdate && isStored)) return
   const stored =
     operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
+  document.intProps.found = stored?.getDNA()
   // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
   const failsLater = columns === 'all' && document.updated
   if (isUpdate && isStored && !stored && !failsLater) throw new RefusedError(schema, operation, GONE)

@@ -7,6 +7,7 @@ import { isText, readValue } from '../../dataMaps/rows/rowJson'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
+import { GONE } from '../../documents/saving/refusal'
 import { lockRow } from '../../documents/saving/statements'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -33,9 +34,6 @@ export class RefusedError extends StatusError {
     super(text, FORBIDDEN)
   }
 }
-
-/** Strangers mustn't learn which of the two it is. Whoever has just had the record reads this. */
-export const GONE = 'This record was deleted meanwhile, or belongs to somebody else'
 
 /**
  * The conditions for the rows that the phone may load or write. Refuses the phone when there are none. `children`: the

@@ -11,6 +11,7 @@ import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import { ALL_LEVELS } from '../../documents/levels'
+import { GoneError } from '../../documents/saving/refusal'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
@@ -49,11 +50,12 @@ const places = new NamedPlaces(MOST_AT_ONCE)
 
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
-  return saveOnce(session, command, [command.doc], async () => {
+  return saveOnce(session, command, [command.doc], async (gone) => {
     const document = Document.fromJSON(session, notText(command.doc))
     const options = saveOptions(command.opts)
     if (command.isOfHook === true) document.intProps.isOfHook = true
     await mustAllowSave(session, document)
+    deleteOnce(document.getAllDocuments(), gone)
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
     if (given)
       return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }
@@ -66,9 +68,26 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
   })
 }
 
-/** A save that only a deadlock has undone can be done again. */
+/** A save that only others have undone can be done again. */
 function mustBeRefused({ intProps: { saveError } }: Document): void {
+  if (saveError instanceof GoneError) throw saveError
   if (saveError instanceof StatementError && saveError.isDeadlock) throw saveError
+}
+
+/**
+ * Hooks may give back what a record has cost. So it is deleted once, however often the phone names it, and the save fails when
+ * others are faster. `gone`: the record for which it has failed before. One that is there again had gone with another one that
+ * the save deletes.
+ */
+function deleteOnce(documents: readonly Document[], gone: string | undefined): void {
+  const found = documents.filter(({ intProps }) => intProps.found !== undefined)
+  const deleted = new Map(found.filter((one) => one.deleted).map((one) => [one.intProps.found, one]))
+  const mustExist = gone === undefined || !deleted.has(gone)
+  for (const one of found) {
+    const kept = deleted.get(one.intProps.found)
+    if (kept === one) one.intProps.mustExist = mustExist
+    else if (kept) one.collection?.remove(one)
+  }
 }
 
 function savedJson(session: Session, document: Document): unknown {
@@ -81,7 +100,7 @@ function savedJson(session: Session, document: Document): unknown {
 export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
   const sent = Array.isArray(command.coll) ? command.coll : []
-  return saveOnce(session, command, sent, async () => {
+  return saveOnce(session, command, sent, async (gone) => {
     const collection = Collection.fromJSON(session, notText(sent))
     const documents = [...collection] as Document[]
     if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
@@ -90,6 +109,7 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
       if (pieces.isOver()) await pieces.next()
       await mustAllowSave(session, document, undefined, true)
     }
+    deleteOnce(collection.getAllDocuments(), gone)
     const options = saveOptions(command.opts)
     const given = await plugin.fireOnRemoteCall(collection, 'save', [options])
     if (given instanceof Collection) {
@@ -126,7 +146,7 @@ async function saveOnce(
   session: Session,
   command: Command,
   sent: readonly unknown[],
-  save: () => Promise<SaveResult>,
+  routine: (gone?: string) => Promise<SaveResult>,
 ): Promise<CommandResult> {
   const { key, isBrief } = command
   const classes = new Set(sent.map((json) => (isRecord(json) ? json['@s.type'] : undefined)))
@@ -136,6 +156,15 @@ async function saveOnce(
   if (store) await mustHaveRoom(session, store, Math.max(sent.length, piecesOf(session, sent)))
   const texts = new SentTexts(sent)
   const putsBack = isBrief === true
+  const save = async (gone?: string): Promise<SaveResult> => {
+    try {
+      return await routine(gone)
+    } catch (error) {
+      // Others were faster. Now the hooks get the document without what it had.
+      if (error instanceof GoneError) return save(error.dna)
+      throw error
+    }
+  }
   return inTurnOfVisitor(session, async () => {
     if (!store || !isRequestId(key)) return { result: (await save()).result }
     const answer = await answerOnce(session, store, await ownId(session, key, command), async () => {

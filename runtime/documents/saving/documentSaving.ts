@@ -10,7 +10,7 @@ import type { DocumentPlugin } from '../documentPlugin'
 import type { DocumentSchema } from '../documentSchema'
 import { documentsOf } from '../documents'
 import { ALL_LEVELS } from '../levels'
-import { Refusal } from './refusal'
+import { GoneError, Refusal } from './refusal'
 
 export interface DocumentSaveOptions {
   /** Levels of children that are saved, too. */
@@ -172,4 +172,5 @@ async function write(
   }
   if (query.type === 'u' && affectedRows !== 1 && (intProps.isGone || !app.runsLocally()))
     throw new Error(`${affectedRows || 'No'} records have been updated`)
+  if (query.type === 'd' && affectedRows === 0 && intProps.mustExist) throw new GoneError(intProps.found)
 }
