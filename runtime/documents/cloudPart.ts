@@ -74,7 +74,8 @@ export interface CloudHooks<D> {
   /**
    * Called in every phase for every document: also in "inserting" for one that is only updated, as `document.inserted` tells, and for
    * children that nobody has changed. Whoever notes who has written a document asks `document.isModified(0)` first. Two saves at
-   * once don't see each other: whoever gives money back takes a `lock` and then reads the document again.
+   * once don't see each other: whoever adds up rows, or gives back a difference, takes a lock and only then reads them again
+   * (``await document.dataStore!.lock(`order ${code}`)``).
    */
   onSave?(document: D, phase: SavePhase, step: SaveStep): unknown
 }
