@@ -36,6 +36,8 @@ export interface ClientEvent {
   warn?: boolean
   /** How often the lists had passed elements from record to record, as far as the page showed it. */
   recordTurn?: number
+  /** The same when its user began to drag or resize what the event tells of. */
+  heldTurn?: number | undefined
   /** Routing of records that come from the native shell. */
   source?: string
   destination?: string

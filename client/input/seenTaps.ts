@@ -83,6 +83,9 @@ export class SeenTaps {
   /** Those that ask for something, and answer for what is below them. */
   private readonly questions = new WeakSet<Element>()
 
+  /** What the rows showed when somebody last began to drag or resize an element. */
+  heldTurn: number | undefined
+
   constructor(private readonly client: Client) {}
 
   watch(): void {

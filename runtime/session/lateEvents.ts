@@ -20,14 +20,17 @@ const ELEMENT_FIELDS = [
   'nextElementID',
 ] as const
 
+/** Those that somebody holds while lists may change. */
+const HELD_FIELDS: ReadonlySet<string> = new Set(['draggedElementId', 'resizedElementId'])
+
 /** The event as it has to be handled now. Undefined when nothing shows the record any more that it was meant for. */
 export function presentEvent(session: Session, event: ClientEvent): ClientEvent | undefined {
-  const { obj = '', recordTurn, content } = event
+  const { obj = '', recordTurn, heldTurn, content } = event
   const element = session.eleMap.get(obj)
   if (typeof recordTurn !== 'number' || !(element instanceof RemElem) || !isOfRecord(element, event))
     return event
   const found = findSeen(element, recordTurn)
-  const moved = isRecord(content) ? findMoved(session, content, recordTurn) : {}
+  const moved = isRecord(content) ? findMoved(session, content, recordTurn, heldTurn) : {}
   if (found === element && Object.keys(moved).length === 0) return event
   const passed = element.passOn(event)
   if (passed && found && !Object.values(moved).includes(undefined)) {
@@ -55,12 +58,13 @@ function findMoved(
   session: Session,
   content: Record<string, unknown>,
   turn: number,
+  heldTurn: unknown = turn,
 ): Record<string, string | undefined> {
   const moved: Record<string, string | undefined> = {}
   for (const field of ELEMENT_FIELDS) {
     const named = session.eleMap.get(String(content[field]))
     if (!(named instanceof RemElem)) continue
-    const found = findSeen(named, turn)
+    const found = findSeen(named, HELD_FIELDS.has(field) ? Number(heldTurn) : turn)
     if (found !== named) moved[field] = found?.id
   }
   return moved

@@ -9,6 +9,7 @@ import type { SentElement } from '../../view/description'
 import { handleEvents } from '../../session/eventHandling'
 import { createView } from '../../view/createView'
 import { box, input, screenOf } from '../../view/design'
+import { interactable } from '../../view/sets/gestures'
 import { listSorter } from '../../view/sets/lists'
 import { list, select } from '../../view/widgets/ionic/designs'
 import { clientRef, field, op, value } from '../../database/query'
@@ -809,6 +810,7 @@ class Tasks extends screenOf('Tasks', {
       row: box({ children: { title: box(), handle: listSorter(), done: input({ type: 'checkbox' }) } }),
     },
   }),
+  gestures: interactable(),
 }) {
   tasks!: DataMap
 
@@ -954,6 +956,31 @@ test('groups, switches and handles too are for the record that was seen, or are 
   receive(before, { obj: next!.handle.id, id: 'onReorder', content: { nextElementID: row!.id } })
   expect(list.elements).toEqual(order)
   expect(await shown()).toMatchObject([{ id: 'insertBefore', cnt: { child: { id: next!.id } } }])
+  await view.close()
+})
+
+test('a drop is for the record that was taken, though the list has changed meanwhile, on the place that is seen now', async () => {
+  const view = createView(Tasks, store.session)
+  const { list, tasks, gestures } = view
+  view.show()
+  for (const [Nome, Giorno, Posto] of TASKS) tasks.insert({ Nome, Giorno, Posto })
+  const rows = (): (typeof list.row)[] => (list.elements as (typeof list.row)[]).filter(({ title }) => title)
+  await until(() => tasks.rowUpdates.isEmpty)
+  const [baked, clean] = rows()
+  tasks.orderBy = 'Posto desc'
+  await until(() => tasks.rowUpdates.isEmpty)
+  await store.sent()
+  const dropped: unknown[] = []
+  gestures.onDrop = ({ draggedElementId, dropzoneId }) => {
+    const nameOf = (id: string) => rows().find((row) => row.id === id)?.title.innerText
+    dropped.push(nameOf(draggedElementId), nameOf(dropzoneId))
+  }
+  const shown = clean!.title.innerText
+  const content = { draggedElementId: baked!.id, dropzoneId: clean!.id }
+  receive(99, { obj: gestures.id, id: 'onDrop', content, heldTurn: 0 })
+  expect(dropped).toEqual(['bake', shown])
+  // What shows another record by now doesn't stay where it was dropped.
+  expect(await store.sent()).toMatchObject([{ obj: gestures.id, id: 'undoMovement' }])
   await view.close()
 })
 
