@@ -11,7 +11,7 @@ export interface ServerError {
 }
 
 const INVALID = 'element-invalid'
-const DATE_TYPES: ReadonlySet<string> = new Set(['date', 'datetime-local'])
+const DATE_TYPES: ReadonlySet<string> = new Set(['date', 'datetime-local', 'month', 'time'])
 
 export function setError(element: Element, message: string | undefined, fromServer: boolean): void {
   const { domObj } = element
@@ -79,6 +79,15 @@ export function isDateBeingTyped(node: HTMLElement): boolean {
   return isDateInput(node) && node.value === '' && node === document.activeElement
 }
 
-export function isDateInput(node: HTMLElement): node is HTMLInputElement {
+/**
+ * Somebody has typed a part of a date, and is about to type the others. Browsers take the 2 of 2027 for the year 2, and the 0 of
+ * "07" for no date at all.
+ */
+export function isHalfDate(node: unknown): boolean {
+  if (!isDateInput(node) || node !== document.activeElement) return false
+  return node.validity.badInput || /^0\d{3}-/.test(node.value)
+}
+
+export function isDateInput(node: unknown): node is HTMLInputElement {
   return node instanceof HTMLInputElement && DATE_TYPES.has(node.type)
 }

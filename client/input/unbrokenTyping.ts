@@ -5,6 +5,7 @@ import type { ClientCommand } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import type { Client } from '../client'
 import { Element } from '../element/element'
+import { isHalfDate } from '../element/errors'
 import { ROW } from './seenTaps'
 
 /** Milliseconds without a key after which the next one is likely to take a while. */
@@ -47,7 +48,7 @@ export class UnbrokenTyping {
   holdsBack(commands: readonly ClientCommand[]): boolean {
     const now = performance.now()
     if (this.held.length === 0) {
-      if (now - this.typedAt >= PAUSE || !commands.some((command) => this.takesField(command))) return false
+      if (now >= this.pausedAt || !commands.some((command) => this.takesField(command))) return false
       this.heldSince = now
       this.wait()
     }
@@ -55,10 +56,14 @@ export class UnbrokenTyping {
     return true
   }
 
+  /** The rest of a date can't be typed in another field, so whoever looks up the year hasn't paused. */
+  private get pausedAt(): number {
+    return isHalfDate(document.activeElement) ? Infinity : this.typedAt + PAUSE
+  }
+
   private wait(): void {
-    const end = Math.min(this.typedAt + PAUSE, this.heldSince + LONGEST_WAIT)
-    const left = end - performance.now()
-    if (left > 0) setTimeout(() => this.wait(), left)
+    const left = Math.min(this.pausedAt, this.heldSince + LONGEST_WAIT) - performance.now()
+    if (left > 0) setTimeout(() => this.wait(), Math.min(left, PAUSE))
     else this.release()
   }
 
@@ -81,4 +86,4 @@ export class UnbrokenTyping {
   }
 }
 
-const isInField = (): boolean => document.activeElement?.matches(':read-write') ?? false
+const isInField = (): boolean => document.activeElement?.matches(':read-write, select') ?? false

@@ -8,6 +8,7 @@ import { isRecord } from '../../../common/values'
 import { declareCommands } from '../../commands/clientObject'
 import type { ElementDescription, PropertySet } from '../../element/description'
 import { Element, elementCommands } from '../../element/element'
+import { isHalfDate } from '../../element/errors'
 import type { PropertyChangeOptions } from '../../element/attributes'
 import { holdCaret } from '../../input/caret'
 import { dismissUser, expectUser, keepPlace, presentMove } from '../../input/keptPlace'
@@ -248,6 +249,8 @@ export class Input extends Element {
   /** What has been typed belongs to the record that the field has shown until now. Its user goes on there. */
   private leaveRecord(): void {
     const { domObj } = this
+    // No other field can take it.
+    if (isHalfDate(domObj)) this.isTyping = this.isEditing = false
     if (this.isEditing) {
       keepPlace(domObj, typedText(domObj))
       this.sendPassed(this.changeValueEvent())

@@ -2,7 +2,7 @@
 // application has asked for.
 
 import type { ClientEvent } from '../../../common/protocol'
-import { isDateInput } from '../../element/errors'
+import { isDateInput, isHalfDate } from '../../element/errors'
 import { findElementFromDomObj } from '../../element/nodes'
 import type { Input } from './input'
 import { isField, isRadio } from './inputValue'
@@ -17,6 +17,7 @@ const SELECTION_DELAY = 100
 export function listenToField(input: Input, field: HTMLElement, asked: ReadonlySet<string>): void {
   if (!isField(field)) return
   field.onchange = (event) => {
+    if (event.type === 'change' && isHalfDate(field)) return
     input.isTyping = false
     input.isEditing = false
     if (asked.has('onUpload') && field instanceof HTMLInputElement && field.files) upload(input, field.files)
@@ -30,7 +31,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
   field.oninput = (event) => {
     input.isTyping = true
     input.isEditing = true
-    if (!input.validate()) return
+    if (isHalfDate(field) || !input.validate()) return
     input.checkError()
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
@@ -78,12 +79,11 @@ function uncheckedRadios({ client, domObj }: Input): ClientEvent[] {
     }))
 }
 
-/**
- * An incomplete date doesn't change the field's value. So its error must be reported when the user leaves the field.
- */
+/** Nobody has heard of half a date while its user typed. So it must be reported when he leaves the field. */
 function reportIncompleteDate(input: Input, field: HTMLInputElement): void {
   const onLeave = (event: Event): void => {
-    if (field.value === '' && (field.validationMessage || input.errorMessage)) field.onchange?.(event)
+    const isWrong = field.value === '' && (field.validationMessage || input.errorMessage)
+    if (isWrong || input.isTyping) field.onchange?.(event)
   }
   field.addEventListener('blur', onLeave)
   field.addEventListener('keydown', (event) => {
