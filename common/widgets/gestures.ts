@@ -102,7 +102,8 @@ export const gestureWidgets = {
       onDropDeactivate: told<DropNotice>(),
       onDropMove: told<DropNotice>(),
       /**
-       * The element stays where it was dropped, even when a list then shows another row in it. `undoMovement` takes it back.
+       * The element stays where it was dropped, even when a list then shows another row in it. `undoMovement` takes it back. When a
+       * list has changed during the drag, `draggedElementId` is what shows the dragged row now.
        */
       onDrop: told<DropNotice>(),
       onResizeStart: told<ResizeNotice>(),
