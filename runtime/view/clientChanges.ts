@@ -42,7 +42,7 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
   // The element may show another record by now, which has a value of its own.
   if (isEcho && !compareValues(element.get(name), value)) return
   element.set(name, value)
-  if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit })
+  if (clid !== undefined) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit })
   element.dataRow?.chgProp(element, name, value, isEcho)
 }
 
@@ -53,7 +53,8 @@ export function undoChange(element: RemElem, { clid, ...change }: PropertyChange
   element.app.elementChanges.add(unwrap(element), name)
   // It counts the records of this element.
   delete change.dataTurn
-  return change
+  // No page shows it in the other one yet.
+  return { ...change, clid: '' }
 }
 
 /** `names`: the properties that are about to be sent. */

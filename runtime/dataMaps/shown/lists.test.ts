@@ -912,12 +912,17 @@ test('a choice that has begun before its field got another record is for the one
   const { shops, page } = view
   await shops.load()
   await settled(view)
-  const { vote } = page.list.elements![0] as typeof page.list.row
+  const { vote, note } = page.list.elements![0] as typeof page.list.row
   shops.orderBy = 'Nome desc'
   await settled(view)
   receive(0, { obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 1 } })
   expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([3, 7])
   expect(await settled(view)).toContainEqual(expect.objectContaining({ obj: vote.id, id: 'updateElement' }))
+  const chosen = { name: 'value', value: 'a', clid: 'me', dataTurn: 1 }
+  receive(0, { obj: note.id, id: 'chgProp', content: chosen })
+  shops.orderBy = 'Nome'
+  await settled(view)
+  expect(note.value).toBe('a')
   await view.close()
 })
 
