@@ -546,8 +546,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   }
 
   /** Gives a row its own copies of the maps inside this one, once it has an element. */
-  cloneChildsForRow(row: R): void {
-    subMaps.cloneChildsForRow(this, row)
+  cloneChildsForRow(row: R, lists?: subMaps.ListElements): void {
+    subMaps.cloneChildsForRow(this, row, lists)
   }
 
   /** The development environment changes the map of a running app. */

@@ -13,6 +13,7 @@ import type { LoadOptions, LoadResult } from '../dataMaps/loading/loading'
 import type { FormerRows } from '../dataMaps/loading/replacedRows'
 import * as listElements from '../dataMaps/shown/listElements'
 import * as listPaging from '../dataMaps/shown/listPaging'
+import type { ListElements } from '../dataMaps/shown/subMaps'
 import type { Criteria } from '../dataMaps/searching/criteria'
 import type { FindFilter, FindSetters } from '../dataMaps/searching/find'
 import type { SearchHookOptions } from '../dataMaps/searching/textSearch'
@@ -499,9 +500,9 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     return copy
   }
 
-  override cloneChildsForRow(row: D): void {
+  override cloneChildsForRow(row: D, lists?: ListElements): void {
     const isFirst = !row.subDataMaps
-    super.cloneChildsForRow(row)
+    super.cloneChildsForRow(row, lists)
     if (isFirst)
       for (const map of row.subDataMaps ?? []) if (map instanceof Collection) linking.showSource(map, row)
   }

@@ -12,7 +12,10 @@ class Shops extends screenOf('Shops', {
   list: box({
     children: {
       shop: box({
-        children: { title: input(), tags: box({ children: { tag: box({ children: { text: box() } }) } }) },
+        children: {
+          title: input(),
+          tags: box({ children: { tag: box({ children: { text: box(), note: input() } }) } }),
+        },
       }),
     },
   }),
@@ -188,4 +191,41 @@ test('lists keep what they show when it can’t be loaded again, whichever of th
     await town.sent()
     await areShown()
   }
+})
+
+test('a list inside a row keeps what somebody types when the list around it is loaded again', async () => {
+  const store = async (Name: string, Text: string): Promise<void> => {
+    const shop = new Shop(town.session, { Name })
+    shop.inserted = true
+    shop.tags.insert({ Text })
+    expect(await shop.save()).toBe(true)
+  }
+  await store('Da Ugo', 'riso')
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.orderBy = 'Name desc'
+  const load = async (): Promise<void> => {
+    await view.shops.load({ reload: true, childLevel: 1 })
+    await town.sent()
+  }
+  const notes = (): unknown[] =>
+    view.list.elements!.slice(0, 2).map((element) => {
+      const { tags } = element as typeof view.list.shop
+      return (tags.elements as (typeof tags.tag)[]).map(({ text, note }) => [
+        text.innerText,
+        note.value ?? null,
+      ])
+    })
+  await load()
+  const { tags } = view.list.elements![0] as typeof view.list.shop
+  const { note } = tags.elements![0] as typeof tags.tag
+  note.chgProp({ name: 'value', value: 'a', clid: 'me', dataTurn: 0 })
+  await load()
+  expect(notes()[0]).toEqual([['riso', 'a']])
+  await store('Da Zita', 'pizza')
+  await load()
+  expect(notes()).toEqual([[['pizza', null]], [['riso', 'a']]])
+  // Its user hadn't left the field yet.
+  note.chgProp({ name: 'value', value: 'ab', clid: 'me', dataTurn: 0 })
+  expect(notes()).toEqual([[['pizza', null]], [['riso', 'ab']]])
 })

@@ -5,7 +5,7 @@ import type { RemElem } from '../../view/remElem'
 import { Input } from '../../view/widgets/input'
 import type { DataColumn } from '../dataColumn'
 import type { DataRow } from '../dataRow'
-import { changeRecord } from '../shown/passedElements'
+import { changeRecord, isReplaced } from '../shown/passedElements'
 
 /** Users can't write into these properties, but anybody can send what a renderer sends. */
 const ONLY_SHOWN: ReadonlySet<string> = new Set(['innerText', 'innerHTML', 'src'])
@@ -28,7 +28,7 @@ export function takeEdit(
       .get(column.name)
       ?.elements.find((known) => !known.style && known.prop === property && ids.has(known.element.id))
     if (!link) continue
-    if (datamap.loadingData) {
+    if (isReplaced(datamap)) {
       if (!isEcho) changeRecord(row, link.element, { name: property, value })
       return undefined
     }

@@ -9,8 +9,10 @@ import type { DataRow } from '../dataRow'
 import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
 import { fullLoadEnded, pageOfPosition, whenLoaded } from '../loading/pageLoading'
 import { passOwnFields } from './ownFields'
+import { isBeingLoaded } from './passedElements'
 import type { CachedElement } from './rowElement'
 import { whenLoadable } from '../loading/loadable'
+import { removeUnusedInside } from './subMaps'
 
 const { none } = dataMapLists.dataPagingModes
 
@@ -133,10 +135,12 @@ export function removeUnusedElements(map: DataMap): void {
     map.listWindow.refresh()
     return
   }
-  for (const { element, map: copies, row } of map.uiRecycleBin.splice(0)) {
-    passOwnFields(map, copies, row)
-    const { parent } = element
-    if (parent && !parent.isView()) parent.removeChild(element)
+  // Lists inside the rows of another one may get theirs until its load has ended.
+  const unused = map.parent?.datamap && isBeingLoaded(map.parent.datamap) ? [] : map.uiRecycleBin.splice(0)
+  for (const cached of unused) {
+    keepFields(map, cached)
+    const { parent } = cached.element
+    if (parent && !parent.isView()) parent.removeChild(cached.element)
   }
   const hadGroups = map.rowGroups.removeUnused()
   if (map.groups.length > 0) {
@@ -145,7 +149,13 @@ export function removeUnusedElements(map: DataMap): void {
   }
   // Elements may have passed from hidden rows to visible ones, or the other way round.
   if (hadGroups) for (const group of map.groups) followExpansion(group)
+  for (const row of map.uiRows) if (row) removeUnusedInside(row)
   map.updatePageLimit()
+}
+
+function keepFields(map: DataMap, { map: copies, row, lists }: CachedElement): void {
+  passOwnFields(map, copies, row)
+  for (const one of [...lists.values()].flat()) if (one.row.datamap) keepFields(one.row.datamap, one)
 }
 
 /**

@@ -11,6 +11,7 @@ import { RemElem } from '../../view/remElem'
 import type { DataTurn } from '../../view/remElem'
 import { passToRecord } from '../../view/seenRecords'
 import type { CloneMap } from '../../view/treeNode'
+import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import type { DataGroup } from '../groups/dataGroup'
 import { writeValue } from './shownValue'
@@ -89,13 +90,39 @@ function moveUser(row: DataRow, place: RemElem, cid: string | undefined, move: n
 }
 
 /** While a list is being loaded, nobody knows which row stands for the record. */
-function whenLoaded({ app, datamap }: DataRow, work: () => void): void {
-  if (!datamap?.loadingData) work()
+function whenLoaded(row: DataRow, work: () => void): void {
+  const busy = row.datamap && findLoading(row.datamap)
+  if (!busy) work()
   else
-    inBackground(app, async () => {
-      await datamap.pages.fullLoadEnded()
-      work()
+    inBackground(row.app, async () => {
+      await busy.pages.fullLoadEnded()
+      whenLoaded(row, work)
     })
+}
+
+/** Whether its rows are about to be replaced, or those around it. */
+export function isBeingLoaded({ loadingData, parent }: DataMap): boolean {
+  return loadingData || (parent?.datamap !== undefined && isBeingLoaded(parent.datamap))
+}
+
+function findLoading(map: DataMap): DataMap | undefined {
+  const around = map.parent?.datamap && findLoading(map.parent.datamap)
+  const present = around ?? presentMap(map)
+  return present?.loadingData ? present : undefined
+}
+
+/** The list that stands for the same now: a load makes new ones inside the rows. */
+function presentMap(map: DataMap): DataMap | undefined {
+  const { parent, template, templateDataMap } = map
+  if (!parent?.datamap || !templateDataMap) return map
+  const around = presentRow(parent)
+  around?.datamap?.rowUpdates.showAtOnce(around)
+  return around?.subDataMaps?.find((other) => other.template === template)
+}
+
+/** Whether others stand for the rows of the list by now, or are about to. */
+export function isReplaced(map: DataMap): boolean {
+  return isBeingLoaded(map) || presentMap(map) !== map
 }
 
 /** Must be called when the element gets the value of its present row. Until then the page shows the one before. */
@@ -148,6 +175,8 @@ function samePart(part: RemElem, copies: CloneMap, others: CloneMap | undefined)
 
 export function isSameRecord(row: DataRow, other: DataRow): boolean {
   if (row === other) return true
+  const [around, otherAround] = [row.datamap?.parent, other.datamap?.parent]
+  if (around && otherAround && !isSameRecord(around, otherAround)) return false
   const columns = [...(row.getSchema()?.columns.values() ?? [])]
   const keys = columns.filter(({ pk }) => pk)
   if (keys.length > 0) return keys.every(({ name }) => isSameKey(row.getColumn(name), other.getColumn(name)))
@@ -164,8 +193,8 @@ function isSameKey(key: unknown, other: unknown): boolean {
 
 /** The row that stands for the same record now: a load makes new ones. */
 function presentRow(row: DataRow): DataRow | undefined {
-  for (const present of row.datamap ?? []) if (isSameRecord(present, row)) return present
-  return undefined
+  const rows = [...((row.datamap && presentMap(row.datamap)) ?? [])]
+  return rows.includes(row) ? row : rows.find((present) => isSameRecord(present, row))
 }
 
 function presentGroup({ datamap, chain }: DataGroup): DataGroup | undefined {

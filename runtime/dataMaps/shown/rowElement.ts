@@ -4,10 +4,12 @@
 import { RemElem } from '../../view/remElem'
 import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
-import { askForGroupUpdates, removeGroupElements } from '../groups/groupElements'
-import { isSameRecord, passElement, passRow } from './passedElements'
+import { askForGroupUpdates } from '../groups/groupElements'
+import { isBeingLoaded, isSameRecord, passElement, passRow } from './passedElements'
 import { passOwnFields } from './ownFields'
 import { isShown } from './rowUpdates'
+import { detachLists, removeLists, removeUnusedInside } from './subMaps'
+import type { ListElements } from './subMaps'
 
 /** An element that has left one row and waits for another. */
 export interface CachedElement {
@@ -15,6 +17,7 @@ export interface CachedElement {
   map: CloneMap
   /** The row that it has left. */
   row: DataRow
+  lists: ListElements
   /** The place of the row's group among all groups: "0/2". */
   place: string
 }
@@ -49,7 +52,7 @@ export function hasElement({ element }: DataRow): boolean {
   return element !== undefined && element.app.eleMap.get(element.id) === element
 }
 
-export function attachElement(row: DataRow, { element, map, row: former }: CachedElement): void {
+export function attachElement(row: DataRow, { element, map, row: former, lists }: CachedElement): void {
   row.element = element
   row.map = map
   if (!isSameRecord(row, former)) {
@@ -61,7 +64,8 @@ export function attachElement(row: DataRow, { element, map, row: former }: Cache
   row.updateElement()
   // In window mode it is moved and shown together with its new values.
   if (!row.datamap?.useWindow) element.visible = true
-  row.datamap?.cloneChildsForRow(row)
+  row.datamap?.cloneChildsForRow(row, lists)
+  removeUnusedInside(row)
 }
 
 function passFields({ datamap, map }: DataRow, former: DataRow): void {
@@ -82,12 +86,11 @@ export function detachElement(row: DataRow): CachedElement | undefined {
   }
   row.element = undefined
   // Until other rows have come, the page shows this one, and its user goes on there.
-  if (!row.datamap?.loadingData) {
+  if (!row.datamap || !isBeingLoaded(row.datamap)) {
     element.setDataRow(null)
     row.map = undefined
   }
-  removeSubElements(row)
-  return { element, map, row, place: row.group?.place ?? '' }
+  return { element, map, row, lists: detachLists(row), place: row.group?.place ?? '' }
 }
 
 export function removeElement(row: DataRow): void {
@@ -99,12 +102,5 @@ export function removeElement(row: DataRow): void {
   // From now on nothing that is written into the element is sent.
   element.parent = null
   if (!row.uiProps.composing) row.element = undefined
-  removeSubElements(row)
-}
-
-function removeSubElements(row: DataRow): void {
-  for (const map of row.subDataMaps ?? []) {
-    for (const subRow of map.uiRows) subRow?.removeElement()
-    for (const group of map.groups) removeGroupElements(group)
-  }
+  removeLists(row)
 }

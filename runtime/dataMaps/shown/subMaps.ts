@@ -6,6 +6,8 @@ import type { CloneMap } from '../../view/treeNode'
 import type { View } from '../../view/view'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import { removeGroupElements } from '../groups/groupElements'
+import type { CachedElement } from './rowElement'
 
 /** Members that each map has for itself. Copies share everything else, hooks included. */
 const OWN_STATE: ReadonlySet<string> = new Set([
@@ -14,7 +16,6 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'uiRows',
   'elements',
   'uiRecycleBin',
-  'entered',
   'columnsData',
   'outputElements',
   'isDataHeld',
@@ -72,12 +73,45 @@ export function cloneMap(source: DataMap, copies: CloneMap | undefined, view: Vi
   return copy
 }
 
-export function cloneChildsForRow(map: DataMap, row: DataRow): void {
+/** `lists`: what the row's element holds already. */
+export function cloneChildsForRow(map: DataMap, row: DataRow, lists?: ListElements): void {
   row.subDataMaps ??= subMapsOf(map).map((source) => copyForRow(map, source, row))
   for (const copy of row.subDataMaps) {
     placeList(map, copy, row)
-    copy.updateElements()
+    copy.uiRecycleBin = [...(lists?.get(copy.template) ?? [])]
+    for (const inner of copy.uiRows) {
+      const cached = inner && copy.takeCachedElement(inner)
+      if (cached) inner.attachElement(cached)
+      else inner?.updateElement()
+    }
   }
+}
+
+/** Elements in the lists inside a row, by the template of the list. They stay in the row's element when another row takes that. */
+export type ListElements = ReadonlyMap<RemElem | undefined, readonly CachedElement[]>
+
+export function detachLists({ subDataMaps = [] }: DataRow): ListElements {
+  return new Map(
+    subDataMaps.map((map) => {
+      if (map.useWindow || map.groups.length > 0) removeElements(map)
+      else map.reuseElements()
+      return [map.template, map.uiRecycleBin.splice(0)]
+    }),
+  )
+}
+
+export function removeLists({ subDataMaps = [] }: DataRow): void {
+  for (const map of subDataMaps) removeElements(map)
+}
+
+function removeElements(map: DataMap): void {
+  for (const row of map.uiRows) row?.removeElement()
+  for (const group of map.groups) removeGroupElements(group)
+}
+
+/** The lists inside the row have their rows, but for those that load them by themselves. */
+export function removeUnusedInside({ subDataMaps = [] }: DataRow): void {
+  for (const map of subDataMaps) if (!map.needReload && !map.loadingData) map.removeUnusedElements()
 }
 
 /** A recursive list also stands inside its own rows. */

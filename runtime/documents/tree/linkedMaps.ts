@@ -18,11 +18,10 @@ export function setCollection(map: Collection, collection: Collection | undefine
     map.reuseElements()
     map.clear()
     if (collection) show(map, collection)
-    map.removeUnusedElements()
   } finally {
     map.loadingData = false
   }
-  map.updatePageLimit()
+  map.removeUnusedElements()
   map.setPosition(map.count > 0 ? 0 : null)
   map.initElement()
   if (map.count === 0) map.fireOnDataChange()
