@@ -346,7 +346,7 @@ test.each(['alone', 'in lists'])('saves that wait for each other are all done, %
 })
 
 test.each(['alone', 'in lists'])(
-  'of two who delete a record at once, only one has hooks that still find something in it, %s',
+  'hooks run only for the first of two who delete a record at once, %s',
   async (how) => {
     const links = [await connect(), await connect()]
     expect(await newShop(links[0]!, 'ada').save()).toBe(true)
@@ -363,7 +363,7 @@ test.each(['alone', 'in lists'])(
       return how === 'alone' ? shop!.save() : list.save()
     })
     expect(await Promise.all(saves)).toEqual([true, true])
-    expect([await names(), await mails()]).toEqual([[], ['ada', 'without ada', 'without null']])
+    expect([await names(), await mails()]).toEqual([[], ['ada', 'without ada']])
   },
 )
 

@@ -145,7 +145,7 @@ async function keepToColumns(
   if (columns === 'all' && !(isUpdate && isStored)) return
   const stored =
     operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
-  document.intProps.found = stored?.getDNA()
+  if (isStored && operation !== 'insert') document.intProps.found = stored?.getDNA() ?? null
   // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
   const failsLater = columns === 'all' && document.updated
   if (isUpdate && isStored && !stored && !failsLater) throw new RefusedError(schema, operation, GONE)

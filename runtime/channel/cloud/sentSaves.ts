@@ -80,7 +80,7 @@ function mustBeRefused({ intProps: { saveError } }: Document): void {
  * the save deletes.
  */
 function deleteOnce(documents: readonly Document[], gone: string | undefined): void {
-  const found = documents.filter(({ intProps }) => intProps.found !== undefined)
+  const found = documents.filter(({ intProps }) => intProps.found)
   const deleted = new Map(found.filter((one) => one.deleted).map((one) => [one.intProps.found, one]))
   const mustExist = gone === undefined || !deleted.has(gone)
   for (const one of found) {
@@ -160,7 +160,7 @@ async function saveOnce(
     try {
       return await routine(gone)
     } catch (error) {
-      // Others were faster. Now the hooks get the document without what it had.
+      // Others were faster. Now that is known before any hook runs.
       if (error instanceof GoneError) return save(error.dna)
       throw error
     }

@@ -104,6 +104,8 @@ function needsAnswer({ baseMD, keys }: DocumentSchema): boolean {
 }
 
 async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {
+  // Others have deleted it before, and its hooks have given back what it had cost.
+  if (document.deleted && !document.inserted && document.intProps.found === null) return
   const documents = documentsOf(document.app.application)
   const part = documents.cloudParts.get(document.schema.className)
   if (!document.onSave && !part?.onSave) return
@@ -172,5 +174,6 @@ async function write(
   }
   if (query.type === 'u' && affectedRows !== 1 && (intProps.isGone || !app.runsLocally()))
     throw new Error(`${affectedRows || 'No'} records have been updated`)
-  if (query.type === 'd' && affectedRows === 0 && intProps.mustExist) throw new GoneError(intProps.found)
+  const { found, mustExist } = intProps
+  if (query.type === 'd' && affectedRows === 0 && found && mustExist) throw new GoneError(found)
 }

@@ -6,7 +6,7 @@ export const GONE = 'This record was deleted meanwhile, or belongs to somebody e
 
 /** A record was there when the right to delete it was checked, but not when it was to be deleted. */
 export class GoneError extends Error {
-  constructor(readonly dna: string | undefined) {
+  constructor(readonly dna: string) {
     super(GONE)
   }
 }
