@@ -509,6 +509,17 @@ describe('on a phone', () => {
     ])
   })
 
+  test('the next save also waits while a validation asks somebody else', async () => {
+    class Asking extends Owner {
+      override onValidate(): Promise<void> {
+        return new Promise((resolve) => setTimeout(resolve, 20))
+      }
+    }
+    const owner = new Asking(phone.session, { Code: 'f' })
+    owner.inserted = true
+    expect(await Promise.all([owner.save(), owner.save()])).toEqual([true, true])
+  })
+
   test('a hook can’t wait for the save that waits for it', async () => {
     const answers: boolean[] = []
     class Eager extends Owner {

@@ -2,10 +2,15 @@
 // other save may be waiting for him: his save is refused.
 
 import { turnEnded } from '../../../common/turns'
+import { within } from '../../../common/within'
 import type { Database } from '../../database/database'
 import type { Session } from '../../session/session'
 import type { Document } from '../document'
+import { withDescendants } from '../tree/childCollections'
 import { documentsOf } from '../documents'
+
+/** Milliseconds. On a phone the caller may be an `onValidate` for which the save waits. */
+const LONGEST_WAIT = 30_000
 
 /**
  * "checking": it is being validated; "writing": here, with its hooks; "sending": somewhere else, so it needs nobody here; "over":
@@ -18,6 +23,8 @@ export interface RunningSave {
   readonly ended: Promise<void>
   /** Ends it now. Everything is stored, and only what its hooks have left for after the commit still runs. */
   readonly endEarly?: (() => void) | undefined
+  /** Whether an `onChange` of its documents runs. Apps like to save there. */
+  readonly isNoticed?: boolean
 }
 
 /** A save of one document. Until it ends no other one may take the document or its children. */
@@ -36,6 +43,11 @@ export class DocumentSave implements RunningSave {
   ) {
     this.ended = new Promise((resolve) => (this.tellEnd = resolve))
     document.intProps.save = this
+  }
+
+  get isNoticed(): boolean {
+    const documents = withDescendants(this.document, this.childLevel)
+    return documents.some(({ intProps }) => intProps.changed?.isRunning)
   }
 
   end(): void {
@@ -61,11 +73,11 @@ export async function whenFree<T>(
       continue
     }
     // Only hooks make a validation last longer.
-    if (save.stage === 'checking') await turnEnded()
+    if (save.stage === 'checking' && mayNeedCaller(save, app, store)) await turnEnded()
     // A copy that a hook has kept is never free again.
     if (save === last || mayNeedCaller(save, app, store)) return undefined
     const claim = app.sync?.claim
-    await save.ended
+    await (save.stage === 'checking' ? within(LONGEST_WAIT, save.ended) : save.ended)
     if (app.sync?.claim !== claim) throw new Error('Somebody else has signed in meanwhile')
     last = save
   }
@@ -74,7 +86,7 @@ export async function whenFree<T>(
 
 /** Whether the save may be waiting for the caller: for a hook that he belongs to, or for the end of his transaction. */
 function mayNeedCaller(
-  { stage }: RunningSave,
+  { stage, isNoticed = false }: RunningSave,
   { application }: Session,
   store: Database | undefined,
 ): boolean {
@@ -82,5 +94,5 @@ function mayNeedCaller(
   const { listSaves } = application
   if (listSaves) return listSaves.current() !== undefined || store?.isInTransaction() === true
   // A phone can't tell call chains apart. While a hook runs, it may be the one who asks.
-  return stage === 'checking' || documentsOf(application).openSaves.hooks.areRunning
+  return (stage === 'checking' && isNoticed) || documentsOf(application).openSaves.hooks.areRunning
 }
