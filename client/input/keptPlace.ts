@@ -5,11 +5,13 @@ import { isShown } from '../browser/shown'
 
 /** Milliseconds after which nobody expects the focus any more. */
 const LONGEST_WAIT = 1000
-/** Keys that are no letters. */
+/** Keys that are no letters, and "select all". */
 const COMMANDS: ReadonlyMap<string, (field: HTMLElement) => void> = new Map([
   ['Backspace', () => void document.execCommand('delete')],
+  ['Delete', () => void document.execCommand('forwardDelete')],
   ['Enter', () => insertText('\n')],
   ['Tab', focusNext],
+  ['All', (field) => (field as HTMLInputElement).select?.()],
 ])
 
 /** Fields to which somebody is on his way. */
@@ -39,8 +41,10 @@ export function keepPlace(field: HTMLElement, typed?: string): void {
   const { signal } = wait
   const timer = setTimeout(() => wait.abort(), LONGEST_WAIT)
   const keep = (event: KeyboardEvent): void => {
-    const { key, ctrlKey, metaKey } = event
-    if (document.activeElement !== document.body || ctrlKey || metaKey) return
+    const { ctrlKey, metaKey } = event
+    const isCommand = ctrlKey || metaKey
+    const key = isCommand && event.key === 'a' ? 'All' : event.key
+    if (document.activeElement !== document.body || (isCommand && key !== 'All')) return
     if (key.length > 1 && !COMMANDS.has(key)) return
     event.preventDefault()
     keys.push(key)
@@ -70,7 +74,7 @@ function selectionIn({ selectionStart, selectionEnd }: HTMLInputElement): (field
   if (typeof selectionStart === 'number')
     return (field) => field.setSelectionRange(selectionStart, selectionEnd)
   const isSelected = String(getSelection()) !== ''
-  return (field) => isSelected && field.select()
+  return (field) => isSelected && field.select?.()
 }
 
 /** The text differs from the one before, so that the browser tells when the edit ends. */

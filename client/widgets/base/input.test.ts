@@ -448,6 +448,7 @@ test.each<[properties: object, before: string[], meanwhile: string[], after: str
   [{ type: 'number' }, ['Control+a', '4', '5', '.', '1'], [], ['2', '0'], 45_120],
   [{ type: 'text' }, ['Control+a'], [], ['9'], '9'],
   [{ type: 'text' }, ['ArrowLeft', '7'], ['5'], ['0'], '7501'],
+  [{ type: 'text' }, ['7'], ['Control+a', '9'], [], '9'],
 ])(
   'whoever types into a field with %o goes on where his record is now: %j, %j, %j',
   async (properties, before, meanwhile, after, value) => {
