@@ -125,6 +125,13 @@ test('the mouse wheel over a number that is typed moves the page, not the number
   await expect.poll(() => page.evaluate(() => document.getElementById('list')!.scrollTop)).toBeGreaterThan(0)
   await page.keyboard.type('0')
   expect(await page.inputValue('#f')).toBe('96250')
+  // He may do both at once.
+  await page.evaluate(() => {
+    const turn = (): unknown => document.getElementById('f')!.dispatchEvent(new WheelEvent('wheel'))
+    window.addEventListener('keydown', turn, { capture: true, once: true })
+  })
+  await page.keyboard.type('1')
+  expect(await page.inputValue('#f')).toBe('962501')
 })
 
 test('the caret stays where the user types while a number is put in order', async () => {

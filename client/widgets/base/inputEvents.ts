@@ -54,7 +54,10 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
 function leaveToPage(field: HTMLInputElement): void {
   if (field.type !== 'number' || field.readOnly) return
   field.readOnly = true
-  setTimeout(() => (field.readOnly = false))
+  const goOn = (): void => void (field.readOnly = false)
+  setTimeout(goOn)
+  // The next digit may come first.
+  field.addEventListener('keydown', goOn, { once: true })
 }
 
 function report(input: Input, event: Event, name: string | false): void {
