@@ -5,7 +5,7 @@ import type { ClientCommand } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import type { Client } from '../client'
 import { Element } from '../element/element'
-import { isHalfDate } from '../element/errors'
+import { isDateInput } from '../element/errors'
 import { ROW } from './seenTaps'
 
 /** Milliseconds without a key after which the next one is likely to take a while. */
@@ -56,9 +56,9 @@ export class UnbrokenTyping {
     return true
   }
 
-  /** The rest of a date can't be typed in another field, so whoever looks up the year hasn't paused. */
+  /** The rest of a date can't be typed in another field. So its user has more time to look it up. */
   private get pausedAt(): number {
-    return isHalfDate(document.activeElement) ? Infinity : this.typedAt + PAUSE
+    return this.typedAt + (isDateInput(document.activeElement) ? LONGEST_WAIT : PAUSE)
   }
 
   private wait(): void {

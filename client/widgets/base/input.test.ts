@@ -208,13 +208,13 @@ test('half a date is an error once the user leaves it, and not before', async ()
   expect(message).not.toBe('')
 })
 
-test('nobody hears of half a date, and a list leaves the field to its user, who looks up the year', async () => {
+test('nobody hears of half a date, and a list leaves the field to its user, who looks up the day', async () => {
   const page = await open([rowOf({ id: 'f', c: 'Input', type: 'date', v: '2022-01-26' })])
   await page.locator('#f').focus()
-  await page.keyboard.type('12072')
+  await page.keyboard.type('12')
   await page.waitForTimeout(1100)
   await update(page, 'f', { dataTurn: 1, value: '2030-01-01' })
-  await page.keyboard.type('027')
+  await page.keyboard.type('072027')
   const values = (await told(page)).flatMap((one) => (one as [string, string])[1] || [])
   expect(values).toEqual(['2022-12-26', '2022-12-07', '2027-12-07'])
 })
