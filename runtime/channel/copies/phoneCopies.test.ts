@@ -1107,6 +1107,44 @@ test('a document is saved with those below it, also without a network, and after
   switchOff(phone)
 })
 
+test('what somebody changes while a save waits for a network that has gone unnoticed is for the next one', async () => {
+  const phone = await openPhone('ulf', () => 1)
+  const { phone: session, cloud } = phone.link
+  const office = cloud.createSession('office')
+  const stored = new Person(office, { Code: 'ulf', Name: 'Ulf' })
+  stored.inserted = true
+  for (const Name of ['A', 'B']) stored.shops.insert({ Code: crypto.randomUUID().toUpperCase(), Name })
+  expect(await stored.save()).toBe(true)
+  const { cloudParts } = documentsOf(cloud)
+  const part = cloudParts.get('Test.Copied')!
+  cloudParts.set('Test.Copied', { ...part, update: { rows: 'parent', columns: 'all' }, delete: 'parent' })
+  await exchangeAtLast(phone)
+  const plugin = session.sync!.DO
+  const send = plugin.sendCommand.bind(plugin)
+  let restore = (): void => {}
+  const restored = new Promise<void>((resolve) => (restore = resolve))
+  const asked = vi.spyOn(plugin, 'sendCommand').mockImplementation(async (command) => {
+    await restored
+    return send(command)
+  })
+  copiesOf(session).patience = 200
+
+  const person = (await Person.loadByKey(session, 'ulf', { childLevel: 1 }))!
+  const [first, second] = person.shops
+  person.Name = 'Ulfi'
+  const saved = person.save()
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled(), PATIENCE)
+  person.Name = 'Ulfo'
+  first!.setValue('Name', 'C')
+  second!.deleted = true
+  expect([await saved, await person.save(), person.isModified()]).toEqual([true, true, false])
+  restore()
+  await exchangeAtLast(phone)
+  const now = (await Person.loadByKey(office, 'ulf', { childLevel: 1, reload: true }))!
+  expect([now.Name, ...Array.from(now.shops, (shop) => shop.getColumn('Name'))]).toEqual(['Ulfo', 'C'])
+  switchOff(phone)
+})
+
 test('a document that takes the place of a deleted one arrives as it is, also when both waited for the network', async () => {
   const phone = await openPhone('zoe', () => 1)
   const { phone: session, cloud } = phone.link

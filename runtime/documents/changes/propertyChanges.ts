@@ -32,7 +32,7 @@ export function setValue(
   }
   // A value that is read through a relation isn't noted, since it changes with its key.
   if (!isTransient && !(isOwn && column.relatedDoc))
-    for (const edits of document.intProps.edits ?? []) edits.noteValue(document, name)
+    for (const edits of document.intProps.edits ?? []) edits.noteValue(document, name, current)
   document.markAsChanged()
   refreshRelated(document, name)
   tellObservers(document, name, current)

@@ -1,6 +1,7 @@
 // What a user does to documents while they are being saved. A save writes the documents as they are when it begins.
 // Later changes are noted here, and put back as new changes once the save has ended.
 
+import { compareValues } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { childCollections, childDocuments, withDescendants } from '../tree/childCollections'
 import type { Collection } from '../collection'
@@ -19,8 +20,8 @@ interface Taken {
   readonly wasDeleted: boolean
   /** The save writes the document itself, and not only documents below it. */
   readonly isSaved: boolean
-  /** The values that the user has changed since the save began. */
-  readonly values: Map<string, unknown>
+  /** What the user has changed since the save began. `before`: the value that the save has. */
+  readonly values: Map<string, { readonly before: unknown; readonly now: unknown }>
   deleted?: boolean
   /** It is stored, whatever becomes of the rest of the save. */
   isStored?: boolean
@@ -112,8 +113,9 @@ export class Edits implements RunningSave {
     return away.filter(({ parent }) => !parent || !away.includes(parent))
   }
 
-  noteValue(document: Document, name: string): void {
-    this.taken.get(document)?.values.set(name, document.getColumn(name))
+  noteValue(document: Document, name: string, before: unknown): void {
+    const values = this.taken.get(document)?.values
+    values?.set(name, { before, ...values.get(name), now: document.getColumn(name) })
   }
 
   noteDeleted(document: Document): void {
@@ -153,7 +155,7 @@ export class Edits implements RunningSave {
     for (const [document, taken] of this.taken) {
       document.stopEvents()
       try {
-        for (const [name, value] of taken.values) document.setValue(name, value, false)
+        for (const [name, { now }] of taken.values) document.setValue(name, now, false)
         if (taken.deleted !== undefined) document.deleted = taken.deleted
         if (taken.isStored) followRecord(document, taken)
         if (taken.deleted) this.deleteNews(document)
@@ -171,6 +173,7 @@ export class Edits implements RunningSave {
 
   private markStored(document: Document, taken: Taken): void {
     const { collection, wasNew, wasChanged, wasDeleted } = taken
+    if (this.purpose === 'remoteSave') takeBack(document, taken)
     document.intProps.isGone = wasDeleted && document.deleted
     // The document itself may already be as the save has left it.
     if (wasNew || wasChanged) document.datamap?.pages.noteStored()
@@ -183,6 +186,16 @@ export class Edits implements RunningSave {
     if (document.deleted && (this.purpose === 'remoteSave' || !this.roots.includes(document)))
       document.collection?.remove(document)
   }
+}
+
+/** Without an answer that says what is stored, the document still has the user's changes. They would count as stored. */
+function takeBack(document: Document, { values, deleted, wasDeleted }: Taken): void {
+  for (const [name, { before, now }] of values)
+    if (compareValues(document.getColumn(name), now)) document.assignValue(name, before, false)
+  if (!deleted || wasDeleted) return
+  document.stopEvents()
+  document.deleted = false
+  document.startEvents()
 }
 
 /** Makes the user's changes fit the record, which the save may have made or deleted. */
