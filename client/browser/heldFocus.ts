@@ -2,6 +2,7 @@
 // Otherwise he would begin again at the top of the page.
 
 import { FIRST_LOOK } from '../firstLook/firstLook'
+import { presentMove } from '../input/keptPlace'
 import { isShown } from './shown'
 
 /** What people press. In a field, a phone would open its keyboard. */
@@ -18,7 +19,8 @@ export function holdFocus(root: HTMLElement): () => void {
   return () => {
     const { activeElement } = document
     const isLost = activeElement === focused || activeElement === document.body
-    if (places.length === 0 || !isLost || isShown(focused!)) return
+    // The app brings whoever was in a field of a list to his record.
+    if (places.length === 0 || !isLost || isShown(focused!) || presentMove() !== undefined) return
     for (const [parent, at] of places.filter(([parent]) => isShown(parent))) {
       const nodes = [...parent.children]
       const next = [...nodes.slice(at), ...nodes.slice(0, at).reverse()].flatMap(pressedIn).find(isShown)

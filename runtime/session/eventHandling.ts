@@ -52,8 +52,10 @@ function processRequest(session: Session, events: readonly ClientEvent[]): void 
   for (const sent of events) {
     const event = presentEvent(session, sent)
     if (!event) continue
+    const leftField = event.id === 'chgProp' && session.leftFields.get(event.obj ?? '')
     if (!event.obj) handleSessionEvent(session, event)
     else if (session.eleMap.has(event.obj)) handleTargetEvent(session, event, session.eleMap.get(event.obj)!)
+    else if (leftField) handleTargetEvent(session, event, leftField)
     else for (const node of session.getElementsByPid(event.obj)) handleTargetEvent(session, event, node)
   }
 }

@@ -26,6 +26,7 @@ import type { ElementDescription, OpenOptions } from '../view/description'
 import { translateScreens } from '../view/designTexts'
 import { ElementChanges } from '../view/elementChanges'
 import { RecordTurns } from '../view/seenRecords'
+import type { RemElem } from '../view/remElem'
 import type { AccessRules } from '../view/session'
 import type { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
@@ -68,6 +69,8 @@ export interface CookieOptions {
 export class Session {
   /** Elements, screens, data maps, timers and device plugins by their ids. */
   readonly eleMap = new Map<string, object>()
+  /** The last fields that have gone with their row. What somebody has typed there may still be on its way. */
+  readonly leftFields = new Map<string, RemElem>()
   /** Open screens in the order in which they opened. */
   views: View[] = []
   /** Colours and options of the app's look. From `onStart` on the page has them, and only `updateTheme` changes it. */

@@ -27,6 +27,7 @@ export interface Session extends RoutineOwner {
   readonly application: Application & RoutineOwner['application']
   /** Elements, screens, data maps, timers and device plugins by their ids. */
   readonly eleMap: Map<string, object>
+  readonly leftFields: Map<string, RemElem>
   /** Open screens in the order in which they opened. */
   views: View[]
   /** The instances of screens and databases that are shared by name. */

@@ -414,6 +414,18 @@ test('what is typed belongs to the record that the field has shown, whatever it 
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('a')
 })
 
+test('whoever types into a row that goes can go on in another one', async () => {
+  const page = await open([rowOf({ id: 'a', c: 'Input', v: '1' }), { id: 'b', c: 'Input', v: '17' }])
+  await page.locator('#a').focus()
+  await page.keyboard.type('7')
+  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row' } }]))
+  await page.keyboard.type('5')
+  const last = await page.evaluate(() => fixture.sent.at(-1))
+  expect(last).toMatchObject({ obj: 'a', content: { value: '17', dataTurn: 0, move: 1 } })
+  await moveUser(page, 'b')
+  expect(await page.locator('#b').inputValue()).toBe('175')
+})
+
 test.each([
   ['Input', 'Tab', openWidgets],
   ['IonInput', 'Enter', openMobileWidgets],

@@ -206,6 +206,8 @@ export class Input extends Element {
   override close(firstLevel = false, triggerAnimation = false): void {
     this.selection?.stop()
     this.stopGrowing()
+    // Its list has fewer rows now. The record may stand in another one.
+    if (document.activeElement === this.domObj && this.domObj.closest(ROW)) this.leaveRecord()
     super.close(firstLevel, triggerAnimation)
   }
 

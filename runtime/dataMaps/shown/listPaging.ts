@@ -9,12 +9,13 @@ import type { DataRow } from '../dataRow'
 import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
 import { fullLoadEnded, pageOfPosition, whenLoaded } from '../loading/pageLoading'
 import { passOwnFields } from './ownFields'
-import { isBeingLoaded } from './passedElements'
+import { isBeingLoaded, passFields } from './passedElements'
 import type { CachedElement } from './rowElement'
 import { whenLoadable } from '../loading/loadable'
 import { removeUnusedInside } from './subMaps'
 
 const { none } = dataMapLists.dataPagingModes
+const LEFT_FIELDS = 100
 
 /** The list now reaches further than `old`. The rows in between get their elements. */
 export function showRows(map: DataMap, old: number): void {
@@ -154,7 +155,12 @@ export function removeUnusedElements(map: DataMap): void {
 }
 
 function keepFields(map: DataMap, { map: copies, row, lists }: CachedElement): void {
+  passFields(map, copies, row)
   passOwnFields(map, copies, row)
+  const { leftFields } = map.app
+  for (const copy of copies.values())
+    if (copy instanceof RemElem && copy.dataTurn) leftFields.set(copy.id, copy)
+  for (const id of [...leftFields.keys()].slice(0, -LEFT_FIELDS)) leftFields.delete(id)
   for (const one of [...lists.values()].flat()) if (one.row.datamap) keepFields(one.row.datamap, one)
 }
 

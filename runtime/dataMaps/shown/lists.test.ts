@@ -632,6 +632,24 @@ test.each([
   await view.close()
 })
 
+test('what is typed into the last row stays in it when another one has gone meanwhile', async () => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  const fields = page.list.elements![2] as typeof page.list.row
+  await store.sql(`delete from "Negozio" where "Nome" = 'shop 000'`)
+  await shops.reload()
+  await settled(view)
+  for (const { id } of [fields.vote, fields.note])
+    receive(0, { obj: id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 0, move: 1 } })
+  const { vote, note } = page.list.elements![1] as typeof page.list.row
+  expect([shops.uiRows.map((row) => row?.getColumn('Voto')), note.value]).toEqual([[3, 7], '7'])
+  expect(await settled(view)).toContainEqual(expect.objectContaining({ obj: vote.id, id: 'focus' }))
+  await view.close()
+})
+
 test('so does what is typed into a row to which its user has scrolled when the list is sorted', async () => {
   await insertShops(4)
   const view = await open({ pageSize: 2 })

@@ -42,6 +42,15 @@ export function passElement(element: RemElem, property: string, former: DataRow,
   turn.isShown = false
 }
 
+/** The same for the fields of a row's element. `copies`: its parts. */
+export function passFields({ columnsData }: DataMap, copies: CloneMap, former: DataRow): void {
+  for (const { elements } of columnsData.values())
+    for (const { element: link, prop, style, template } of elements) {
+      const copy = template && !style ? copies.get(link.id) : undefined
+      if (copy instanceof RemElem) passElement(copy, prop, former, link)
+    }
+}
+
 /** Gives the record what its user has entered where it stood before. */
 export function changeRecord(former: DataRow, link: RemElem, change: PropertyChange): void {
   const { name, value, move } = change

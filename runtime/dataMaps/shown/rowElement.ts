@@ -5,7 +5,7 @@ import { RemElem } from '../../view/remElem'
 import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
 import { askForGroupUpdates } from '../groups/groupElements'
-import { isBeingLoaded, isSameRecord, passElement, passRow } from './passedElements'
+import { isBeingLoaded, isSameRecord, passFields, passRow } from './passedElements'
 import { passOwnFields } from './ownFields'
 import { isShown } from './rowUpdates'
 import { detachLists, removeLists, removeUnusedInside } from './subMaps'
@@ -56,7 +56,7 @@ export function attachElement(row: DataRow, { element, map, row: former, lists }
   row.element = element
   row.map = map
   if (!isSameRecord(row, former)) {
-    passFields(row, former)
+    if (row.datamap) passFields(row.datamap, map, former)
     if (row.datamap) passOwnFields(row.datamap, map, former)
     passRow(element, map, former)
   }
@@ -66,14 +66,6 @@ export function attachElement(row: DataRow, { element, map, row: former, lists }
   if (!row.datamap?.useWindow) element.visible = true
   row.datamap?.cloneChildsForRow(row, lists)
   removeUnusedInside(row)
-}
-
-function passFields({ datamap, map }: DataRow, former: DataRow): void {
-  for (const { elements } of datamap?.columnsData.values() ?? [])
-    for (const { element: link, prop, style, template } of elements) {
-      const copy = template && !style ? map?.get(link.id) : undefined
-      if (copy instanceof RemElem) passElement(copy, prop, former, link)
-    }
 }
 
 export function detachElement(row: DataRow): CachedElement | undefined {
