@@ -1145,6 +1145,30 @@ test('what somebody changes while a save waits for a network that has gone unnot
   switchOff(phone)
 })
 
+test('a document that has become what the cloud answers has nothing left to save', async () => {
+  const phone = await openPhone('uta', () => 1)
+  const { phone: session, cloud } = phone.link
+  const shop = new Copied(cloud.createSession('office'), {
+    Code: crypto.randomUUID().toUpperCase(),
+    Name: 'Bar',
+    Owner: 'uta',
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  copiesOf(session).patience = PATIENCE
+  const copy = (await Copied.loadByKey(session, shop.Code))!
+  const plugin = session.sync!.DO
+  const send = plugin.sendCommand.bind(plugin)
+  vi.spyOn(plugin, 'sendCommand').mockImplementation((command) => {
+    copy.Name = 'Bar'
+    return send(command)
+  })
+  copy.Name = NO_NAME
+  expect([await copy.save(), copy.Name, copy.isModified()]).toEqual([true, 'Bar', false])
+  switchOff(phone)
+})
+
 test('a document that takes the place of a deleted one arrives as it is, also when both waited for the network', async () => {
   const phone = await openPhone('zoe', () => 1)
   const { phone: session, cloud } = phone.link

@@ -1,7 +1,6 @@
 // What a user does to documents while they are being saved. A save writes the documents as they are when it begins.
 // Later changes are noted here, and put back as new changes once the save has ended.
 
-import { compareValues } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { childCollections, childDocuments, withDescendants } from '../tree/childCollections'
 import type { Collection } from '../collection'
@@ -23,6 +22,8 @@ interface Taken {
   /** What the user has changed since the save began. `before`: the value that the save has. */
   readonly values: Map<string, { readonly before: unknown; readonly now: unknown }>
   deleted?: boolean
+  /** An answer has said what is stored of it. */
+  isRead?: boolean
   /** It is stored, whatever becomes of the rest of the save. */
   isStored?: boolean
 }
@@ -118,6 +119,11 @@ export class Edits implements RunningSave {
     values?.set(name, { before, ...values.get(name), now: document.getColumn(name) })
   }
 
+  noteRead(document: Document): void {
+    const taken = this.taken.get(document)
+    if (taken) taken.isRead = true
+  }
+
   noteDeleted(document: Document): void {
     const taken = this.taken.get(document)
     if (taken) taken.deleted = document.deleted
@@ -173,7 +179,7 @@ export class Edits implements RunningSave {
 
   private markStored(document: Document, taken: Taken): void {
     const { collection, wasNew, wasChanged, wasDeleted } = taken
-    if (this.purpose === 'remoteSave') takeBack(document, taken)
+    if (this.purpose === 'remoteSave' && !taken.isRead) takeBack(document, taken)
     document.intProps.isGone = wasDeleted && document.deleted
     // The document itself may already be as the save has left it.
     if (wasNew || wasChanged) document.datamap?.pages.noteStored()
@@ -188,10 +194,9 @@ export class Edits implements RunningSave {
   }
 }
 
-/** Without an answer that says what is stored, the document still has the user's changes. They would count as stored. */
+/** Without an answer, the document still has the user's changes. They would count as stored. */
 function takeBack(document: Document, { values, deleted, wasDeleted }: Taken): void {
-  for (const [name, { before, now }] of values)
-    if (compareValues(document.getColumn(name), now)) document.assignValue(name, before, false)
+  for (const [name, { before }] of values) document.assignValue(name, before, false)
   if (!deleted || wasDeleted) return
   document.stopEvents()
   document.deleted = false
