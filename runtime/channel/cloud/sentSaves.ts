@@ -81,7 +81,9 @@ function mustBeRefused({ intProps: { saveError } }: Document): void {
  */
 function deleteOnce(documents: readonly Document[], gone: string | undefined): void {
   const found = documents.filter(({ intProps }) => intProps.found)
-  const deleted = new Map(found.filter((one) => one.deleted).map((one) => [one.intProps.found, one]))
+  // Of several the topmost stays, since others may stand below it.
+  const fromBelow = found.filter((one) => one.deleted).toReversed()
+  const deleted = new Map(fromBelow.map((one) => [one.intProps.found, one]))
   const mustExist = gone === undefined || !deleted.has(gone)
   for (const one of found) {
     const kept = deleted.get(one.intProps.found)
