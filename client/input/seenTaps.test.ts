@@ -129,9 +129,9 @@ test('a tap on a button that all rows have does nothing or is for the record tha
 })
 
 test.each([
-  [300, 'removed two rows one after the other need not wait for the next one', ['third']],
-  [600, 'paused before he doubles his tap removes one row with it', []],
-])('after %i ms, whoever has %s', async (pause, _what, more) => {
+  [270, 400, 'removed two rows one after the other need not wait for the next one', ['third']],
+  [600, 1000, 'paused before he doubles his tap removes one row with it', []],
+])('after %i ms, and within %i, whoever has %s', async (pause, longest, _what, more) => {
   const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}Drop`, '×')] })
   const openList = async (): Promise<Page> => {
     const children = ['first', 'second', 'third'].map(row)
@@ -141,7 +141,7 @@ test.each([
   }
   const remove = (page: Page, id: string): Promise<void> =>
     page.evaluate((cnt) => fixture.run([{ obj: 'box', id: 'removeChild', cnt }]), { id })
-  const [, heard] = await quickly(pause + 400, openList, async (page) => {
+  const [, heard] = await quickly(longest, openList, async (page) => {
     await tap(page)
     await remove(page, 'first')
     await page.waitForTimeout(pause)
