@@ -8,14 +8,13 @@ import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
 import { fullLoadEnded, pageOfPosition, whenLoaded } from '../loading/pageLoading'
-import { passOwnFields } from './ownFields'
-import { isBeingLoaded, passFields } from './passedElements'
+import { removeFreeElements } from './freeElements'
+import { isBeingLoaded } from './passedElements'
 import type { CachedElement } from './rowElement'
 import { whenLoadable } from '../loading/loadable'
 import { removeUnusedInside } from './subMaps'
 
 const { none } = dataMapLists.dataPagingModes
-const LEFT_FIELDS = 100
 
 /** The list now reaches further than `old`. The rows in between get their elements. */
 export function showRows(map: DataMap, old: number): void {
@@ -137,12 +136,7 @@ export function removeUnusedElements(map: DataMap): void {
     return
   }
   // Lists inside the rows of another one may get theirs until its load has ended.
-  const unused = map.parent?.datamap && isBeingLoaded(map.parent.datamap) ? [] : map.uiRecycleBin.splice(0)
-  for (const cached of unused) {
-    keepFields(map, cached)
-    const { parent } = cached.element
-    if (parent && !parent.isView()) parent.removeChild(cached.element)
-  }
+  if (!map.parent?.datamap || !isBeingLoaded(map.parent.datamap)) removeFreeElements(map)
   const hadGroups = map.rowGroups.removeUnused()
   if (map.groups.length > 0) {
     map.fitPageLimit()
@@ -152,16 +146,6 @@ export function removeUnusedElements(map: DataMap): void {
   if (hadGroups) for (const group of map.groups) followExpansion(group)
   for (const row of map.uiRows) if (row) removeUnusedInside(row)
   map.updatePageLimit()
-}
-
-function keepFields(map: DataMap, { map: copies, row, lists }: CachedElement): void {
-  passFields(map, copies, row)
-  passOwnFields(map, copies, row)
-  const { leftFields } = map.app
-  for (const copy of copies.values())
-    if (copy instanceof RemElem && copy.dataTurn) leftFields.set(copy.id, copy)
-  for (const id of [...leftFields.keys()].slice(0, -LEFT_FIELDS)) leftFields.delete(id)
-  for (const one of [...lists.values()].flat()) if (one.row.datamap) keepFields(one.row.datamap, one)
 }
 
 /**

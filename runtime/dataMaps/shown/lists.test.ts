@@ -1192,6 +1192,8 @@ test('each row of a list can hold a list of its own', async () => {
   await show([1, 'b', 'z'], [2, 'b'], [3, 'd'])
   await store.sql('delete from "Negozio" where "Voto" = 2')
   await view.groups.reload()
+  // The shops of the group that has gone don't wait under the next one until its own are loaded.
+  expect(shownGroups(view).map((group) => (group as unknown[]).length)).toEqual([3, 1])
   await show([1, 'a', 'c'], [3, 'd'])
   await view.close()
   view.show()

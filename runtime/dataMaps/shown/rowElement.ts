@@ -55,7 +55,8 @@ export function hasElement({ element }: DataRow): boolean {
 export function attachElement(row: DataRow, { element, map, row: former, lists }: CachedElement): void {
   row.element = element
   row.map = map
-  if (!isSameRecord(row, former)) {
+  const isSame = isSameRecord(row, former)
+  if (!isSame) {
     if (row.datamap) passFields(row.datamap, map, former)
     if (row.datamap) passOwnFields(row.datamap, map, former)
     passRow(element, map, former)
@@ -65,7 +66,7 @@ export function attachElement(row: DataRow, { element, map, row: former, lists }
   // In window mode it is moved and shown together with its new values.
   if (!row.datamap?.useWindow) element.visible = true
   row.datamap?.cloneChildsForRow(row, lists)
-  removeUnusedInside(row)
+  removeUnusedInside(row, isSame)
 }
 
 export function detachElement(row: DataRow): CachedElement | undefined {

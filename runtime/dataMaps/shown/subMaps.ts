@@ -7,6 +7,7 @@ import type { View } from '../../view/view'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { removeGroupElements } from '../groups/groupElements'
+import { removeFreeElements } from './freeElements'
 import type { CachedElement } from './rowElement'
 
 /** Members that each map has for itself. Copies share everything else, hooks included. */
@@ -109,9 +110,14 @@ function removeElements(map: DataMap): void {
   for (const group of map.groups) removeGroupElements(group)
 }
 
-/** The lists inside the row have their rows, but for those that load them by themselves. */
-export function removeUnusedInside({ subDataMaps = [] }: DataRow): void {
-  for (const map of subDataMaps) if (!map.needReload && !map.loadingData) map.removeUnusedElements()
+/**
+ * The lists inside the row have their rows, but for those that load them by themselves. Until then these show what they did,
+ * unless that belongs to another record. `isSame`: whether the row's element has shown its record before.
+ */
+export function removeUnusedInside({ subDataMaps = [] }: DataRow, isSame = true): void {
+  for (const map of subDataMaps)
+    if (!map.needReload && !map.loadingData) map.removeUnusedElements()
+    else if (!isSame) removeFreeElements(map)
 }
 
 /** A recursive list also stands inside its own rows. */
