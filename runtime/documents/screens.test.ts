@@ -204,10 +204,7 @@ test('a list inside a row keeps what somebody types when the list around it is l
   const view = createView(Shops, town.session)
   view.show()
   view.shops.orderBy = 'Name desc'
-  const load = async (): Promise<void> => {
-    await view.shops.load({ reload: true, childLevel: 1 })
-    await town.sent()
-  }
+  const load = (): Promise<unknown> => view.shops.load({ reload: true, childLevel: 1 })
   const notes = (): unknown[] =>
     view.list.elements!.slice(0, 2).map((element) => {
       const { tags } = element as typeof view.list.shop
@@ -217,15 +214,16 @@ test('a list inside a row keeps what somebody types when the list around it is l
       ])
     })
   await load()
+  await expect.poll(() => notes()[0]).toEqual([['riso', null]])
   const { tags } = view.list.elements![0] as typeof view.list.shop
   const { note } = tags.elements![0] as typeof tags.tag
   note.chgProp({ name: 'value', value: 'a', clid: 'me', dataTurn: 0 })
   await load()
-  expect(notes()[0]).toEqual([['riso', 'a']])
+  await expect.poll(() => notes()[0]).toEqual([['riso', 'a']])
   await store('Da Zita', 'pizza')
   await load()
-  expect(notes()).toEqual([[['pizza', null]], [['riso', 'a']]])
+  await expect.poll(notes).toEqual([[['pizza', null]], [['riso', 'a']]])
   // Its user hadn't left the field yet.
   note.chgProp({ name: 'value', value: 'ab', clid: 'me', dataTurn: 0 })
-  expect(notes()).toEqual([[['pizza', null]], [['riso', 'ab']]])
+  await expect.poll(notes).toEqual([[['pizza', null]], [['riso', 'ab']]])
 })
