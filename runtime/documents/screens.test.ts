@@ -226,4 +226,9 @@ test('a list inside a row keeps what somebody types when the list around it is l
   // Its user hadn't left the field yet.
   note.chgProp({ name: 'value', value: 'ab', clid: 'me', dataTurn: 0 })
   await expect.poll(notes).toEqual([[['pizza', null]], [['riso', 'ab']]])
+  // A row that waits to be shown takes another one's element, too.
+  view.shops.uiRows[1]!.Name = 'Da Vito'
+  view.shops.orderBy = 'Name'
+  const titles = (): unknown[] => view.texts().map((texts) => (texts as unknown[])[0])
+  await expect.poll(titles).toEqual(view.shops.uiRows.map((row) => row?.Name))
 })

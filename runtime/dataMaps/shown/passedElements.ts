@@ -125,7 +125,8 @@ function presentMap(map: DataMap): DataMap | undefined {
   const { parent, template, templateDataMap } = map
   if (!parent?.datamap || !templateDataMap) return map
   const around = presentRow(parent)
-  around?.datamap?.rowUpdates.showAtOnce(around)
+  // One that has its lists may be about to take another row's element.
+  if (!around?.subDataMaps) around?.datamap?.rowUpdates.showAtOnce(around)
   return around?.subDataMaps?.find((other) => other.template === template)
 }
 
