@@ -353,7 +353,10 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     return this
   }
 
-  /** Loads the rows anew. What isn't saved is lost, so a list that renews itself asks `isModified()` before. */
+  /**
+   * Loads the rows anew. What isn't saved is lost, so a list that renews itself asks `isModified()` before. Until the new rows are
+   * there, the old ones can be tapped but have no `position`: whoever keeps the user's choice notes its key at the tap.
+   */
   reload(options: LoadOptions = {}): Promise<this> {
     return this.load({ ...options, reload: true })
   }

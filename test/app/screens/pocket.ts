@@ -52,6 +52,7 @@ export class Pocket extends screenOf('Pocket', {
   }),
 }) {
   private shops!: Collection<CopiedShop>
+  private chosen: string | null | undefined
   private readonly kinds = new Map<string, string>()
 
   override onBuild(): void {
@@ -72,7 +73,10 @@ export class Pocket extends screenOf('Pocket', {
       shops.linkElementToColumn('title', current.title)
     }
     shops.onRowComposition = (row, element: typeof list.row) => {
-      element.title.onClick = () => (shops.position = row.position)
+      element.title.onClick = () => {
+        this.chosen = row.id
+        shops.position = row.position
+      }
       element.kind.innerText = this.kinds.get(row.kind ?? '') ?? ''
     }
     current.save.onClick = () => this.save()
@@ -105,9 +109,9 @@ export class Pocket extends screenOf('Pocket', {
   private async renewShops(): Promise<void> {
     const { shops } = this
     if (shops.isModified()) return
-    const chosen = shops.row?.id
+    this.chosen ??= shops.row?.id
     await shops.load({ reload: true })
-    const row = shops.rows.find((shop) => shop?.id === chosen)
+    const row = shops.rows.find((shop) => shop?.id === this.chosen)
     if (row) shops.position = row.position
   }
 
