@@ -19,8 +19,10 @@ export function holdFocus(root: HTMLElement): () => void {
   return () => {
     const { activeElement } = document
     const isLost = activeElement === focused || activeElement === document.body
-    // The app brings whoever was in a field of a list to his record.
-    if (places.length === 0 || !isLost || isShown(focused!) || presentMove() !== undefined) return
+    if (places.length === 0 || !isLost || isShown(focused!)) return
+    // The app brings whoever was in a field of a list to his record, unless the list has gone, too.
+    const hasList = places.some(([parent]) => parent.matches('[data-rows]') && isShown(parent))
+    if (hasList && presentMove() !== undefined) return
     for (const [parent, at] of places.filter(([parent]) => isShown(parent))) {
       const nodes = [...parent.children]
       const next = [...nodes.slice(at), ...nodes.slice(0, at).reverse()].flatMap(pressedIn).find(isShown)

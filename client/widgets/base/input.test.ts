@@ -426,6 +426,15 @@ test('whoever types into a row that goes can go on in another one', async () => 
   expect(await page.locator('#b').inputValue()).toBe('175')
 })
 
+test('whoever types into a list that goes as a whole is at the next button', async () => {
+  const dialog = { id: 'dialog', c: 'Container', children: [rowOf({ id: 'a', c: 'Input' })] }
+  const page = await open([{ id: 'page', c: 'Container', children: [dialog, { id: 'next', c: 'Button' }] }])
+  await page.locator('#a').focus()
+  await page.keyboard.type('7')
+  await page.evaluate(() => fixture.run([{ obj: 'page', id: 'removeChild', cnt: { id: 'dialog' } }]))
+  await page.waitForFunction(() => document.activeElement?.id === 'next')
+})
+
 test.each([
   ['Input', 'Tab', openWidgets],
   ['IonInput', 'Enter', openMobileWidgets],
