@@ -238,6 +238,21 @@ test('what somebody changes while the cloud takes out and adds lines stays with 
   expect([await shop.save(), await tags()]).toEqual([true, ['gift', 'milk', 'red wine']])
 })
 
+test('whoever changes a list’s document back while the cloud makes something else of it still has a change', async () => {
+  const link = await connect()
+  const shops = new Collection<Shop>(link.phone, Shop)
+  const shop = newShop(link, 'new')
+  shops.add(shop)
+  slowness = 100
+  change = (sent) => (sent.Name = 'NEW')
+  const saved = shops.save()
+  await pause(0)
+  for (const name of ['other', 'new']) shop.Name = name
+  expect([await saved, shop.Name]).toEqual([true, 'new'])
+  change = () => undefined
+  expect([await shops.save(), await names()]).toEqual([true, ['new']])
+})
+
 test('a save that is cut while it runs is done once, whichever process gets the repetition', async () => {
   const link = await connect(3)
   const shop = newShop(link, 'new')

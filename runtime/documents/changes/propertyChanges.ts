@@ -48,12 +48,10 @@ export function tellObservers(document: Document, name: string, before: unknown)
 
 /** `take` gives the document other values, without their hooks. Whoever follows one of them hears of it afterwards. */
 export function takeOver(document: Document, take: () => void): void {
-  if (!isFollowed(document)) {
-    take()
-    return
-  }
-  const before = document.schema.properties.map(({ name }) => [name, document.getColumn(name)] as const)
+  const followed = isFollowed(document) ? document.schema.properties : []
+  const before = followed.map(({ name }) => [name, document.getColumn(name)] as const)
   take()
+  for (const edits of document.intProps.edits ?? []) edits.noteRead(document)
   for (const [name, value] of before)
     if (!compareValues(document.getColumn(name), value)) tellObservers(document, name, value)
 }

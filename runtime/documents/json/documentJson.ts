@@ -185,7 +185,6 @@ export function loadFromJSON(document: Document, read: unknown, given: JsonReadO
     // JSON from outside must not reach the document's own members.
     for (const [name, value] of Object.entries(json))
       if (!name.startsWith('@') && !(name in document)) document.assignValue(name, value)
-    for (const edits of document.intProps.edits ?? []) edits.noteRead(document)
     document.markAsChanged()
   } finally {
     document.startEvents()

@@ -19,11 +19,9 @@ interface Taken {
   readonly wasDeleted: boolean
   /** The save writes the document itself, and not only documents below it. */
   readonly isSaved: boolean
-  /** What the user has changed since the save began. `before`: the value that the save has. */
+  /** What the user has changed since the save began. `before`: what is stored, as far as the document has heard of it. */
   readonly values: Map<string, { readonly before: unknown; readonly now: unknown }>
   deleted?: boolean
-  /** An answer has said what is stored of it. */
-  isRead?: boolean
   /** It is stored, whatever becomes of the rest of the save. */
   isStored?: boolean
 }
@@ -119,9 +117,10 @@ export class Edits implements RunningSave {
     values?.set(name, { before, ...values.get(name), now: document.getColumn(name) })
   }
 
+  /** The document has got other values, such as those of the cloud's answer. */
   noteRead(document: Document): void {
-    const taken = this.taken.get(document)
-    if (taken) taken.isRead = true
+    const values = this.taken.get(document)?.values
+    for (const [name, { now }] of values ?? []) values!.set(name, { before: document.getColumn(name), now })
   }
 
   noteDeleted(document: Document): void {
@@ -179,7 +178,7 @@ export class Edits implements RunningSave {
 
   private markStored(document: Document, taken: Taken): void {
     const { collection, wasNew, wasChanged, wasDeleted } = taken
-    if (this.purpose === 'remoteSave' && !taken.isRead) takeBack(document, taken)
+    if (this.purpose === 'remoteSave') takeBack(document, taken)
     document.intProps.isGone = wasDeleted && document.deleted
     // The document itself may already be as the save has left it.
     if (wasNew || wasChanged) document.datamap?.pages.noteStored()
