@@ -20,6 +20,8 @@ const { likeTypes } = dataMapLists
 const COMPLETE_DATE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)$/
 /** One date with a time of day. The colon in it doesn't mean a range. */
 const ONE_DATE_TIME = /^[^\s:]+[\s,]+\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?$/
+/** Only dates have such signs, and times of day none: "5/3/2021", "2021-03-05", "5.3.2021". */
+const IN_DATE = /[/-]|\.\s?\d\d?\./
 const GUID_LENGTH = 36
 /** "0000" would be the year 0, which PostgreSQL doesn't know. */
 const FIRST_MOMENT = new Date('0001-01-02T00:00:00Z')
@@ -142,11 +144,11 @@ class CriterionReader {
   private findSeparator(text: string): number {
     const first = text.indexOf(':')
     if (this.column.datatype !== 'ti' && !this.isDate) return first
-    const hasDate = /[/-]/.test(text)
+    const hasDate = IN_DATE.test(text)
     const isPartial = this.partialDate(text.slice(0, first)) ?? this.partialDate(text.slice(first + 1))
     if (this.isDate && (hasDate || isPartial)) {
       // Times of day contain colons, too. The one before the second date divides the range.
-      const secondDate = text.slice(first + 1).search(/[/-]/)
+      const secondDate = text.slice(first + 1).search(IN_DATE)
       return secondDate < 0 ? first : text.lastIndexOf(':', first + 1 + secondDate)
     }
     const colons = [...text.matchAll(/:/g)].map(({ index }) => index)
